@@ -1,0 +1,35 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/ui/geometry.h"
+#include "platform/ui/menus.h"
+#include "platform/ui/view.h"
+
+namespace ui {
+
+class TextField;
+
+// The platform side of one window. Qt has one; tests have one that notes what it was asked.
+class Surface {
+ public:
+  virtual ~Surface() = default;
+  virtual void show() = 0;
+  virtual void hide() = 0;
+  virtual bool visible() const = 0;
+  virtual void setTitle(const std::string&) = 0;
+  virtual void setSize(Size) = 0;
+  virtual void setMinSize(Size) = 0;
+  virtual void setResizable(bool) = 0;
+  virtual Point position() const = 0;
+  virtual void setPosition(Point) = 0;
+  virtual void setMenuBar(std::vector<MenuEntry>, std::function<void(std::vector<int>)> chosen) = 0;
+  virtual void invalidate(View&, Rect inView) = 0;
+  virtual void popUpMenu(std::vector<MenuEntry>, Point inWindow, std::function<void(std::vector<int>)> chosen) = 0;
+  virtual DragOp drag(View& source, Pasteboard, Ref<Image>, Point imageInWindow, DragOp inside, DragOp outside) = 0;
+  virtual int runModal() = 0;
+  virtual Ref<Image> picture() = 0;
+};
+
+}  // namespace ui
