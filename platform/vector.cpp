@@ -1,0 +1,36 @@
+#include "platform/vector.h"
+
+// This file alone is built with -O3, which turns the loops into vector instructions. "ivdep" holds because blocks are
+// either the same or apart.
+namespace platform {
+
+void fill(float* out, float value, size_t count) noexcept {
+  for (size_t i = 0; i < count; ++i) out[i] = value;
+}
+
+void add(float* out, const float* in, size_t count) noexcept {
+#pragma GCC ivdep
+  for (size_t i = 0; i < count; ++i) out[i] += in[i];
+}
+
+void addScaled(float* out, const float* in, float gain, size_t count) noexcept {
+#pragma GCC ivdep
+  for (size_t i = 0; i < count; ++i) out[i] += in[i] * gain;
+}
+
+void scale(float* out, const float* in, float gain, size_t count) noexcept {
+#pragma GCC ivdep
+  for (size_t i = 0; i < count; ++i) out[i] = in[i] * gain;
+}
+
+void subtract(float* out, const float* a, const float* b, size_t count) noexcept {
+#pragma GCC ivdep
+  for (size_t i = 0; i < count; ++i) out[i] = a[i] - b[i];
+}
+
+void multiply(float* out, const float* a, const float* b, size_t count) noexcept {
+#pragma GCC ivdep
+  for (size_t i = 0; i < count; ++i) out[i] = a[i] * b[i];
+}
+
+}  // namespace platform
