@@ -6,14 +6,19 @@
 
 namespace ui {
 
-// What a drag or the clipboard carries.
+// What a drag or the clipboard carries. Any program may offer any type name: check what you read.
 struct Pasteboard {
-  std::vector<std::pair<std::string, std::string>> types;  // private type name, bytes
-  std::vector<std::string> files;                          // paths; type name "files"
-  std::vector<std::string> strings;                        // a list of strings; type name "strings"
+  std::vector<std::pair<std::string, std::string>> data;                // private type, bytes
+  std::vector<std::pair<std::string, std::vector<std::string>>> lists;  // private type, a list of texts
+  std::vector<std::string> files;                                       // paths; its type name is kFiles
+  std::string text;                                                     // plain text; its type name is kText
+
+  static constexpr std::string_view kFiles = "files", kText = "text";
 
   bool has(std::string_view type) const;
-  const std::string* data(std::string_view type) const;  // null: not offered
+  const std::string* dataFor(std::string_view type) const;  // null: not offered
+  // Never empty: null when the type isn't offered or holds nothing. Also answers kFiles.
+  const std::vector<std::string>* listFor(std::string_view type) const;
 };
 
 Pasteboard readClipboard();

@@ -9,7 +9,7 @@
 
 namespace ui {
 
-class TextField;
+class TextControl;
 
 // The platform side of one window. Qt has one; tests have one that notes what it was asked.
 class Surface {
@@ -24,10 +24,12 @@ class Surface {
   virtual void setResizable(bool) = 0;
   virtual Point position() const = 0;
   virtual void setPosition(Point) = 0;
-  virtual void setMenuBar(std::vector<MenuEntry>, std::function<void(std::vector<int>)> chosen) = 0;
+  virtual void setMenuBar(std::vector<MenuEntry>, std::function<void(int tag)> chosen) = 0;
+  virtual void setEdited(bool) = 0;
   virtual void invalidate(View&, Rect inView) = 0;
   virtual void popUpMenu(std::vector<MenuEntry>, Point inWindow, std::function<void(std::vector<int>)> chosen) = 0;
   virtual DragOp drag(View& source, Pasteboard, Ref<Image>, Point imageInWindow, DragOp inside, DragOp outside) = 0;
+  virtual void edit(TextControl*, bool selectAll) = 0;  // none: the editor goes
   virtual int runModal() = 0;
   virtual Ref<Image> picture() = 0;
 };

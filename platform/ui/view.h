@@ -20,6 +20,7 @@ struct DragInfo {
   const Pasteboard& data;
   Point at;      // in the window
   View* source;  // null: from outside the program
+  uint32_t mods = 0;
 };
 
 // A flexible part takes its share when the superview grows; all others keep their size.
@@ -103,6 +104,9 @@ class View : public Responder {
 
   // A "key=value" of an interface file; a key that the class doesn't know answers false.
   virtual bool setFileValue(std::string_view key, std::string_view value);
+
+ protected:
+  virtual void subviewResized(View&) {}
 
  private:
   friend class Window;

@@ -33,7 +33,8 @@ class Window : public Responder {
   void setResizable(bool);
   Point position() const;  // upper left corner on the screen, y down
   void setPosition(Point);
-  void setMenuBar(std::vector<MenuEntry>, std::function<void(std::vector<int> path)> chosen);
+  void setMenuBar(std::vector<MenuEntry>, std::function<void(int tag)> chosen);
+  void setEdited(bool);  // a mark for unsaved changes
 
   std::function<bool()> shouldClose;  // before the user's closing; none: may close
   std::function<void()> didResize, didBecomeKey;

@@ -1,0 +1,37 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+
+namespace ui {
+
+// The event loop. Everything in ui runs on the thread that started it.
+struct App {
+  static void start(int& argc, char** argv);  // once, first thing in main
+  static void startInHost();                  // from a plug-in; may be called again for each of its windows
+  static bool running();
+  static int run();  // until quit
+  static void quit(int code = 0);
+  static void pump();                           // handles what waits; from the host's idle call
+  static void later(std::function<void()>);     // after the event that is being handled
+  static void openUrl(const std::string& url);  // in the desktop's program for it; a path opens its folder or file
+  static void beep();
+
+  // Called after each press, move, release, key, wheel turn, drop and menu choice, in modal loops too.
+  static void afterInput(std::function<void()>);
+  static void inputHandled();
+  // Grows with each press, key, wheel turn and drop: what one gesture changes is one step.
+  static uint64_t gesture();
+  static void newGesture();
+
+  // True while a modal window, menu, dialog or drag has the events to itself.
+  static bool modal();
+};
+
+struct ModalScope {
+  ModalScope();
+  ~ModalScope();
+  ModalScope(const ModalScope&) = delete;
+};
+
+}  // namespace ui

@@ -1,0 +1,30 @@
+#pragma once
+#include "platform/ui/view.h"
+
+namespace ui {
+
+class ProgressBar : public View {
+ public:
+  using View::View;
+  void setRange(double low, double high);
+  void setValue(double);
+  double value() const { return value_; }
+  void drawRect(Canvas&, Rect) override;
+
+ private:
+  double low_ = 0, high_ = 100, value_ = 0;
+};
+
+// Shrinks an image that is larger than the view, in proportion, and centres it.
+class ImageView : public View {
+ public:
+  using View::View;
+  void setImage(Ref<Image>);
+  void drawRect(Canvas&, Rect) override;
+  bool setFileValue(std::string_view key, std::string_view value) override;  // image=path
+
+ private:
+  Ref<Image> image_;
+};
+
+}  // namespace ui

@@ -1,0 +1,43 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/ui/view.h"
+
+namespace ui {
+
+// The views that an interface file describes, with their outlets by name.
+class InterfaceFile {
+ public:
+  static InterfaceFile load(const std::string& path);
+  static InterfaceFile parse(std::string_view text, std::string name);  // the name stands in mistakes
+
+  const std::vector<Ref<View>>& views() const { return views_; }          // the top ones
+  const std::vector<std::string>& mistakes() const { return mistakes_; }  // "LfoProto.view:12: unknown class KVNob"
+
+  // Always answers a view: for a missing outlet one that is in no window, after logging it once.
+  template <class T>
+  Ref<T> out(const std::string& outlet) {
+    if (auto found = std::dynamic_pointer_cast<T>(find(outlet))) return found;
+    auto made = make<T>();
+    missing(outlet, made);
+    return made;
+  }
+  bool has(const std::string& outlet) const { return outlets_.contains(outlet); }
+  Ref<View> find(const std::string& outlet) const;  // null when missing
+  const std::map<std::string, Ref<View>>& outlets() const { return outlets_; }
+  void onAction(const std::string& name, std::function<void()>);  // of all controls that name it
+
+ private:
+  friend class InterfaceReader;
+  void missing(const std::string& outlet, Ref<View>);
+  std::string name_;
+  std::vector<Ref<View>> views_;
+  std::map<std::string, Ref<View>> outlets_, stand_ins_;
+  std::vector<std::string> mistakes_;
+};
+
+}  // namespace ui

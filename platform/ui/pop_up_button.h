@@ -1,0 +1,36 @@
+#pragma once
+#include <vector>
+
+#include "platform/ui/control.h"
+#include "platform/ui/menus.h"
+
+namespace ui {
+
+// Shows the chosen entry of its menu.
+class PopUpButton : public Control {
+ public:
+  using Control::Control;
+
+  void setItems(std::vector<MenuEntry>);            // selects the first
+  void setTitles(const std::vector<std::string>&);  // tags are the places
+  const std::vector<MenuEntry>& items() const { return items_; }
+  int selectedIndex() const { return selected_; }  // -1: none
+  int selectedTag() const;                         // 0 without a choice
+  std::string selectedTitle() const;
+  void selectIndex(int);
+  bool selectTag(int);  // an unknown tag changes nothing
+  bool selectTitle(std::string_view);
+
+  bool acceptsFirstResponder() const override { return enabled(); }
+  void drawRect(Canvas&, Rect) override;
+  void mouseDown(const Event&) override;
+  void keyDown(const Event&) override;
+  bool setFileValue(std::string_view key, std::string_view value) override;  // items=A|B|C
+
+ private:
+  void openMenu();
+  std::vector<MenuEntry> items_;
+  int selected_ = -1;
+};
+
+}  // namespace ui
