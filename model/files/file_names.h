@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace quarlo_model {
+
+// "_" in place of the characters that a path or a shell reads: ( ) / \ : * $ | { } [ ]
+std::string sanitized(std::string name);
+
+// One component of a path, whatever a user named a thing: never empty, "." or "..", and short enough for the disk.
+std::string safeFileName(std::string name);
+
+std::string_view fileNameOf(std::string_view path);
+std::string_view extensionOf(std::string_view path);                       // the last one, without its point
+bool hasExtension(std::string_view path, std::string_view upperCaseName);  // letter case is ignored
+
+}  // namespace quarlo_model
