@@ -1,0 +1,13 @@
+#pragma once
+#include "platform/ui/path.h"
+
+enum class Corner : unsigned char { Square, Rounded, Cut };
+
+struct Corners {
+  Corner topLeft = Corner::Square, topRight = Corner::Square, bottomLeft = Corner::Square, bottomRight = Corner::Square;
+  bool square() const { return *this == Corners(); }
+  bool operator==(const Corners&) const = default;
+};
+
+// The outline of a view, clockwise from the middle of its top edge.
+ui::Path borderOutline(ui::Rect, Corners, double radius);

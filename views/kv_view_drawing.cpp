@@ -1,0 +1,181 @@
+#include <cmath>
+
+#include "views/image_series.h"
+#include "views/kv_view.h"
+#include "views/kv_view_manager.h"
+
+using ui::Canvas;
+using ui::FontAttrs;
+using ui::Point;
+using ui::Rect;
+
+// Background and border
+
+const ui::Path& KVView::borderPath() {
+  if (!_borderPath) _borderPath = borderOutline(_viewStyle == 4 ? bounds().inset(1) : bounds(), _corners, _radius);
+  return *_borderPath;
+}
+
+void KVView::drawBackground(Canvas& canvas, Rect area) { drawBackground(canvas, area, _bgColor, _bg2Color); }
+
+void KVView::drawBackground(Canvas& canvas, Rect area, Color color) { drawBackground(canvas, area, color, color); }
+
+void KVView::drawBackground(Canvas& canvas, Rect area, Color from, Color to) {
+  if (!drawBackground() || _bgStyle == 0 || !from) return;
+  if (backgroundGradient()) {
+    canvas.clip(borderPath());  // stays for all that the view draws from here on
+    const ui::Color other = to.value_or(*from);
+    const bool up = _bgStyle == 2;
+    canvas.gradient(bounds(), up ? *from : other, up ? other : *from);
+  } else if (_corners.square()) {
+    canvas.fill(area, *from);
+  } else {
+    canvas.fill(borderPath(), *from);
+  }
+}
+
+void KVView::drawEmbossBackground(Canvas& canvas, Rect area, Color color) {
+  if (color) canvas.fill(Rect{area.x + 2, area.y + 2, area.w - 4, area.h - 3}, *color);
+}
+
+void KVView::drawBorder(Canvas& canvas, Rect) {
+  const Color color = _enabled ? _borderColor : paletteColor("Gray5Clr");
+  if (_borderStyle == 0 || !color) return;
+  const Rect area = bounds();
+  const auto edge = [&](double left, double low, double width, double height) {
+    canvas.frame(Rect{left, low, width, height}, *color);
+  };
+  if (_corners.square()) {
+    if (drawingFlag(AllEdges) == AllEdges) return canvas.frame(area, *color);
+    if (drawingFlag(TopEdge)) edge(area.x, area.maxY() - 1, area.w, 1);
+    if (drawingFlag(LeftEdge)) edge(area.x, area.y, 1, area.h);
+    if (drawingFlag(BottomEdge)) edge(area.x, area.y, area.w, 1);
+    if (drawingFlag(RightEdge)) edge(area.maxX() - 1, area.y, 1, area.h);
+    return;
+  }
+  canvas.clip(borderPath());  // stays for all that the view draws from here on
+  canvas.stroke(borderPath(), *color);
+  const auto cut = [this](Corner corner) { return corner == Corner::Square ? 0.0 : 0.9 * _radius; };
+  const double topLeft = cut(_corners.topLeft), topRight = cut(_corners.topRight);
+  const double lowLeft = cut(_corners.bottomLeft), lowRight = cut(_corners.bottomRight);
+  edge(area.x + topLeft, area.maxY() - 1, area.w - topLeft - topRight, 1);
+  edge(area.x, area.y + lowLeft, 1, area.h - lowLeft - topLeft);
+  edge(area.x + lowLeft, area.y, area.w - lowLeft - lowRight, 1);
+  edge(area.maxX() - 1, area.y + lowRight, 1, area.h - lowRight - topRight);
+}
+
+// Skins
+
+namespace {
+
+Picture picture(int index) { return index < 0 ? nullptr : KVViewManager::instance().getImage(index); }
+
+// A row whose caps are 3 pixels wide, the centre stretched between them.
+void drawCappedRow(Canvas& canvas, Rect area, int left, double opacity) {
+  const Picture caps[] = {picture(left), picture(left + 1), picture(left + 2)};
+  for (const Picture& cap : caps)
+    if (!cap) return;
+  canvas.image(*caps[0], Point{0, 0}, opacity);
+  const double width = area.w - caps[0]->size().w - caps[2]->size().w;
+  if (width > 0) canvas.image(*caps[1], Rect{3, 0, width, caps[1]->size().h}, opacity);
+  canvas.image(*caps[2], Point{area.w - 3, 0}, opacity);
+}
+
+struct Column {
+  int bottom, center, top;  // -1: nothing there
+};
+
+void drawColumns(Canvas& canvas, Rect area, Column left, Column middle, Column right, double opacity,
+                 int leftWidthOf = -1, int rightWidthOf = -1) {
+  const auto width = [](int index) {
+    const Picture image = picture(index);
+    return image ? image->size().w : 0;
+  };
+  const double leftWidth = width(leftWidthOf < 0 ? left.bottom : leftWidthOf);
+  const double rightWidth = width(rightWidthOf < 0 ? right.bottom : rightWidthOf);
+  const Rect column{0, 0, area.w, area.h};
+  const auto draw = [&](Column images, double x, double columnWidth) {
+    drawImageSeriesVertRect(canvas, column, picture(images.bottom), picture(images.center), picture(images.top), x,
+                            columnWidth, opacity);
+  };
+  draw(left, 0, leftWidth);
+  draw(middle, leftWidth, area.w - leftWidth - rightWidth);
+  draw(right, area.w - rightWidth, rightWidth);
+}
+
+}  // namespace
+
+void KVView::drawEmbossBorder(Canvas& canvas, Rect area) {
+  drawCappedRow(canvas, area, imageNamed("EmbossLeft18"), _enabled ? 1 : 0.5);
+}
+
+void KVView::drawInsetFieldBorder(Canvas& canvas, Rect area) {
+  drawCappedRow(canvas, area, imageNamed("InsetField18-Left"), 1);
+}
+
+void KVView::drawInsetFieldBorderLit(Canvas& canvas, Rect area) {
+  drawCappedRow(canvas, area, imageNamed("InsetField18Lit-Left"), 1);
+}
+
+void KVView::drawTightStripe17Background(Canvas& canvas, Rect area) {
+  if (const Picture stripe = picture(imageNamed("TightStripe17")))
+    canvas.image(*stripe, Rect{0, 0, area.w, stripe->size().h}, 0.7);
+}
+
+void KVView::drawEmbossVertBorder(Canvas& canvas, Rect area) {
+  drawColumns(canvas, area, {6, 7, 8}, {9, 10, 11}, {12, 13, 14}, 0.8);
+}
+
+void KVView::drawInsetBlockBorder(Canvas& canvas, Rect area) {
+  drawColumns(canvas, area, {24, 25, 26}, {27, -1, 29}, {30, 31, 32}, 0.4);
+}
+
+void KVView::drawInsetEdgeBorder(Canvas& canvas, Rect area) {
+  drawColumns(canvas, area, {72, 70, 67}, {73, -1, 68}, {74, 71, 69}, 0.7);
+}
+
+void KVView::drawPillowEmboss10Border(Canvas& canvas, Rect area) {
+  const Column left = _corners.topLeft == Corner::Rounded ? Column{80, 78, 75} : Column{85, 78, 83};
+  const Column right = _corners.topRight == Corner::Rounded ? Column{82, 79, 77} : Column{86, 79, 84};
+  drawColumns(canvas, area, left, {81, -1, 76}, right, 1, 80, 82);
+}
+
+void KVView::drawVertBarrelBorder(Canvas& canvas, Rect area) {
+  const Picture left = picture(imageNamed("BarrelLeft")), right = picture(imageNamed("BarrelRight"));
+  if (!left || !right) return;
+  const Rect column{0, 0, area.w, area.h};
+  drawImageSeriesVertRect(canvas, column, left, left, left, 0, left->size().w, 0.9);
+  drawImageSeriesVertRect(canvas, column, right, right, right, area.w - right->size().w, right->size().w, 1);
+}
+
+void KVView::drawHorizBarrelBorder(Canvas& canvas, Rect area) {
+  const Picture top = picture(imageNamed("BarrelTop")), bottom = picture(imageNamed("BarrelBottom"));
+  if (!top || !bottom) return;
+  const Rect row{0, 0, area.w, area.h};
+  drawImageSeriesHorizRect(canvas, row, top, top, top, area.h - top->size().h, top->size().h, 0.9);
+  drawImageSeriesHorizRect(canvas, row, bottom, bottom, bottom, 0, bottom->size().h, 1);
+}
+
+// Texts
+
+void KVView::drawString(Canvas& canvas, std::string_view text, Point at, bool highlighted) {
+  FontAttrs attrs = _fontAttrs;
+  if (highlighted && _highlightedText)
+    attrs.color = paletteColor("Gray10Clr");
+  else if (_textColor)
+    attrs.color = *_textColor;
+  canvas.text(text, at, attrs);
+}
+
+void KVView::drawString(Canvas& canvas, std::string_view text, Point at, const FontAttrs& given) {
+  FontAttrs attrs = given;
+  if (_textColor) attrs.color = *_textColor;
+  canvas.text(text, at, attrs);
+}
+
+void KVView::drawShadowString(Canvas& canvas, std::string_view text, Point at, const FontAttrs& attrs) {
+  FontAttrs shadow = attrs;
+  shadow.color = ui::Color::white(0);
+  canvas.text(text, {at.x + 1, at.y - 1}, shadow);
+  drawString(canvas, text, at, attrs);
+}

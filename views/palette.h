@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+
+#include "platform/ui/color.h"
+
+// The named colours of the whole program. A name that isn't there is red, so that a slip shows.
+ui::Color paletteColor(std::string_view key);
+int numPaletteColors();
+
+// Shades of a step grid's columns, by groups of four and of three steps.
+inline constexpr int kNumQuartalGutters = 32, kNumTripletGutters = 62;
+ui::Color quartalGutterColor(int step);
+ui::Color tripletGutterColor(int step);
