@@ -2,7 +2,7 @@
 #include <cmath>
 #include <cstddef>
 
-#include "model/music/vector_ops.h"
+#include "platform/vector.h"
 
 // Gains that reach their target without a click: one step towards it per audio frame, across blocks.
 namespace music {
@@ -21,7 +21,7 @@ inline bool gainIsSettled(float gain, float target) { return std::fabs(target - 
 inline float applyGain(const float* in, float* out, size_t frames, float gain, float target,
                        GainRamp ramp = kSmoothRamp) {
   if (gainIsSettled(gain, target)) {
-    scale(in, gain, out, frames);
+    platform::scale(out, in, gain, frames);
     return gain;
   }
   for (size_t i = 0; i < frames; ++i) {
@@ -42,7 +42,7 @@ inline Balance balanceForPan(float pan) { return {pan > 0 ? 1 - pan : 1.f, pan <
 inline float applyVolumeAndPan(const float* in, float* out, size_t frames, float volume, float targetVolume, float& pan,
                                float targetPan, GainRamp ramp = kSmoothRamp) {
   if (gainIsSettled(volume, targetVolume) && gainIsSettled(pan, targetPan)) {
-    scale(in, pan * volume, out, frames);
+    platform::scale(out, in, pan * volume, frames);
     return volume;
   }
   float p = pan;

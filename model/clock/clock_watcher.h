@@ -1,0 +1,71 @@
+#pragma once
+
+namespace quarlo_model {
+
+// Reads a beat clock frame by frame: tells new beats, and runs a timer that is measured in beats.
+class ClockWatcher {
+ public:
+  void readClock(double beat) {
+    const bool wasInPreroll = inPreroll_;
+    inPreroll_ = beat < 0;
+    if (inPreroll_) return;
+    if (wasInPreroll) fired_ = true;
+    previous_ = previous_ == kNone ? beat : current_;
+    current_ = beat;
+    if (length_ == 0) return;
+    value_ += static_cast<float>(beat - previous_);
+    if (value_ < length_) return;
+    fired_ = true;
+    if (autoReset_) value_ -= length_;
+  }
+
+  // False for the first reading: there is nothing to compare it with.
+  bool isNewBeat() const { return previous_ > kNone && whole(current_) != whole(previous_); }
+  bool isInPreroll() const { return inPreroll_; }
+  double getCurrBeat() const { return current_; }
+  long long getCurrBeatInt() const { return whole(current_); }
+  double getPrevBeat() const { return previous_; }
+
+  void setTimer(double length) { place(length, 0, false); }  // a length of 0 means no timer
+  void setTimerFired(double length) {
+    length_ = length;
+    value_ = 0;
+    fired_ = true;
+  }
+  void setTimerFiredFlag(bool fired) { fired_ = fired; }
+  void resetTimer(bool fired = false) { place(length_, 0, fired); }
+  // What the old timer ran too long counts for the new one.
+  void resetTimerNewTime(double length) {
+    const double overshoot = value_ - length_;
+    fired_ = false;
+    value_ = overshoot > 0 ? overshoot : 0;
+    length_ = length;
+  }
+  void locate(float beat, float timerLength, float timerValue, bool fired) {
+    place(timerLength, timerValue, fired);
+    current_ = beat;
+  }
+
+  double getTimerValue() const { return value_; }
+  double getTimerLength() const { return length_; }
+  double getTimeRemaining() const { return length_ - value_; }
+  bool getTimerFired() const { return !inPreroll_ && fired_; }
+  void setAutoReset(bool on) { autoReset_ = on; }
+  bool getAutoReset() const { return autoReset_; }
+
+ private:
+  static constexpr double kNone = -999;
+  static long long whole(double beat) { return beat < 9e18 ? static_cast<long long>(beat) : 0; }
+  void place(double length, double value, bool fired) {
+    previous_ = kNone;
+    length_ = length;
+    value_ = value;
+    fired_ = fired;
+  }
+
+  double previous_ = kNone, current_ = 0;
+  double length_ = 0, value_ = 0;
+  bool autoReset_ = false, fired_ = false, inPreroll_ = false;
+};
+
+}  // namespace quarlo_model
