@@ -1,0 +1,135 @@
+#include <alsa/asoundlib.h>
+#include <rtaudio/RtAudio.h>
+
+#include <algorithm>
+
+#include "platform/audio_backends.h"
+#include "platform/audio_cycle.h"
+#include "platform/host_time.h"
+
+namespace platform {
+namespace {
+
+struct Card {
+  unsigned index;  // the library's
+  AudioDeviceDesc desc;
+};
+
+struct Cards {
+  std::unique_ptr<RtAudio> audio;
+  std::vector<Card> list;  // the default output first
+};
+
+// PulseAudio is the last choice: its calls come up to 50 ms off.
+Cards findCards() {
+  snd_lib_error_set_handler([](const char*, int, const char*, int, const char*, ...) {});  // "no card" is no error here
+  for (const RtAudio::Api api : {RtAudio::LINUX_ALSA, RtAudio::LINUX_PULSE}) {
+    try {
+      Cards cards{std::make_unique<RtAudio>(api), {}};
+      if (cards.audio->getCurrentApi() != api) continue;
+      cards.audio->showWarnings(false);
+      for (unsigned index = 0; index < cards.audio->getDeviceCount(); ++index) {
+        const RtAudio::DeviceInfo info = cards.audio->getDeviceInfo(index);
+        if (!info.probed || info.outputChannels + info.inputChannels == 0) continue;
+        AudioDeviceDesc desc{index + 1, info.name, info.inputChannels, info.outputChannels, info.sampleRates};
+        const auto preferred = std::find(desc.rates.begin(), desc.rates.end(), info.preferredSampleRate);
+        if (preferred != desc.rates.end()) std::rotate(desc.rates.begin(), preferred, preferred + 1);
+        cards.list.insert(info.isDefaultOutput ? cards.list.begin() : cards.list.end(), {index, desc});
+      }
+      if (!cards.list.empty()) return cards;
+    } catch (const RtAudioError&) {
+    }
+  }
+  return {};
+}
+
+class CardStream final : public AudioStream {
+ public:
+  CardStream(Cards cards, const Card& card, const StreamWish& wish, AudioClient& client)
+      : audio_(std::move(cards.audio)), client_(client) {
+    RtAudio::StreamParameters in{card.index, card.desc.inputs, 0}, out{card.index, card.desc.outputs, 0};
+    RtAudio::StreamOptions options;
+    options.flags = RTAUDIO_NONINTERLEAVED | RTAUDIO_SCHEDULE_REALTIME;
+    options.numberOfBuffers = 2;
+    options.priority = 70;
+    options.streamName = "Kaleidorum";
+    const bool input = wish.input && in.nChannels > 0, output = wish.output && out.nChannels > 0;
+    const unsigned rate = card.desc.rates.empty() ? 48000 : card.desc.rates[0];
+    unsigned frames = std::clamp(wish.frames, card.desc.minFrames, card.desc.maxFrames);
+    audio_->openStream(output ? &out : nullptr, input ? &in : nullptr, RTAUDIO_FLOAT32, rate, &frames, called, this,
+                       &options, [](RtAudioError::Type, const std::string&) {});
+    if (!audio_->isStreamOpen()) throw RtAudioError("not opened");
+    facts_ = {card.desc.id, input ? in.nChannels : 0, output ? out.nChannels : 0, frames, double(rate)};
+    latencyFrames_ = std::max(frames, unsigned(std::max(0L, audio_->getStreamLatency())));
+    cutter_.in.resize(facts_.inputs);
+    cutter_.out.resize(facts_.outputs);
+  }
+  ~CardStream() override { stop(); }
+
+  StreamFacts facts() const override { return facts_; }
+  void start() override {
+    watch_.restart();
+    started_ = true;
+    change(&RtAudio::startStream);
+  }
+  void stop() override {
+    started_ = false;
+    change(&RtAudio::abortStream);
+  }
+  bool lost() override {
+    if (!started_) watch_.restart();
+    stopped_ |= started_ && !audio_->isStreamRunning();
+    return stopped_ || watch_.lost(hostTime(), facts_.rate);
+  }
+
+ private:
+  static int called(void* out, void* in, unsigned frames, double, RtAudioStreamStatus, void* self) {
+    static_cast<CardStream*>(self)->render(static_cast<float*>(out), static_cast<const float*>(in), frames);
+    return 0;
+  }
+  void render(float* out, const float* in, unsigned frames) noexcept {
+    for (size_t i = 0; i < cutter_.in.size(); ++i) cutter_.in[i] = in + i * frames;
+    for (size_t i = 0; i < cutter_.out.size(); ++i) cutter_.out[i] = out + i * frames;
+    const uint64_t begin = clock_.begin(hostTime(), frames, facts_.rate);
+    cutter_.render(client_, frames, begin + uint64_t(latencyFrames_ * 1e9 / facts_.rate), facts_.rate);
+    watch_.rendered(frames);
+  }
+  void change(void (RtAudio::*to)()) {
+    try {
+      (audio_.get()->*to)();
+    } catch (const RtAudioError&) {  // the device is gone: lost() tells
+    }
+  }
+
+  std::unique_ptr<RtAudio> audio_;
+  AudioClient& client_;
+  StreamFacts facts_{};
+  unsigned latencyFrames_ = 0;
+  bool started_ = false, stopped_ = false;  // stopped: by itself
+  BlockCutter cutter_{0, 0};
+  CycleClock clock_;
+  StreamWatch watch_;
+};
+
+}  // namespace
+
+std::vector<AudioDeviceDesc> listCardDevices() {
+  std::vector<AudioDeviceDesc> devices;
+  for (const Card& card : findCards().list) devices.push_back(card.desc);
+  return devices;
+}
+
+std::unique_ptr<AudioStream> openCardStream(const StreamWish& wish, AudioClient& client) {
+  Cards cards = findCards();
+  const auto card =
+      std::find_if(cards.list.begin(), cards.list.end(), [&](auto& c) { return c.desc.id == wish.device; });
+  if (card == cards.list.end()) return nullptr;
+  const Card chosen = *card;
+  try {
+    return std::make_unique<CardStream>(std::move(cards), chosen, wish, client);
+  } catch (const RtAudioError&) {
+    return nullptr;
+  }
+}
+
+}  // namespace platform

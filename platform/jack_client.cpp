@@ -1,0 +1,126 @@
+#include "platform/jack_client.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "platform/host_time.h"
+
+namespace platform {
+namespace {
+std::mutex gMutex;
+std::weak_ptr<JackClient> gClient;
+void ignore(const char*) {}
+}  // namespace
+
+std::shared_ptr<JackClient> JackClient::current() {
+  std::lock_guard lock(gMutex);
+  auto client = gClient.lock();
+  return client && client->alive_ ? client : nullptr;
+}
+
+std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient) {
+  std::lock_guard lock(gMutex);
+  if (auto client = gClient.lock()) {
+    if (client->alive_) return client;
+    client->close();  // the library serves no new client beside a dead one
+  }
+  jack_set_error_function(ignore);  // "no server" is no error here
+  jack_set_info_function(ignore);
+  auto fresh = std::shared_ptr<JackClient>(new JackClient);
+  JackClient& client = *fresh;
+  client.jack_ = jack_client_open(nameForNewClient.c_str(), JackNoStartServer, nullptr);
+  if (!client.jack_) return nullptr;
+
+  client.rate_ = jack_get_sample_rate(client.jack_);
+  if (const auto outputs = client.ports(JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput | JackPortIsPhysical);
+      !outputs.empty())
+    client.playback_ = jack_port_by_name(client.jack_, outputs[0].c_str());
+  jack_set_process_callback(
+      client.jack_, [](jack_nframes_t frames, void* arg) { return static_cast<JackClient*>(arg)->cycle(frames); },
+      &client);
+  jack_set_freewheel_callback(
+      client.jack_, [](int on, void* arg) { static_cast<JackClient*>(arg)->freewheeling_ = on != 0; }, &client);
+  jack_set_port_registration_callback(
+      client.jack_, [](jack_port_id_t, int, void* arg) { ++static_cast<JackClient*>(arg)->portChanges_; }, &client);
+  jack_on_shutdown(
+      client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->alive_ = false; }, &client);
+  client.alive_ = true;
+  if (jack_activate(client.jack_) != 0) return nullptr;
+  gClient = fresh;
+  return fresh;
+}
+
+JackClient::~JackClient() { close(); }
+
+void JackClient::close() {
+  std::lock_guard lock(mutex_);
+  alive_ = false;
+  if (jack_) jack_client_close(jack_);
+  jack_ = nullptr;
+}
+
+int JackClient::cycle(unsigned frames) noexcept {
+  // The server's clock is not ours, and the two drift. A reading that was interrupted half-way doesn't count.
+  const uint64_t before = hostTime(), theirs = jack_get_time() * 1000, after = hostTime();
+  if (after - before < 20'000 || clockOffsetNs_ == 0) clockOffsetNs_ = int64_t(before + (after - before) / 2 - theirs);
+
+  jack_nframes_t firstFrame = 0;
+  jack_time_t begin = theirs / 1000, end = 0;
+  float period = 0;
+  jack_get_cycle_times(jack_, &firstFrame, &begin, &end, &period);
+  jack_latency_range_t latency{0, 0};
+  if (playback_) jack_port_get_latency_range(playback_, JackPlaybackLatency, &latency);
+
+  JackCycle now{frames, rate_, uint64_t(int64_t(begin * 1000) + clockOffsetNs_), 0};
+  now.soundsNs = now.at(now.beginNs, std::max(latency.max, frames));
+  parts.walk([&](JackPart& part) { part.receive(now); });
+  parts.walk([&](JackPart& part) { part.render(now); });
+  parts.walk([&](JackPart& part) { part.send(now); });
+  return 0;
+}
+
+jack_port_t* JackClient::addPort(const std::string& name, const char* type, unsigned long flags) {
+  std::lock_guard lock(mutex_);
+  jack_port_t* port = nullptr;
+  for (int number = 1; jack_ && alive_ && !port && number < 100; ++number)
+    port =
+        jack_port_register(jack_, (number == 1 ? name : name + " " + std::to_string(number)).c_str(), type, flags, 0);
+  return port;
+}
+
+void JackClient::removePort(jack_port_t* port) {
+  std::lock_guard lock(mutex_);
+  if (jack_ && alive_ && port) jack_port_unregister(jack_, port);
+}
+
+void JackClient::connect(const std::string& source, const std::string& destination) {
+  std::lock_guard lock(mutex_);
+  if (jack_ && alive_) jack_connect(jack_, source.c_str(), destination.c_str());
+}
+
+std::vector<std::string> JackClient::ports(const char* type, unsigned long flags) {
+  std::lock_guard lock(mutex_);
+  std::vector<std::string> names;
+  const char** list = jack_ ? jack_get_ports(jack_, nullptr, type, flags) : nullptr;
+  const std::string own = jack_ ? jack_get_client_name(jack_) + std::string(":") : "";
+  for (const char** name = list; name && *name; ++name)
+    if (!std::string_view(*name).starts_with(own)) names.emplace_back(*name);
+  if (list) jack_free(list);
+  return names;
+}
+
+std::string JackClient::alias(const std::string& port) {
+  std::lock_guard lock(mutex_);
+  jack_port_t* found = jack_ && alive_ ? jack_port_by_name(jack_, port.c_str()) : nullptr;
+  if (!found) return "";
+  std::string first(unsigned(jack_port_name_size()), 0), second = first;
+  char* const aliases[2] = {first.data(), second.data()};
+  return jack_port_get_aliases(found, aliases) > 0 ? first.c_str() : "";
+}
+
+unsigned JackClient::blockFrames() {
+  std::lock_guard lock(mutex_);
+  return jack_ && alive_ ? jack_get_buffer_size(jack_) : 0;
+}
+
+}  // namespace platform

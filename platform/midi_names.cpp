@@ -1,0 +1,46 @@
+#include "platform/midi_names.h"
+
+#include <map>
+
+namespace platform {
+namespace {
+
+// Takes out client and process numbers, as in "Synth (4711)", "Synth (4711:0)" and "Keys [20]". One digit may well be
+// the maker's own.
+std::string withoutNumbers(std::string name) {
+  for (size_t open = 0; (open = name.find_first_of("([", open)) != std::string::npos; ++open) {
+    const size_t close = name.find_first_not_of("0123456789:", open + 1);
+    if (close == std::string::npos || name[close] != (name[open] == '(' ? ')' : ']') || close < open + 3) continue;
+    const size_t begin = open > 0 && name[open - 1] == ' ' ? open - 1 : open;
+    name.erase(begin, close + 1 - begin);
+    open = begin - (begin > 0);
+  }
+  return name;
+}
+
+int32_t stableId(const std::string& name, unsigned place) {
+  for (uint32_t round = 0;; ++round) {
+    uint32_t hash = 2166136261u;
+    const auto mix = [&](uint8_t byte) { hash = (hash ^ byte) * 16777619u; };
+    for (char c : name) mix(uint8_t(c));
+    for (uint32_t number : {uint32_t{place}, round}) mix(uint8_t(number)), mix(uint8_t(number >> 8));
+    const auto id = int32_t(hash & 0x7fffffff);
+    const bool ourOwn = id >= 512000 && id <= 512103;  // fixed ids of the program's virtual ports
+    if (id != 0 && !ourOwn) return id;
+  }
+}
+
+}  // namespace
+
+std::vector<MidiPortDesc> describeMidiPorts(const std::vector<RawMidiPort>& ports) {
+  std::map<std::string, unsigned> equals;
+  std::vector<MidiPortDesc> result;
+  for (const RawMidiPort& raw : ports) {
+    const std::string client = withoutNumbers(raw.client), port = withoutNumbers(raw.port);
+    const std::string name = port.starts_with(client) ? port : client + " " + port;
+    result.push_back({name, stableId(name, equals[name]++), raw.address});
+  }
+  return result;
+}
+
+}  // namespace platform
