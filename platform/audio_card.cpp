@@ -10,6 +10,8 @@
 namespace platform {
 namespace {
 
+void ignore(const char*, int, const char*, int, const char*, ...) {}
+
 struct Card {
   unsigned index;  // the library's
   AudioDeviceDesc desc;
@@ -22,7 +24,7 @@ struct Cards {
 
 // PulseAudio is the last choice: its calls come up to 50 ms off.
 Cards findCards() {
-  snd_lib_error_set_handler([](const char*, int, const char*, int, const char*, ...) {});  // "no card" is no error here
+  snd_lib_error_set_handler(ignore);  // "no card" is no error here
   for (const RtAudio::Api api : {RtAudio::LINUX_ALSA, RtAudio::LINUX_PULSE}) {
     try {
       Cards cards{std::make_unique<RtAudio>(api), {}};
