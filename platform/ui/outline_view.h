@@ -58,6 +58,7 @@ class OutlineView : public Control {
     bool expandable = false, open = false;
   };
   void rebuild();
+  void fit();
   void addRows(const OutlineItem& parent, int depth);
   int rowAt(Point) const;
   Rect rowRect(int) const;

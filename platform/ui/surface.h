@@ -26,11 +26,13 @@ class Surface {
   virtual void setPosition(Point) = 0;
   virtual void setMenuBar(std::vector<MenuEntry>, std::function<void(int tag)> chosen) = 0;
   virtual void setEdited(bool) = 0;
-  virtual void invalidate(View&, Rect inView) = 0;
+  virtual void needsDisplay() = 0;  // call Window::drawDirty soon
   virtual void popUpMenu(std::vector<MenuEntry>, Point inWindow, std::function<void(std::vector<int>)> chosen) = 0;
   virtual DragOp drag(View& source, Pasteboard, Ref<Image>, Point imageInWindow, DragOp inside, DragOp outside) = 0;
-  virtual void edit(TextControl*, bool selectAll) = 0;  // none: the editor goes
-  virtual int runModal() = 0;
+  virtual void edit(TextControl*, const Point* click) = 0;  // without a click all is selected; none: the editor goes
+  virtual void textReplaced(TextControl&) = 0;              // from outside the editor
+  virtual void runModal() = 0;                              // until endModal
+  virtual void endModal() = 0;
   virtual Ref<Image> picture() = 0;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "platform/ui/control.h"
 
@@ -22,7 +23,6 @@ class TextControl : public Control {
   void setDrawsBackground(bool);
   bool drawsBackground() const { return background_; }
   void setBackgroundColor(Color);
-  Color backgroundColor() const;
   void selectAll();  // begins editing with all text selected
   virtual bool multiLine() const { return false; }
   Rect textRect() const;  // where the editor lies
@@ -36,13 +36,14 @@ class TextControl : public Control {
 
   // From the editor
   void typed(std::string text);
-  void finished(char32_t key);  // Return, Tab, Escape (puts the old text back) or 0
+  void finished(char32_t key, bool backwards = false);  // Return, Tab, Escape (puts the old text back) or 0
 
  protected:
+  void giveUpKeyboard();
   std::string text_, before_;
   FontAttrs font_;
-  Color color_{};
-  bool editable_ = true, editing_ = false, background_ = true, ownColor_ = false;
+  Color color_;
+  bool editable_ = true, editing_ = false, background_ = true;
 };
 
 class TextField : public TextControl {
@@ -60,6 +61,9 @@ class TextField : public TextControl {
   Align align_ = Align::Left;
   std::string placeholder_;
 };
+
+// At most `width` wide, broken at blanks and line ends.
+std::vector<std::string> brokenLines(std::string_view text, double width, const FontAttrs&);
 
 // Several lines, broken at words.
 class TextView : public TextControl {

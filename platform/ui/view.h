@@ -111,9 +111,9 @@ class View : public Responder {
  private:
   friend class Window;
   void insert(Ref<View>, bool front);
-  void leaveWindow();
+  void forgetDirty();
 
-  Rect frame_;
+  Rect frame_, dirty_;  // dirty_: waits in the window's list while it isn't empty
   Point boundsOrigin_;
   View* superview_ = nullptr;
   Window* window_ = nullptr;  // set on a window's content view only

@@ -21,12 +21,14 @@ class Window : public Responder {
 
   void setContentView(Ref<View>);  // fills the window
   const Ref<View>& contentView() const { return content_; }
-  void show();
+  void setBackgroundColor(Color);
+  void show();  // in front of the others
   void hide();
-  void close();  // asks shouldClose, then hides
+  void close();  // asks shouldClose, then hides; a modal window answers 0
   bool visible() const;
   void setTitle(std::string);
   const std::string& title() const { return title_; }
+  void setEdited(bool);  // a mark for unsaved changes
   Size size() const { return size_; }
   void setSize(Size);
   void setMinSize(Size);
@@ -34,48 +36,57 @@ class Window : public Responder {
   Point position() const;  // upper left corner on the screen, y down
   void setPosition(Point);
   void setMenuBar(std::vector<MenuEntry>, std::function<void(int tag)> chosen);
-  void setEdited(bool);  // a mark for unsaved changes
 
   std::function<bool()> shouldClose;  // before the user's closing; none: may close
   std::function<void()> didResize, didBecomeKey;
 
   // Keyboard. The old holder may refuse to let go, the new one to take it.
   bool makeFirstResponder(View*);  // none: the window itself
-  View* firstResponder() const { return first_; }
+  View* firstResponder() const { return first_.lock().get(); }
   void selectNextField(bool backwards = false);
+  void keyDown(const Event&) override;  // what no view took: keys of buttons, Tab
 
-  // Shows the window and returns when stopModal ends the innermost loop.
+  // Shows the window, and hides it when stopModal has ended the innermost loop; answers its code.
   int runModal();
   static void stopModal(int code);
 
   Ref<Image> picture();  // what it shows now, for tests
 
   // Events, from the surface or from tests
-  void mousePressed(Event);
-  void mouseMoved(Event);  // with a button held
-  void mouseReleased(Event);
+  void mousePressed(const Event&);
+  void mouseMoved(const Event&);  // with a button held
+  void mouseReleased(const Event&);
   void wheelTurned(const Event&);
   void keyPressed(const Event&);
   void keyReleased(const Event&);
   void modsChanged(const Event&);
-  void releaseMouse();  // the pressed view gets the mouse-up that a menu, drag or modal loop will swallow
+  void resized(Size);
   DragOp dragMoved(const DragInfo&);
   void dragLeft();
   bool dropped(const DragInfo&);
-  void resized(Size);
+  // A menu, drag or modal loop will swallow the release: the pressed view gets its mouse-up now.
+  static void releaseMouse();
 
+  // Draws what has changed since the last time; answers the area that holds it all.
+  Rect drawDirty(Canvas&);
+  void viewLeaves(View&);  // out of the tree or hidden: it can't keep the keyboard or a drag
   void invalidate(View&, Rect inView);
-  void viewLeaves(View&);  // taken out of the tree or hidden: it loses mouse, keyboard and drag
+
   Surface* surface() const { return surface_.get(); }
   void setSurface(std::unique_ptr<Surface>);
 
  private:
+  void drawFrom(Canvas&, View& dirty, Rect area);
+  View* dropTargetAt(const DragInfo&) const;
+
   Size size_;
   std::string title_;
+  Color background_ = Color::white(0.22);
   Ref<View> content_;
-  View* first_ = nullptr;
-  std::weak_ptr<View> pressed_, dropTarget_;
+  std::weak_ptr<View> first_, pressed_, dropTarget_;
+  DragOp dropOp_ = DragOp::None;
   Event lastMouse_;
+  std::vector<std::weak_ptr<View>> dirty_;
   std::unique_ptr<Surface> surface_;  // none: a window that only exists
 };
 

@@ -1,0 +1,33 @@
+#include "platform/ui/app.h"
+
+#include <utility>
+
+#include "platform/ui/timer_queue.h"
+#include "platform/ui/window.h"
+
+namespace ui {
+namespace {
+std::function<void()> afterEachInput;
+uint64_t gestures = 0;
+int modalScopes = 0;
+}  // namespace
+
+void App::afterInput(std::function<void()> call) { afterEachInput = std::move(call); }
+void App::inputHandled() {
+  if (afterEachInput) afterEachInput();
+}
+uint64_t App::gesture() { return gestures; }
+void App::newGesture() { ++gestures; }
+bool App::modal() { return modalScopes > 0; }
+
+ModalScope::ModalScope() {
+  Window::releaseMouse();
+  ++modalScopes;
+}
+
+ModalScope::~ModalScope() {
+  --modalScopes;
+  if (TimerQueue::changed) TimerQueue::changed();  // the others go on
+}
+
+}  // namespace ui

@@ -1,0 +1,46 @@
+#include "platform/ui/control.h"
+
+#include <cstdlib>
+
+#include "platform/ui/theme.h"
+
+namespace ui {
+
+void Control::sendAction() {
+  if (const auto call = action) call();
+}
+
+void Control::setEnabled(bool enabled) {
+  enabled_ = enabled;
+  setNeedsDisplay();
+}
+
+bool Control::becomeFirstResponder() {
+  focused_ = true;
+  setNeedsDisplay();
+  return true;
+}
+
+bool Control::resignFirstResponder() {
+  focused_ = false;
+  setNeedsDisplay();
+  return true;
+}
+
+void Control::drawFocusRing(Canvas& canvas, Rect r) const {
+  if (focused_) canvas.stroke(Path::roundRect(r.inset(0.5), theme::kRadius), theme::kAccent, 1);
+}
+
+bool Control::setFileValue(std::string_view key, std::string_view value) {
+  if (key == "tag")
+    setTag(std::atoi(std::string(value).c_str()));
+  else if (key == "action")
+    actionName_ = value;
+  else if (key == "enabled")
+    setEnabled(value != "no");
+  else
+    return View::setFileValue(key, value);
+  return true;
+}
+
+}  // namespace ui
