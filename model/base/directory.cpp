@@ -1,0 +1,75 @@
+#include "model/base/directory.h"
+
+#include <algorithm>
+
+namespace quarlo_base {
+
+namespace {
+constexpr unsigned kMaxId = 65535;
+}
+
+Entity* Directory::getEntity(entityId id) const {
+  const auto found = entities_.find(id);
+  return found == entities_.end() ? nullptr : found->second.get();
+}
+
+unsigned Directory::addEntity(Entity* entity, int scope, unsigned type) {
+  const unsigned realScope = scope < 0 ? getDefaultScope() : unsigned(scope);
+  unsigned& last = lastIds_[realScope * 10 + type];
+  if (last >= kMaxId || realScope > kMaxId) {
+    entity->error("Directory.addEntity, no more ids for scope %u type %u\n", realScope, type);
+    return 0;
+  }
+  const entityId id{uint16_t(domainId_), uint16_t(realScope), uint16_t(type), uint16_t(++last)};
+  entity->setEntityId(id);
+  entities_[id] = entity;
+  return id.id;
+}
+
+unsigned Directory::addEntityWithPresetId(Entity* entity, int scope, unsigned type, unsigned id) {
+  const unsigned realScope = scope < 0 ? getDefaultScope() : unsigned(scope);
+  if (id > kMaxId || realScope > kMaxId) return 0;
+  const entityId eid{uint16_t(domainId_), uint16_t(realScope), uint16_t(type), uint16_t(id)};
+  auto [place, isNew] = entities_.try_emplace(eid, entity);
+  if (!isNew) {
+    entity->error("Directory: Entity id already used, dom: %u, type: %u id: %u, e2: %p\n", domainId_, type, id,
+                  static_cast<void*>(place->second.get()));
+    return 0;
+  }
+  entity->setEntityId(eid);
+  unsigned& last = lastIds_[realScope * 10 + type];
+  if (last <= id) last = std::min(id + 1, kMaxId);
+  return id;
+}
+
+void Directory::forget(Entity* entity) {
+  const auto found = entities_.find(entity->getEntityId());
+  if (found != entities_.end() && found->second.get() == entity) entities_.erase(found);
+}
+
+void Directory::removeEntity(Entity* entity) {
+  if (getEntity(entity->getEntityId()) != entity) {
+    entity->warn("Directory.removeEntity, dom: %u entity not found: %p %s\n", domainId_, static_cast<void*>(entity),
+                 TypeCodeText(entity->getTypeCode()).text);
+    return;
+  }
+  if (scopeOwners_.size() > 1)
+    std::replace(scopeOwners_.begin() + 1, scopeOwners_.end(), static_cast<Object*>(entity),
+                 static_cast<Object*>(nullptr));
+  forget(entity);  // last: the table may hold the only reference
+}
+
+unsigned Directory::allocNewScope() {
+  scopeOwners_.push_back(nullptr);
+  return unsigned(scopeOwners_.size() - 1);
+}
+
+void Directory::setScopeOwner(unsigned scope, Object* owner) {
+  if (scope < scopeOwners_.size()) {
+    scopeOwners_[scope] = owner;
+  } else {
+    owner->error("Directory.setScopeOwner, attempt to own an unallocated scope!\n");
+  }
+}
+
+}  // namespace quarlo_base

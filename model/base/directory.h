@@ -1,0 +1,43 @@
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "model/base/entity.h"
+
+namespace quarlo_base {
+
+// The entities of one domain by their ids, and its scopes. Only the domain's thread uses it.
+class Directory {
+ public:
+  explicit Directory(unsigned domainId) : domainId_(domainId) {}
+
+  Entity* getEntity(entityId) const;  // null when there is none
+
+  // Both put the entity's new id on it and answer the id's number, 0 when refused. Scope -1: the default scope.
+  unsigned addEntity(Entity*, int scope, unsigned type);
+  unsigned addEntityWithPresetId(Entity*, int scope, unsigned type, unsigned id);
+  void removeEntity(Entity*);  // frees the scope that it owns
+  void forget(Entity*);        // for one that goes to another domain: silent, and its scope stays
+
+  unsigned allocNewScope();
+  void setScopeOwner(unsigned scope, Object* owner);  // the owner's removal frees the scope
+  void pushDefaultScope(unsigned scope) { defaultScopes_.push_back(scope); }
+  void popDefaultScope() {
+    if (!defaultScopes_.empty()) defaultScopes_.pop_back();
+  }
+  unsigned getDefaultScope() const { return defaultScopes_.empty() ? 0 : defaultScopes_.back(); }
+
+  size_t size() const { return entities_.size(); }
+
+ private:
+  template <class K, class V>
+  using Map = std::unordered_map<K, V, std::hash<K>, std::equal_to<K>, PoolAllocator<std::pair<const K, V>>>;
+
+  const unsigned domainId_;
+  Map<entityId, Ref<Entity>> entities_;
+  Map<unsigned, unsigned> lastIds_;  // by scope * 10 + type
+  std::vector<Object*, PoolAllocator<Object*>> scopeOwners_;
+  std::vector<unsigned, PoolAllocator<unsigned>> defaultScopes_;
+};
+
+}  // namespace quarlo_base

@@ -1,0 +1,332 @@
+#include "model/base/domain.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstdio>
+
+#include "model/base/log.h"
+#include "model/base/notifications.h"
+#include "model/base/string.h"
+#include "model/events/subscribe.h"
+
+namespace quarlo_base {
+
+using namespace quarlo_event;
+using quarlo_primitive::domainEntity;
+
+Domain::Domain(MemoryManager& memory, unsigned id)
+    : domainId_(id), directory_(id), notifications_(std::make_unique<NotificationManager>(*this)) {
+  bind(nullptr, 0);  // the one reference is our maker's
+  setMemoryManager(&memory);
+  memory.setDomain(this);
+  directory_.allocNewScope();  // 0: the domain's own
+  directory_.setScopeOwner(0, this);
+  init(0, quarlo_primitive::kDomainEntity, 1);
+  domainState = 2;
+}
+
+Domain::~Domain() {
+  const DomainScope scope(*this);
+  allConnections_.clear();
+  while (!pool_.empty()) clearAutoreleasePool();
+  directory_.forget(this);
+  if (logRing_) logRing_->writeOut();
+}
+
+void Domain::setRealtime() {
+  logRing_ = std::make_unique<LogRing>();
+  getCurrMemoryManager()->setCheckThread(true);
+}
+
+// Links ---------------------------------------------------------------------------------------------------------------
+
+void Domain::store(unsigned id, std::unique_ptr<DomainConnection> connection) {
+  connections_[id].store(connection.get(), std::memory_order_release);
+  if (connection) allConnections_.push_back(std::move(connection));
+}
+
+void Domain::connectAsPrimaryToDomain(Domain* other, bool service, bool backdoor) {
+  info("Domain.connectAsPrimaryToDomain, thisDomId: %u theirDomId: %u service: %d backdoor: %d\n", domainId_,
+       other->domainId_, service, backdoor);
+  const std::scoped_lock lock(connectionMutex_, other->connectionMutex_);
+  auto queues = std::make_shared<QueuePair>();
+  queues->hasBackdoor = backdoor;
+  store(other->domainId_, std::make_unique<DomainConnection>(queues, this, other, true));
+  other->store(domainId_, std::make_unique<DomainConnection>(queues, other, this, false));
+  if (service) serviceList_.push_back(other);
+  domainHasBeenConnected(other);
+  other->domainHasBeenConnected(this);
+}
+
+void Domain::disconnectAsPrimaryFromDomain(Domain* other) {
+  info("Domain.disconnectAsPrimaryToDomain, thisDomId: %u theirDomId: %u\n", domainId_, other->domainId_);
+  const std::scoped_lock lock(connectionMutex_, other->connectionMutex_);
+  domainWillBeDisconnected(other);
+  other->domainWillBeDisconnected(this);
+  std::erase(serviceList_, other);
+  store(other->domainId_, nullptr);
+  other->store(domainId_, nullptr);
+}
+
+void Domain::connectOneWayToDomain(unsigned id, std::shared_ptr<QueuePair> queues) {
+  const std::scoped_lock lock(connectionMutex_);
+  store(id, std::make_unique<DomainConnection>(std::move(queues), this, this, true));
+}
+
+// Sending -------------------------------------------------------------------------------------------------------------
+
+void Domain::sendEvent(Event* event, unsigned target) {
+  if (!event) return error("Domain.cpp.sendEvent, bad event: %p\n", static_cast<void*>(event));
+  if (target == domainId_) return deliverLocalEvent(event);
+  if (forceAllEventsToDispatcher_ && domainId_ != kMidiSchedulerDomain && target != kMidiSchedulerDomain &&
+      domainId_ != kDispatcherDomain) {
+    target = kDispatcherDomain;  // it forwards
+  }
+  if (DomainConnection* connection = getConnection(target)) return connection->sendOutboundEvent(event);
+  error("Invalid sendEvent target domain: %u this domain: %u (%p) event type: %u\n", target, domainId_,
+        static_cast<void*>(this), event->getEventType());
+}
+
+void Domain::sendBackdoorEvent(Event* event, unsigned target) {
+  if (!event || target == domainId_) {
+    return error("Domain::sendBackdoorEvent: %p targ: %u SELF SEND NOT ALLOWED\n", static_cast<void*>(event), target);
+  }
+  if (DomainConnection* connection = getConnection(target)) return connection->sendBackdoorEvent(event);
+  error("Invalid sendBackdoorEvent target domain: %u this domain: %u (%p) event type: %u\n", target, domainId_,
+        static_cast<void*>(this), event->getEventType());
+}
+
+void Domain::deliverLocalEvent(Event* event) {
+  if (!event->isCommand() && !event->isMessage()) return;
+  const entityId target = event->getTargetEid();
+  if (const Ref<Entity> entity = findEntity(target)) return entity->handleEvent(event);  // held: it may remove itself
+  if (event->isCommand()) {
+    error("Domain: %u, Missing entity for command: %u target id: %u\n", domainId_, event->getEventType(), target.id);
+  } else {
+    error("Missing entity for message, eventType: %u target: %u.%u.%u.%u\n", event->getEventType(), target.domain,
+          target.scope, target.type, target.id);
+  }
+}
+
+// A pass --------------------------------------------------------------------------------------------------------------
+
+void Domain::handleAllEvents() {
+  const std::unique_lock lock(connectionMutex_, std::try_to_lock);
+  if (!lock) return;  // a link is changing: next pass
+  for (auto& slot : connections_) {
+    DomainConnection* connection = slot.load(std::memory_order_relaxed);
+    if (!connection) continue;
+    if (AtomicQueue* backdoor = connection->backdoorInput()) handleBackdoorEvents(*backdoor);
+    if (!eventHandlerLocked()) handleQueue(*connection);
+  }
+}
+
+void Domain::handleQueue(DomainConnection& connection) {
+  numEventsHandledLastCycle_ = 0;
+  while (numEventsHandledLastCycle_ < maxEventsPerSlice_ && !eventHandlerLocked()) {
+    Event* event = connection.input().remove(this);
+    if (!event) return;
+    ++numEventsHandledLastCycle_;
+    const unsigned target = event->getTargetEid().domain;
+    if (target == domainId_) {
+      deliverLocalEvent(event);
+    } else if (event->isCommand()) {
+      sendCommand(static_cast<Command*>(event));
+    } else if (event->isMessage()) {
+      sendEvent(event, target);
+    }
+  }
+}
+
+void Domain::handleBackdoorEvents(AtomicQueue& queue) {
+  for (unsigned n = 0; n < maxEventsPerSlice_; ++n) {
+    Event* event = queue.remove(this);
+    if (!event) return;
+    deliverLocalEvent(event);
+  }
+}
+
+void Domain::finishPass() {
+  clearAutoreleasePool();
+  cloneWhatOthersHold();
+  getCurrMemoryManager()->freeReturnedBlocks();
+  for (auto& slot : connections_) {
+    DomainConnection* connection = slot.load(std::memory_order_acquire);
+    if (!connection) continue;
+    connection->sendAllOutboundEvents();
+    connection->sendAllBackdoorOutboundEvents();
+  }
+}
+
+namespace {
+// A handler may answer with a live object of the model: a copy travels in its place.
+class CloneShared : public Fields {
+ public:
+  bool any = false;
+
+ private:
+  void held(Object*& o) override {
+    if (!o || o->refCount() <= 1 || dynamic_cast<Entity*>(o)) return;
+    o = o->clone();
+    any = true;
+  }
+};
+}  // namespace
+
+void Domain::cloneWhatOthersHold() {
+  CloneShared clones;
+  for (auto& slot : connections_) {
+    DomainConnection* connection = slot.load(std::memory_order_acquire);
+    if (connection && connection->hasOutbound()) connection->forOutbound([&](Event* event) { event->fields(clones); });
+  }
+  if (clones.any) clearAutoreleasePool();
+}
+
+void Domain::clearAutoreleasePool() {
+  assert(currentMemory == getCurrMemoryManager());
+  if (pool_.empty()) return;
+  oldPool_.swap(pool_);  // what is pooled meanwhile waits for the next time
+  for (Object* object : oldPool_) object->release();
+  oldPool_.clear();
+}
+
+void Domain::service() {
+  const auto serve = [](Domain* domain) {
+    domain->getCurrMemoryManager()->service();
+    if (domain->logRing_) domain->logRing_->writeOut();
+  };
+  serve(this);
+  for (Domain* domain : serviceList_) serve(domain);
+}
+
+// Events for the domain itself ----------------------------------------------------------------------------------------
+
+void Domain::handleEvent(Event* event) {
+  if (handler_) return handler_(event);
+  const unsigned type = event->getEventType();
+  if (type > kLogLine && type <= kLogLine + unsigned(kLogPanic)) {
+    auto* message = StandardMessage::cast(event);
+    if (auto* text = message ? dynamic_cast<String*>(message->getValue()) : nullptr) {
+      quarlo_base::print("[%3u] %s", domainId_, text->getCString());
+    }
+  } else if (type == kRemoveNotificationsForEntity) {
+    if (event->isMessage()) notifications_->removeEntity(static_cast<Message*>(event)->getSourceEid());
+  } else {
+    Entity::handleEvent(event);
+  }
+}
+
+void Domain::removeEntity(Entity* entity) {
+  const Ref<Entity> held = entity;  // the directory may have the last reference
+  notifications_->removeEntity(entity->getEntityId());
+  directory_.removeEntity(entity);
+}
+
+// Subscriptions -------------------------------------------------------------------------------------------------------
+
+void Domain::subscribeToEvent(entityId subscriber, entityId subject, unsigned eventType, int subType, int index) {
+  notifications_->subscribe(subscriber, subject, Event::eventHashFor(int(eventType), subType, index));
+  if (subject.domain == domainId_) return;
+  if (subType || index) return error("Domain.subscribeToEvent, non-local qualified event subs not supported yet!\n");
+  auto* command = EventSubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kSubscribeToEvent);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->subscribedEventType = eventType;
+  sendCommand(command);
+}
+
+void Domain::unSubscribeToEvent(entityId subscriber, entityId subject, unsigned eventType, int subType, int index) {
+  const bool last =
+      notifications_->unsubscribe(subscriber, subject, Event::eventHashFor(int(eventType), subType, index));
+  if (!last || subject.domain == domainId_ || subType || index) return;
+  auto* command = EventSubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kUnsubscribeToEvent);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->subscribedEventType = eventType;
+  sendCommand(command);
+}
+
+void Domain::subscribeToPropertyChange(entityId subscriber, entityId subject, unsigned propertyId) {
+  notifications_->subscribe(subscriber, subject, Event::eventHashFor(kPropertyChanged, int(propertyId), 0));
+  if (subject.domain == domainId_) return;
+  auto* command = PropertySubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kSubscribeToProperty);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->propertyId = propertyId;
+  sendCommand(command);
+}
+
+void Domain::unsubscribeToPropertyChange(entityId subscriber, entityId subject, unsigned propertyId) {
+  notifications_->unsubscribe(subscriber, subject, Event::eventHashFor(kPropertyChanged, int(propertyId), 0));
+}
+
+void Domain::subscribeToParamChange(entityId subscriber, entityId subject, unsigned paramId, unsigned index) {
+  notifications_->subscribe(subscriber, subject, Event::eventHashFor(kParamChanged, int(paramId), int(index)));
+  if (subject.domain == domainId_) return;
+  auto* command = ParamSubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kSubscribeToParam);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->paramId = paramId;
+  command->index = index;
+  sendCommand(command);
+}
+
+size_t Domain::numSubscribersForPropertyChange(entityId subject, unsigned propertyId) {
+  return notifications_->numSubscribers(subject, Event::eventHashFor(kPropertyChanged, int(propertyId), 0));
+}
+
+void Domain::removeNotificationsForEntity(entityId entity) { notifications_->removeEntity(entity); }
+
+void Domain::notify(Message* message) { notifications_->notify(message); }
+
+void Domain::notifyPropertyChanged(entityId subject, unsigned propertyId, Object* arg, Object* value, int index) {
+  if (numSubscribersForPropertyChange(subject, propertyId) == 0) return;
+  auto* message = PropertyChangedMessage::newMsg(mm(), subject, getEntityId(), propertyId, arg, value);
+  message->setIndex(index);
+  notify(message);
+}
+
+void Domain::notifyParamChanged(entityId subject, unsigned paramId, unsigned index, ParamValue value) {
+  notify(ParamChangedMessage::newMsg(mm(), subject, getEntityId(), paramId, index, value));
+}
+
+// Messages for the user -----------------------------------------------------------------------------------------------
+
+unsigned Domain::getDomainIdForUserMsgs() const {
+  if (getConnection(kUiDomain)) return kUiDomain;
+  for (unsigned id = kFirstPluginUiDomain; id < kMaxDomains; ++id)
+    if (getConnection(id)) return id;
+  return 0;
+}
+
+void Domain::tellUser(unsigned level, const char* format, va_list arguments) {
+  char text[4096];
+  std::vsnprintf(text, sizeof text, format, arguments);
+  quarlo_base::print("[%3u] %s %s\n", domainId_, level == kLogUserWarn ? "UWRN" : "UERR", text);
+  const unsigned ui = getDomainIdForUserMsgs();
+  if (!ui) return error("Domain.userError, USR ERR FAILURE! no ui dom id found\n");
+  sendEvent(StandardMessage::newStandardMsg(mm(), kLogLine + level, getEntityId(), domainEntity(ui), nullptr,
+                                            String::newFromCString(mm(), text)),
+            ui);
+}
+
+void Domain::userWarn(const char* format, ...) {
+  if (getLogLevel() > kLogWarn) return;
+  va_list arguments;
+  va_start(arguments, format);
+  tellUser(kLogUserWarn, format, arguments);
+  va_end(arguments);
+}
+
+void Domain::userError(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  tellUser(kLogUserError, format, arguments);
+  va_end(arguments);
+}
+
+}  // namespace quarlo_base

@@ -1,0 +1,30 @@
+#pragma once
+#include "model/base/event.h"
+#include "model/base/inbox.h"
+
+namespace quarlo_base {
+
+// Carries events, with all that they refer to, from one domain to another. Any thread adds, one takes.
+class AtomicQueue {
+ public:
+  AtomicQueue() = default;
+  ~AtomicQueue() { dropAll(); }
+  AtomicQueue(const AtomicQueue&) = delete;
+
+  // Takes over one reference of the caller's. An event can't be in two queues: the second is refused.
+  bool add(Event*, Domain* source);
+  Event* remove(Domain* target);  // bound to the target and autoreleased there; null when the queue is empty
+
+  // The same without any change of domain, for a queue whose two ends work on behalf of one domain: the reference that
+  // went in comes out.
+  bool rawAdd(Event*);
+  Event* rawRemove();
+
+  void dropAll();
+
+ private:
+  Inbox<Event, &Event::nextInQueue> incoming_;
+  Event* taken_ = nullptr;  // the reader's, oldest first
+};
+
+}  // namespace quarlo_base

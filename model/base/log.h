@@ -1,0 +1,47 @@
+#pragma once
+#include <atomic>
+#include <cstdarg>
+#include <cstddef>
+#include <memory>
+
+namespace quarlo_base {
+
+enum LogLevel : unsigned {
+  kLogTrace = 1,
+  kLogDebug = 2,
+  kLogInfo = 3,
+  kLogWarn = 4,
+  kLogError = 5,
+  kLogUserWarn = 6,
+  kLogUserError = 7,
+  kLogPanic = 8
+};
+
+// Everything that the engine writes to standard output goes through here: a domain that renders puts it into its ring,
+// all others write at once.
+[[gnu::format(printf, 1, 2)]] void print(const char* format, ...);
+void printV(const char* format, va_list);
+
+// A line with its domain, time and level: "[  2] 14:03:07 ERR  ...".
+void printLine(unsigned domainId, unsigned level, const char* format, va_list);
+
+// What a render thread wants to say, kept until another thread writes it out. One writer, one reader.
+class LogRing {
+ public:
+  LogRing();
+  void add(unsigned domainId, unsigned level, const char* format,
+           va_list);  // the render thread; level 0: text as it is
+  void writeOut();    // another thread
+
+ private:
+  struct Entry {
+    long time;  // seconds since 1970
+    unsigned domainId, level;
+    char text[488];
+  };
+  static constexpr size_t kEntries = 1024;
+  std::unique_ptr<Entry[]> entries_;
+  std::atomic<size_t> written_{0}, read_{0}, lost_{0};
+};
+
+}  // namespace quarlo_base

@@ -1,0 +1,89 @@
+#pragma once
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "model/base/inbox.h"
+#include "model/base/memory_pool.h"
+
+namespace quarlo_base {
+
+class Domain;
+
+// The allocator of one domain: a pool for each size class of 16 bytes. Its thread allocates and frees without a lock or
+// a system call; blocks that other threads let go travel home through an inbox.
+class MemoryManager {
+ public:
+  explicit MemoryManager(size_t maxBlockSize = 2097152, bool lockMemory = false);
+  ~MemoryManager();
+  MemoryManager(const MemoryManager&) = delete;
+
+  void* alloc(size_t size);             // the domain's thread: at least `size` zero bytes, 16-byte aligned
+  void free(size_t size, void* block);  // any thread: the size asked for in alloc()
+
+  void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
+  void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
+  void prepare(size_t size);  // makes the pool for a size before the audio starts
+
+  void setDomain(Domain* domain) { domain_ = domain; }
+  Domain* getDomain() const { return domain_; }
+  void setCheckThread(bool check) {
+    checkThread_ = check;
+  }  // from then on alloc() asserts that it runs on its own thread
+
+  size_t numLiveBlocks();  // handed out and not back yet; call it while no other thread uses the manager
+  unsigned memoryCheck();
+  void printReport();
+
+  // Ends a manager. One whose blocks are still held elsewhere lives on until the last is home (serviceRetired() looks).
+  static void retire(std::unique_ptr<MemoryManager>);
+  static void serviceRetired();
+
+  static constexpr size_t getKeySizeForMemSize(size_t size) { return (size + 15) / 16; }
+  static constexpr size_t blockSizeForObjectSize(size_t size) { return getKeySizeForMemSize(size) * 16; }
+  static constexpr unsigned chunkMultForPageSize(size_t size) { return size <= 512 ? 128 : size <= 4096 ? 16 : 2; }
+
+ private:
+  struct Returned {  // lies in the freed block itself
+    Returned* next;
+    size_t size;
+  };
+
+  MemoryPool2* poolForSize(size_t size);
+  void freeLocal(size_t size, void* block);
+
+  const size_t maxBlockSize_;
+  const bool lockMemory_;
+  bool checkThread_ = false;
+  Domain* domain_ = nullptr;
+  std::unique_ptr<std::atomic<MemoryPool2*>[]> pools_;  // by size class
+  std::atomic<MemoryPool2*> newestPool_{nullptr};
+  Inbox<Returned, &Returned::next> returned_;
+  Inbox<Returned, &Returned::next> returnedLarge_;  // from the system's heap; freed in service()
+  std::atomic<size_t> numLarge_{0};
+};
+
+// The manager of the domain that the calling thread runs; null outside any domain.
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local MemoryManager* currentMemory;
+
+// Storage for containers: taken from the calling thread's domain, given back to where it came from.
+void* allocBlock(size_t size);
+void freeBlock(void* block);
+
+// Lets the standard containers live in the domains' pools, so that they can grow on the render thread.
+template <class T>
+struct PoolAllocator {
+  using value_type = T;
+  PoolAllocator() = default;
+  template <class U>
+  PoolAllocator(const PoolAllocator<U>&) {}
+  T* allocate(size_t n) { return static_cast<T*>(allocBlock(n * sizeof(T))); }
+  void deallocate(T* p, size_t) { freeBlock(p); }
+  bool operator==(const PoolAllocator&) const { return true; }
+};
+
+using PoolText = std::basic_string<char, std::char_traits<char>, PoolAllocator<char>>;
+
+}  // namespace quarlo_base

@@ -1,0 +1,69 @@
+#include "model/base/object_stream.h"
+
+namespace quarlo_base {
+
+class ObjectOutputStream::SubObjectWriter : public Fields {
+ public:
+  explicit SubObjectWriter(ObjectOutputStream& out) : out_(out) {}
+
+ private:
+  void object(Object*& o) override { out_.writeObject(o); }
+  void value(ParamValue& v) override {
+    if (v.tag == ParamValue::kObject) out_.writeObject(v.object);
+  }
+  ObjectOutputStream& out_;
+};
+
+uint32_t ObjectOutputStream::writeObject(Object* o) {
+  if (!o) return 0;
+  const auto [entry, isNew] = refnums_.try_emplace(o, uint32_t(refnums_.size() + 1));
+  const uint32_t refnum = entry->second;
+  if (!isNew) return refnum;
+  SubObjectWriter subObjects(*this);
+  o->subObjects(subObjects);
+  return writeRecord(o, refnum) ? refnum : 0;
+}
+
+void ObjectOutputStream::reset() {
+  refnums_.clear();
+  error_ = 0;
+}
+
+uint32_t ObjectOutputStream::getRefNumForObject(const Object* o) {
+  if (!o) return 0;
+  const auto found = refnums_.find(o);
+  if (found != refnums_.end()) return found->second;
+  print("OOS: no ref num for ptr: %p\n", static_cast<const void*>(o));
+  return 0;
+}
+
+void ObjectOutputStream::object(Object*& o) {
+  uint32_t refnum = getRefNumForObject(o);
+  u32(refnum);
+}
+
+Object* ObjectInputStream::readObject() {
+  Header header;
+  if (error_ || !beginRecord(header)) return nullptr;
+  const ObjectMeta* meta = getObjectMeta(header.typeCode);
+  if (!meta) {
+    error_ = kUnknownClass;
+    return nullptr;
+  }
+  Object* object = meta->create(mm_);
+  object->fields(*this);
+  object->wasRead();
+  endRecord();
+  objects_[header.refnum] = object;
+  return object;
+}
+
+Object* ObjectInputStream::lookupObject(uint32_t refnum) {
+  if (refnum == 0) return nullptr;
+  const auto found = objects_.find(refnum);
+  if (found != objects_.end()) return found->second;
+  print("OIS: no value for refnum: %u\n", refnum);
+  return nullptr;
+}
+
+}  // namespace quarlo_base
