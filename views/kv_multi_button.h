@@ -1,0 +1,52 @@
+#pragma once
+#include "views/kv_view.h"
+
+// A row or column of segments, one of them selected. Its value is the segment's number, counted from either end and
+// shifted, so that it stands for any small range.
+class KVMultiButton : public KVView {
+ public:
+  explicit KVMultiButton(ui::Rect frame = {});
+  void init() override;
+
+  int intValue() const { return _selectedItem; }  // the segment, without ordering and offset
+  void setIntValue(int value) override;
+  int prevIntValue() const override { return valueOfItem(_prevItem); }
+  int undoFlags() const override { return Undoable | PrevIsInt; }
+  std::string stringValueForIntValue(int value) const override;
+
+  void addItem(std::string title);
+  void putItemAtIndex(std::string title, int index);
+  void removeAllItems() { _items.clear(); }
+  int numItems() const { return int(_items.size()); }
+  void addIconType(int type) { _iconTypes.push_back(type); }  // of the next segment, in place of its title
+  void removeAllIconTypes() { _iconTypes.clear(); }
+  void setOrdering(int ordering) { _ordering = ordering; }  // 1 counts from the last segment
+  void setValueOffset(int offset) { _valueOffset = offset; }
+  float buttonWidth() const;
+  float buttonHeight() const;
+
+  int styleScope() const override { return 5; }
+  void setupStyles() override;
+  std::vector<int> colorStyleKeys() const override;
+
+  void drawRect(ui::Canvas&, ui::Rect dirty) override;
+  void mouseDown(const ui::Event&) override;
+  void mouseDragged(const ui::Event&) override;
+  void mouseUp(const ui::Event&) override;
+  int subItemIndexAt(ui::Point) const override;
+  bool setFileValue(std::string_view key, std::string_view value) override;
+
+ private:
+  bool vertical() const { return _orientation == 1; }
+  double inset() const;
+  int valueOfItem(int item) const;
+  int itemOfValue(int value) const;
+  ui::Rect selectedRect() const;
+  void drawSelection(ui::Canvas&, ui::Color);
+  void drawSeparators(ui::Canvas&);
+  void drawItems(ui::Canvas&);
+
+  std::vector<std::string> _items;
+  std::vector<int> _iconTypes;
+  int _ordering = 0, _selectedItem = 0, _prevItem = 0, _valueOffset = 0;
+};
