@@ -1,0 +1,40 @@
+#pragma once
+#include <cstdlib>
+
+#include "model/music/units.h"
+
+// What a note step sends, and what a recorded note leaves in it.
+namespace music {
+
+inline constexpr float kHumanizedVelocity = 0.07f, kHumanizedTiming = 0.05f;  // depth of a full "Humanize"
+
+// `humanize` is the modulation already scaled by its depth; it never silences a note.
+inline float stepVelocity(float lane, float adjust, float input, float humanize = 0) {
+  float velocity = (lane - 0.5f) * adjust + 0.5f + input;
+  if (humanize != 0 && velocity > 0) {
+    velocity += humanize;
+    if (velocity <= 0) velocity = 0.02f;
+  }
+  return limitValue(velocity, 0, 1);
+}
+
+inline bool isHardSyncBeat(long long beat, int hardSync) {
+  return hardSync > 0 && beat >= hardSync && beat % hardSync == 0;
+}
+
+// A note played in the second half of a step belongs to the next one.
+inline bool belongsToNextStep(double timeRemaining, double stepTime) { return timeRemaining / stepTime < 0.5; }
+
+inline float recordedGate(double timeRemaining, double stepTime) {
+  return limitValue(static_cast<float>(1 - timeRemaining / stepTime), 0.1f, 1);
+}
+inline int recordedInterval(float note, int baseNote, float min, float max) {
+  return limitIntValue(toWhole(note) - baseNote, toWhole(min), toWhole(max));
+}
+// The narrowest pitch range (0 one octave, 1 two, 2 four) that shows the interval; a wider one stays.
+inline int rangeForInterval(int range, int interval) {
+  const int needed = std::abs(interval) > 24 ? 2 : std::abs(interval) > 12 ? 1 : 0;
+  return range == 0 ? needed : range;
+}
+
+}  // namespace music
