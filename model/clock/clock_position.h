@@ -22,6 +22,11 @@ inline BarPosition barPosition(double beat, int beatsPerBar) {
   return {whole / length, whole % length};
 }
 
+// Every so many beats, but not at the very start.
+inline bool isHardSyncBeat(long long beat, int hardSync) {
+  return hardSync > 0 && beat >= hardSync && beat % hardSync == 0;
+}
+
 // A jump that nobody announced, between the ends of two blocks.
 inline bool isSurpriseLocate(double previous, double beat) { return beat < previous - 0.125 || beat > previous + 1; }
 

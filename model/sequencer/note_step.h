@@ -18,10 +18,6 @@ inline float stepVelocity(float lane, float adjust, float input, float humanize 
   return limitValue(velocity, 0, 1);
 }
 
-inline bool isHardSyncBeat(long long beat, int hardSync) {
-  return hardSync > 0 && beat >= hardSync && beat % hardSync == 0;
-}
-
 // A note played in the second half of a step belongs to the next one.
 inline bool belongsToNextStep(double timeRemaining, double stepTime) { return timeRemaining / stepTime < 0.5; }
 

@@ -50,6 +50,7 @@ TEST(ClockPosition, BeatsAndBars) {
   EXPECT_EQ(barPosition(8.1, 4).bar, 2);
   EXPECT_EQ(barPosition(9.1, 4).beatInBar, 1);
   EXPECT_EQ(barPosition(9.1, 0).bar, 9);
+  for (int beat = 0; beat < 13; ++beat) EXPECT_EQ(isHardSyncBeat(beat, 4), beat == 4 || beat == 8 || beat == 12);
   EXPECT_TRUE(isSurpriseLocate(10, 9.8));
   EXPECT_FALSE(isSurpriseLocate(10, 10.9));
 }

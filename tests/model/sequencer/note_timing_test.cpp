@@ -124,7 +124,6 @@ TEST(NoteStep, SendsAndRecords) {
   EXPECT_FLOAT_EQ(stepVelocity(0.9f, 0.5f, 0), 0.7f);
   EXPECT_FLOAT_EQ(stepVelocity(0.05f, 1, 0, -0.07f), 0.02f);
   EXPECT_EQ(stepVelocity(0.9f, 1, 0.5f), 1);
-  for (int beat = 0; beat < 13; ++beat) EXPECT_EQ(isHardSyncBeat(beat, 4), beat == 4 || beat == 8 || beat == 12);
 
   EXPECT_FALSE(belongsToNextStep(0.6, 1));
   EXPECT_TRUE(belongsToNextStep(0.4, 1));

@@ -1,0 +1,49 @@
+#pragma once
+#include <cstddef>
+#include <span>
+
+namespace music {
+
+// A delay whose length changes while it runs: the read head glides to its new distance, heard as a short pitch sweep.
+// The delay line belongs to the caller.
+class GlidingDelay {
+ public:
+  void setMix(float mix) { mix_ = mix; }  // 1: the delayed signal only
+  void setInputLevel(float level) { inputLevel_ = level; }
+  void setFeedback(float feedback) { feedback_ = feedback; }
+  void setSlew(float slew);                              // 0 to 10
+  void setLength(unsigned frames) { length_ = frames; }  // at most that of the line
+
+  float getMix() const { return mix_; }
+  float getInputLevel() const { return inputLevel_; }
+  float getFeedback() const { return feedback_; }
+  float getSlew() const { return slew_; }
+  unsigned getLength() const { return length_; }
+  float readSpeed() const { return speed_; }
+
+  void reset(unsigned lineFrames);  // places the heads at once
+
+  // As many channels as all three have. `in` may be `out`.
+  void render(std::span<const float* const> in, std::span<float* const> out, std::span<float* const> line,
+              unsigned lineFrames, size_t frames);
+  // One control signal: without input level and saturation, and with a glide of its own.
+  void renderCv(const float* in, float* out, float* line, unsigned lineFrames, size_t frames);
+
+ private:
+  struct Heads {
+    float read;
+    unsigned write;
+  };
+  template <bool IsAudio>
+  Heads renderChannel(const float* in, float* out, float* line, unsigned lineFrames, size_t frames);
+  float audioStep(float tooLong);
+  static float cvStep(float tooLong);
+
+  float mix_ = 1, inputLevel_ = 1, feedback_ = 0;
+  float slew_ = 5, slewCoefficient_ = 0.99999684f;
+  unsigned length_ = 1000;
+  Heads heads_{0, 0};
+  float speed_ = 1;
+};
+
+}  // namespace music
