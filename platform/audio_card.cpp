@@ -1,16 +1,14 @@
-#include <alsa/asoundlib.h>
 #include <rtaudio/RtAudio.h>
 
 #include <algorithm>
 
+#include "platform/alsa_quiet.h"
 #include "platform/audio_backends.h"
 #include "platform/audio_cycle.h"
 #include "platform/host_time.h"
 
 namespace platform {
 namespace {
-
-void ignore(const char*, int, const char*, int, const char*, ...) {}
 
 struct Card {
   unsigned index;  // the library's
@@ -24,7 +22,7 @@ struct Cards {
 
 // PulseAudio is the last choice: its calls come up to 50 ms off.
 Cards findCards() {
-  snd_lib_error_set_handler(ignore);  // "no card" is no error here
+  quietAlsa();
   for (const RtAudio::Api api : {RtAudio::LINUX_ALSA, RtAudio::LINUX_PULSE}) {
     try {
       Cards cards{std::make_unique<RtAudio>(api), {}};

@@ -31,6 +31,7 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
   client.jack_ = jack_client_open(nameForNewClient.c_str(), JackNoStartServer, nullptr);
   if (!client.jack_) return nullptr;
 
+  client.alive_ = true;
   client.rate_ = jack_get_sample_rate(client.jack_);
   if (const auto outputs = client.ports(JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput | JackPortIsPhysical);
       !outputs.empty())
@@ -44,7 +45,6 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
       client.jack_, [](jack_port_id_t, int, void* arg) { ++static_cast<JackClient*>(arg)->portChanges_; }, &client);
   jack_on_shutdown(
       client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->alive_ = false; }, &client);
-  client.alive_ = true;
   if (jack_activate(client.jack_) != 0) return nullptr;
   gClient = fresh;
   return fresh;
@@ -101,7 +101,7 @@ void JackClient::connect(const std::string& source, const std::string& destinati
 std::vector<std::string> JackClient::ports(const char* type, unsigned long flags) {
   std::lock_guard lock(mutex_);
   std::vector<std::string> names;
-  const char** list = jack_ ? jack_get_ports(jack_, nullptr, type, flags) : nullptr;
+  const char** list = jack_ && alive_ ? jack_get_ports(jack_, nullptr, type, flags) : nullptr;
   const std::string own = jack_ ? jack_get_client_name(jack_) + std::string(":") : "";
   for (const char** name = list; name && *name; ++name)
     if (!std::string_view(*name).starts_with(own)) names.emplace_back(*name);

@@ -14,6 +14,9 @@ struct Port {
   std::string name;
   uint32_t address;
   std::vector<std::shared_ptr<MidiQueue>> outputs;  // one for each MidiOut that sends to it
+  void abandon() {
+    for (auto& queue : outputs) queue->abandon();
+  }
 };
 constexpr size_t kQueueBytes = 1 << 20;  // a test may play for minutes before it looks
 }  // namespace
@@ -70,14 +73,20 @@ struct LocalMidi::Ports {
 };
 
 LocalMidi::LocalMidi() : ports_(std::make_unique<Ports>()) {}
-LocalMidi::~LocalMidi() = default;
+LocalMidi::~LocalMidi() {
+  for (Port& port : ports_->ports) port.abandon();
+}
 
 uint32_t LocalMidi::addSource(const std::string& name) { return ports_->add(Kind::source, name); }
 uint32_t LocalMidi::addDestination(const std::string& name) { return ports_->add(Kind::destination, name); }
 
 void LocalMidi::remove(uint32_t address) {
   std::lock_guard lock(ports_->mutex);
-  std::erase_if(ports_->ports, [&](Port& port) { return port.address == address; });
+  const auto gone = [&](Port& port) { return port.address == address; };
+  std::for_each(ports_->ports.begin(), ports_->ports.end(), [&](Port& port) {
+    if (gone(port)) port.abandon();
+  });
+  std::erase_if(ports_->ports, gone);
   ports_->changed = true;
 }
 

@@ -7,7 +7,7 @@ namespace platform {
 MidiQueue::MidiQueue(size_t bytes) : ring_(bytes / 8) { waiting_.reserve(ring_.size() / 4 + 1); }
 
 bool MidiQueue::post(uint64_t dueNs, std::span<const uint8_t> message) noexcept {
-  if (message.empty()) return true;
+  if (message.empty() || abandoned_.load(std::memory_order_relaxed)) return true;
   const size_t words = 3 + (message.size() + 7) / 8, size = ring_.size();
   const size_t head = head_.load(std::memory_order_relaxed);
   size_t at = head % size;

@@ -22,12 +22,15 @@ class MidiQueue {
   bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept;
   void close() noexcept { closed_.store(true, std::memory_order_release); }  // nothing more will be posted
 
+  void abandon() noexcept { abandoned_ = true; }  // nobody will send: take and drop
+  bool closed() const noexcept { return closed_.load(std::memory_order_acquire); }
+
   // Sending thread.
   uint64_t nextDue() noexcept;
   // Hands every message due before `end` to `send(dueNs, message)`. Where that answers false, the message stays.
   template <class Send>
   void sendUntil(uint64_t end, Send&& send) noexcept;
-  bool finished() noexcept { return closed_.load(std::memory_order_acquire) && nextDue() == kNever; }
+  bool finished() noexcept { return closed() && nextDue() == kNever; }
 
  private:
   // A record: its length in words, the due time, the byte count, then the bytes. Length 0: the rest of the ring is
@@ -42,7 +45,7 @@ class MidiQueue {
 
   std::vector<uint64_t> ring_;
   std::atomic<size_t> head_{0}, tail_{0};  // in words, counting on for ever
-  std::atomic<bool> closed_{false};
+  std::atomic<bool> closed_{false}, abandoned_{false};
   size_t gathered_ = 0;
   std::vector<Waiting> waiting_;  // the next one due is the last
 };

@@ -1,0 +1,187 @@
+#include <jack/midiport.h>
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "platform/jack_client.h"
+#include "platform/midi_backends.h"
+#include "platform/midi_fan.h"
+#include "platform/midi_names.h"
+#include "platform/midi_queue.h"
+
+namespace platform {
+namespace {
+
+// One of our ports that listens to one source, so that every message names its source.
+class Source final : public JackPart {
+ public:
+  Source(std::shared_ptr<JackClient> jack, std::shared_ptr<MidiFan> fan, const std::string& name, uint32_t address)
+      : jack_(std::move(jack)), fan_(std::move(fan)), address_(address) {
+    port_ = jack_->addPort("midi in " + std::to_string(address), JACK_DEFAULT_MIDI_TYPE, JackPortIsInput);
+    if (port_) jack_->connect(name, jack_port_name(port_));
+    jack_->parts.add(*this);
+  }
+  ~Source() {
+    jack_->parts.remove(*this);
+    jack_->removePort(port_);
+  }
+
+  void receive(const JackCycle& cycle) noexcept override {
+    if (!port_) return;
+    void* buffer = jack_port_get_buffer(port_, cycle.frames);
+    const unsigned count = jack_midi_get_event_count(buffer);
+    for (unsigned i = 0; i < count; ++i) {
+      jack_midi_event_t event;
+      if (jack_midi_event_get(&event, buffer, i) == 0 && event.size > 0)
+        fan_->deliver(address_, cycle.at(cycle.beginNs, event.time), {event.buffer, event.size});
+    }
+  }
+
+ private:
+  std::shared_ptr<JackClient> jack_;
+  std::shared_ptr<MidiFan> fan_;
+  uint32_t address_;
+  jack_port_t* port_;
+};
+
+class Output final : public JackPart {
+ public:
+  Output(std::shared_ptr<JackClient> jack, const std::string& name, const std::string& destination)
+      : jack_(std::move(jack)), port_(jack_->addPort(name, JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput)) {
+    if (port_ && !destination.empty()) jack_->connect(jack_port_name(port_), destination);
+    jack_->parts.add(*this);
+  }
+  ~Output() {
+    queue->abandon();
+    jack_->parts.remove(*this);
+    jack_->removePort(port_);
+  }
+
+  void send(const JackCycle& cycle) noexcept override {
+    if (!port_) return;
+    void* buffer = jack_port_get_buffer(port_, cycle.frames);
+    jack_midi_clear_buffer(buffer);
+    const size_t room = jack_midi_max_event_size(buffer);
+    queue->sendUntil(cycle.at(cycle.soundsNs, cycle.frames), [&](uint64_t due, std::span<const uint8_t> message) {
+      const uint64_t into = due > cycle.soundsNs ? due - cycle.soundsNs : 0;
+      const auto frame = std::min(unsigned(double(into) * cycle.rate / 1e9 + 0.5), cycle.frames - 1);
+      return jack_midi_event_write(buffer, frame, message.data(), message.size()) == 0 || message.size() > room;
+    });
+    finished = queue->finished();
+  }
+
+  const std::shared_ptr<MidiQueue> queue = std::make_shared<MidiQueue>();
+  std::atomic<bool> finished{false};  // closed, and everything sent
+
+ private:
+  std::shared_ptr<JackClient> jack_;
+  jack_port_t* port_;
+};
+
+class JackMidi final : public MidiSystem {
+ public:
+  explicit JackMidi(std::shared_ptr<JackClient> jack) : jack_(std::move(jack)) { takeSetupChanged(); }
+
+  ~JackMidi() override {
+    // The last notes off are still on their way.
+    for (int tries = 0; tries < 100 && jack_->alive() && anyClosing(); ++tries)
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+
+  std::vector<MidiPortDesc> sources() override {
+    follow();
+    const auto names = jack_->ports(JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput);
+    std::erase_if(sources_, [&](auto& s) { return std::find(names.begin(), names.end(), s.first) == names.end(); });
+    for (const auto& name : names)
+      if (!sources_.contains(name)) sources_.emplace(name, std::make_unique<Source>(jack_, fan_, name, address(name)));
+    return describe(names);
+  }
+
+  std::vector<MidiPortDesc> destinations() override {
+    follow();
+    return describe(jack_->ports(JACK_DEFAULT_MIDI_TYPE, JackPortIsInput));
+  }
+
+  bool takeSetupChanged() noexcept override {
+    follow();
+    std::erase_if(outputs_, [](auto& output) { return output->finished.load(); });
+    const unsigned changes = jack_->alive() ? jack_->portChanges() : ~0u;
+    if (changes == seenChanges_) return false;
+    seenChanges_ = changes;  // ours count too: only another list is a change
+    auto now = jack_->ports(JACK_DEFAULT_MIDI_TYPE, 0);
+    const bool changed = std::exchange(renewed_, false) || now != known_;
+    known_ = std::move(now);
+    return changed;
+  }
+
+  std::unique_ptr<MidiInput> openInput(MidiInput::Receive receive, void* context) override {
+    return fan_->openInput(receive, context);
+  }
+
+  std::unique_ptr<MidiOut> openOutput(uint32_t destination) override {
+    follow();
+    const auto names = jack_->ports(JACK_DEFAULT_MIDI_TYPE, JackPortIsInput);
+    const auto name = std::find_if(names.begin(), names.end(), [&](auto& n) { return address(n) == destination; });
+    return name == names.end() ? nullptr : open("midi out " + std::to_string(destination), *name);
+  }
+
+  std::unique_ptr<MidiOut> publishSource(const std::string& name) override {
+    follow();
+    return open(name, "");
+  }
+
+ private:
+  // After a server's end the audio side may have found a new one.
+  void follow() {
+    if (jack_->alive()) return;
+    sources_.clear();
+    outputs_.clear();
+    const auto fresh = JackClient::current();
+    if (!fresh) return;
+    jack_ = fresh;
+    seenChanges_ = ~0u - 1;
+    renewed_ = true;
+  }
+
+  std::unique_ptr<MidiOut> open(const std::string& name, const std::string& destination) {
+    outputs_.push_back(std::make_unique<Output>(jack_, name, destination));
+    return std::make_unique<QueuedMidiOut>(outputs_.back()->queue);
+  }
+
+  bool anyClosing() const {
+    return std::any_of(outputs_.begin(), outputs_.end(), [](auto& o) { return o->queue->closed() && !o->finished; });
+  }
+
+  uint32_t address(const std::string& name) { return addresses_.emplace(name, addresses_.size() + 1).first->second; }
+
+  std::vector<MidiPortDesc> describe(const std::vector<std::string>& names) {
+    std::vector<RawMidiPort> ports;
+    for (const std::string& name : names) {
+      // Ports of a card are all called "system:midi_capture_3"; their alias tells the device.
+      const std::string alias = name.starts_with("system:") ? jack_->alias(name) : "";
+      const std::string& shown = alias.empty() ? name : alias;
+      const size_t colon = shown.find(':');
+      ports.push_back({alias.empty() ? shown.substr(0, colon) : "", shown.substr(colon + 1), address(name)});
+    }
+    return describeMidiPorts(ports);
+  }
+
+  std::shared_ptr<JackClient> jack_;
+  std::shared_ptr<MidiFan> fan_ = std::make_shared<MidiFan>();
+  std::map<std::string, uint32_t> addresses_;
+  std::map<std::string, std::unique_ptr<Source>> sources_;
+  std::vector<std::unique_ptr<Output>> outputs_;
+  std::vector<std::string> known_;
+  unsigned seenChanges_ = ~0u - 1;
+  bool renewed_ = false;  // every port has to be opened again
+};
+
+}  // namespace
+
+std::unique_ptr<MidiSystem> openJackMidi(const std::string& clientName) {
+  auto jack = JackClient::get(clientName);
+  return jack ? std::make_unique<JackMidi>(std::move(jack)) : nullptr;
+}
+
+}  // namespace platform

@@ -1,0 +1,78 @@
+#pragma once
+#include <fcntl.h>
+#include <jack/jack.h>
+#include <signal.h>
+#include <sys/file.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <thread>
+
+// A JACK server of the test's own, without a sound card. It is the default server of this process while it lives.
+class JackServer {
+ public:
+  explicit JackServer(unsigned frames = 256) {
+    takePlace();
+    setenv("JACK_DEFAULT_SERVER", name_.c_str(), 1);
+    setenv("JACK_NO_AUDIO_RESERVATION", "1", 1);
+    const std::string size = std::to_string(frames);
+    const pid_t parent = getpid();
+    pid_ = fork();
+    if (pid_ == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      if (getppid() != parent) _exit(1);
+      const int silence = open("/dev/null", O_RDWR);
+      for (int fd : {0, 1, 2}) dup2(silence, fd);
+      execlp("jackd", "jackd", "--no-realtime", "--sync", "-n", name_.c_str(), "-d", "dummy", "-r", "48000", "-p",
+             size.c_str(), nullptr);
+      _exit(127);
+    }
+    for (int tries = 0; tries < 200 && !answers(); ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  }
+  ~JackServer() {
+    end(SIGTERM);
+    unsetenv("JACK_DEFAULT_SERVER");
+    close(place_);
+  }
+  JackServer(const JackServer&) = delete;
+
+  void kill() { end(SIGKILL); }  // as a crash
+
+  static bool installed() { return std::system("command -v jackd > /dev/null") == 0; }
+
+ private:
+  // Servers of one user share a table with room for eight: test processes take turns at four places.
+  void takePlace() {
+    for (unsigned place = 0;; place = (place + 1) % 4) {
+      name_ = "test-" + std::to_string(place);
+      const auto file = std::filesystem::temp_directory_path() / ("jack-" + std::to_string(getuid()) + "-" + name_);
+      place_ = open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+      if (flock(place_, LOCK_EX | LOCK_NB) == 0) return;
+      close(place_);
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+  }
+  static bool answers() {
+    jack_set_error_function([](const char*) {});
+    jack_client_t* client = jack_client_open("waiting", JackNoStartServer, nullptr);
+    return client && jack_client_close(client) == 0;
+  }
+  void end(int signal) {
+    if (pid_ <= 0) return;
+    ::kill(pid_, signal);
+    for (int tries = 0; waitpid(pid_, nullptr, WNOHANG) == 0; ++tries) {
+      if (tries == 300) ::kill(pid_, SIGKILL);
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    pid_ = 0;
+  }
+
+  std::string name_;
+  int place_ = -1;
+  pid_t pid_ = 0;
+};
