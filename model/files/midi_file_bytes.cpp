@@ -61,6 +61,18 @@ void MidiTrackBytes::addMessage(double beat, std::span<const uint8_t> midi) {
   if (midi.empty()) return;
   addDelta(beat);
   append(midi);
+  if (midi.size() < 3 || midi[0] >= 0xa0 || midi[1] > 127) return;
+  uint8_t& count = notesOn_[size_t(midi[0] & 15) * 128 + midi[1]];
+  const bool on = midi[0] >= 0x90 && midi[2] > 0;
+  if (on && count < 255) ++count;
+  if (!on && count > 0) --count;
+}
+
+void MidiTrackBytes::addNoteOffs(double beat) {
+  for (size_t i = 0; i < notesOn_.size(); ++i) {
+    const uint8_t noteOff[] = {uint8_t(0x80 | i / 128), uint8_t(i % 128), 64};
+    while (notesOn_[i] > 0) addMessage(beat, noteOff);
+  }
 }
 
 void MidiTrackBytes::addRaw(double beat, std::span<const uint8_t> stream) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -20,6 +21,7 @@ class MidiTrackBytes {
   void addHeader();                                             // header chunk, track chunk with length 0, prologue
   void addMessage(double beat, std::span<const uint8_t> midi);  // channel messages, as a file separates them
   void addRaw(double beat, std::span<const uint8_t> stream);    // any other bytes of a MIDI stream
+  void addNoteOffs(double beat);  // for every note that is still on, by channel, then note
   void addEnd();
 
   uint32_t length() const { return length_; }  // of the whole track so far
@@ -31,6 +33,7 @@ class MidiTrackBytes {
   double ticksPerQuarter_;
   int64_t lastTick_;
   uint32_t length_ = 0;
+  std::array<uint8_t, 16 * 128> notesOn_ = {};  // how often each note was started and not yet ended
 };
 
 // Appends a variable-length quantity: 7 bits a byte, most significant first. Returns its size.

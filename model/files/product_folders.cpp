@@ -1,6 +1,5 @@
-#include "model/files/product_folders.h"
-
 #include "model/files/file_names.h"
+#include "model/files/kalei_file_utils.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/system.h"
@@ -8,79 +7,79 @@
 namespace quarlo_model {
 namespace {
 
-const char* subPathOf(ProductFolder folder) {
-  switch (folder) {
-    case ProductFolder::userProjects:
-      return "/Quarlo/Projects";
-    case ProductFolder::userModules:
-      return "/Quarlo/Modules";
-    case ProductFolder::userStacks:
-      return "/Quarlo/Stacks";
-    case ProductFolder::userAudio:
-      return "/Quarlo/Audio";
-    case ProductFolder::midi:
-      return "/Quarlo/MIDI";
-    case ProductFolder::favorites:
-      return "/Quarlo/Favorites";
-    case ProductFolder::controllerSetups:
-      return "/Quarlo/Controller Setups";
-    case ProductFolder::supportFiles:
-      return "/Quarlo/Support Files";
-    case ProductFolder::autoSaves:
-      return "/Quarlo/Support Files/Auto Save";
-    case ProductFolder::speechSamples:
-      return "/Quarlo/Speech Samples";
-    case ProductFolder::factoryModules:
-      return "/Quarlo/Application Support/Kaleidorum/Modules";
-    case ProductFolder::demoProjects:
-      return "/Quarlo/Application Support/Kaleidorum/DemoProjects";
-    case ProductFolder::factoryStacks:
-      return "/Quarlo/Application Support/Kaleidorum/Stacks";
-    case ProductFolder::factoryAudio:
-      return "/Quarlo/Application Support/Kaleidorum/AudioSamples";
-  }
-  return "";
+constexpr std::string_view kStacks = "/Quarlo/Stacks", kSupportFiles = "/Quarlo/Support Files";
+
+std::string join(std::string folder, std::string_view name) {
+  return folder.empty() ? folder : folder.append("/").append(name);
 }
 
-const char* nameOf(Log log) {
-  switch (log) {
-    case Log::application:
-      return "/KaleidorumLog.txt";
-    case Log::rewireDevice:
-      return "/KaleidorumRWDLog.txt";
-    case Log::plugin:
-      return "/KaleidorumPluginLog.txt";
-  }
-  return "";
+std::string logFile(std::string_view name) {
+  const std::string library = platform::libraryFolder();
+  return library.empty() || !platform::makeFolders(library + "/Logs") ? "" : join(library + "/Logs", name);
 }
 
 }  // namespace
 
-std::string musicPath(const std::string& subPath) {
-  const std::string music = platform::musicFolder();
-  if (music.empty()) return "";
-  platform::makeFolders(music + subPath);  // a failure shows when the file is used, and is reported there
-  return music + subPath;
+std::string KaleiFileUtils::getMusicPath(std::string_view subPath) {
+  std::string path = platform::musicFolder();
+  if (path.empty()) return path;
+  path.append(subPath);
+  platform::makeFolders(path);  // a failure shows when the folder is used, and is reported there
+  return path;
 }
 
-std::string pathOf(ProductFolder folder) { return musicPath(subPathOf(folder)); }
-
-std::string autoSavePathForUntitled() {
-  const std::string folder = pathOf(ProductFolder::autoSaves);
-  if (folder.empty()) return "";
-  return folder + "/Untitled-" + platform::localTime("%d%b%y-%H%M%S") + "-AutoSave.kmp";
+std::string KaleiFileUtils::getPathForQuarloMusicFile(std::string_view folderSubPath, std::string_view fileName) {
+  return join(getMusicPath(folderSubPath), fileName);
 }
 
-std::string exportPathForStack(const std::string& category, const std::string& stackName) {
-  const std::string stacks = subPathOf(ProductFolder::userStacks);
-  const std::string folder = musicPath(category.empty() ? stacks : stacks + "/" + safeFileName(category));
-  return folder.empty() ? "" : folder + "/" + safeFileName(stackName) + ".kstk";
+std::string KaleiFileUtils::getBrowserPathForUserProjects() { return getMusicPath("/Quarlo/Projects"); }
+std::string KaleiFileUtils::getBrowserPathForUserModules() { return getMusicPath("/Quarlo/Modules"); }
+std::string KaleiFileUtils::getBrowserPathForUserStacks() { return getMusicPath(kStacks); }
+std::string KaleiFileUtils::getBrowserPathForUserAudio() { return getMusicPath("/Quarlo/Audio"); }
+std::string KaleiFileUtils::getBrowserPathForMidi() { return getMusicPath("/Quarlo/MIDI"); }
+std::string KaleiFileUtils::getBrowserPathForFavorites() { return getMusicPath("/Quarlo/Favorites"); }
+std::string KaleiFileUtils::getPathnameForControllerSpecs() { return getMusicPath("/Quarlo/Controller Setups"); }
+std::string KaleiFileUtils::getPathnameForSupportFiles() { return getMusicPath(kSupportFiles); }
+std::string KaleiFileUtils::getPathnameForSpeechSamples() { return getMusicPath("/Quarlo/Speech Samples"); }
+
+std::string KaleiFileUtils::getAppSupportPath(std::string_view subPath) {
+  return getMusicPath(std::string("/Quarlo/Application Support/Kaleidorum/").append(subPath));
+}
+std::string KaleiFileUtils::getBrowserPathForFactoryModules() { return getAppSupportPath("Modules"); }
+std::string KaleiFileUtils::getBrowserPathForDemoProjects() { return getAppSupportPath("DemoProjects"); }
+std::string KaleiFileUtils::getBrowserPathForFactoryStacks() { return getAppSupportPath("Stacks"); }
+std::string KaleiFileUtils::getBrowserPathForFactoryAudio() { return getAppSupportPath("AudioSamples"); }
+
+std::string KaleiFileUtils::getPathnameForPatchbaySetup() {
+  return getPathForQuarloMusicFile(kSupportFiles, "MidiDeviceMap.kmo");
+}
+std::string KaleiFileUtils::getPathnameForAuInfoCache() {
+  return getPathForQuarloMusicFile(kSupportFiles, "AuInfoCache.kmo");
 }
 
-std::string pathOf(Log log) {
-  const std::string library = platform::libraryFolder();
-  if (library.empty() || !platform::makeFolders(library + "/Logs")) return "";
-  return library + "/Logs" + nameOf(log);
+std::string KaleiFileUtils::getAutoSavePathForUntitledSession() {
+  return getPathForQuarloMusicFile("/Quarlo/Support Files/Auto Save",
+                                   "Untitled-" + platform::localTime("%d%b%y-%H%M%S") + "-AutoSave.kmp");
 }
+
+std::string KaleiFileUtils::libraryExportPathForStack(std::string_view category, std::string_view stackName) {
+  std::string folder(kStacks);
+  if (!category.empty()) folder = join(folder, safeFileName(std::string(category)));
+  return getPathForQuarloMusicFile(folder, safeFileName(std::string(stackName)) + ".kstk");
+}
+
+void KaleiFileUtils::createKaleidorumAppSupportDirIfNeeded() {
+  const std::string support = platform::applicationSupportFolder();
+  if (!support.empty()) platform::makeFolders(support + "/Quarlo/Kaleidorum");
+}
+
+std::string KaleiFileUtils::getMainLogfileBaseDir() { return logFile("KaleidorumLog.txt"); }
+std::string KaleiFileUtils::getRWDLogfileBaseDir() { return logFile("KaleidorumRWDLog.txt"); }
+std::string KaleiFileUtils::getAULogfileBaseDir() { return logFile("KaleidorumPluginLog.txt"); }
+
+bool KaleiFileUtils::isKalProjectFile(std::string_view path) { return hasExtension(path, "KMP"); }
+bool KaleiFileUtils::isKalStackFile(std::string_view path) { return hasExtension(path, "KSTK"); }
+bool KaleiFileUtils::isKalModuleFile(std::string_view path) { return hasExtension(path, "KMOD"); }
+bool KaleiFileUtils::isMediaFolder(std::string_view path) { return hasExtension(path, "MEDIA"); }
 
 }  // namespace quarlo_model

@@ -101,6 +101,16 @@ TEST(MidiTrackBytes, TimesCountFromTheOriginAndNeverRunBackwards) {
   EXPECT_EQ(t.bytes, hex("8360 903C40  00 903C40  00 903C40  8170 903C40"));
 }
 
+TEST(MidiTrackBytes, NotesStillOnEndWithTheTrack) {
+  MidiTrackBytes t(960);
+  for (const char* message : {"913E40", "903C40", "903C40", "904040", "904000", "803C40"})
+    t.addMessage(0, hex(message));
+  t.bytes.clear();
+  t.addNoteOffs(1);
+  t.addNoteOffs(2);
+  EXPECT_EQ(t.bytes, hex("8740 803C40  00 813E40"));
+}
+
 TEST(MidiTrackBytes, RawBytesBetweenNotesLeaveTheNotesReadable) {
   MidiTrackBytes t(960);
   t.addHeader();

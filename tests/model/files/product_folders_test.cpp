@@ -1,11 +1,10 @@
-#include "model/files/product_folders.h"
-
 #include <gmock/gmock.h>
 
 #include <cstdlib>
 #include <filesystem>
 
 #include "model/files/file_names.h"
+#include "model/files/kalei_file_utils.h"
 
 using namespace quarlo_model;
 namespace fs = std::filesystem;
@@ -37,11 +36,14 @@ class ProductFolders : public testing::Test {
 TEST_F(ProductFolders, AreMadeWhenAskedFor) {
   const std::string music = home + "/Music/Quarlo";
   EXPECT_FALSE(fs::exists(music));
-  EXPECT_EQ(pathOf(ProductFolder::userProjects), music + "/Projects");
+  EXPECT_EQ(KaleiFileUtils::getBrowserPathForUserProjects(), music + "/Projects");
   EXPECT_TRUE(fs::is_directory(music + "/Projects"));
-  EXPECT_EQ(pathOf(ProductFolder::factoryAudio), music + "/Application Support/Kaleidorum/AudioSamples");
+  EXPECT_EQ(KaleiFileUtils::getBrowserPathForFactoryAudio(), music + "/Application Support/Kaleidorum/AudioSamples");
 
-  const std::string log = pathOf(Log::application);
+  EXPECT_EQ(KaleiFileUtils::getPathnameForPatchbaySetup(), music + "/Support Files/MidiDeviceMap.kmo");
+  EXPECT_TRUE(fs::is_empty(music + "/Support Files"));
+
+  const std::string log = KaleiFileUtils::getMainLogfileBaseDir();
   EXPECT_TRUE(log.ends_with("/Logs/KaleidorumLog.txt"));
   EXPECT_TRUE(fs::is_directory(fs::path(log).parent_path()));
   EXPECT_FALSE(fs::exists(log));
@@ -49,15 +51,15 @@ TEST_F(ProductFolders, AreMadeWhenAskedFor) {
 
 TEST_F(ProductFolders, StackNamesStayInTheStacksFolder) {
   const std::string stacks = home + "/Music/Quarlo/Stacks/";
-  EXPECT_EQ(exportPathForStack("", "Lead"), stacks + "Lead.kstk");
+  EXPECT_EQ(KaleiFileUtils::libraryExportPathForStack("", "Lead"), stacks + "Lead.kstk");
   EXPECT_TRUE(fs::is_empty(stacks));
-  EXPECT_EQ(exportPathForStack("Bass", "Bass/Lead"), stacks + "Bass/Bass_Lead.kstk");
-  EXPECT_EQ(exportPathForStack("..", "../../x"), stacks + "_/.._.._x.kstk");
+  EXPECT_EQ(KaleiFileUtils::libraryExportPathForStack("Bass", "Bass/Lead"), stacks + "Bass/Bass_Lead.kstk");
+  EXPECT_EQ(KaleiFileUtils::libraryExportPathForStack("..", "../../x"), stacks + "_/.._.._x.kstk");
   EXPECT_TRUE(fs::is_directory(stacks + "Bass"));
 }
 
 TEST_F(ProductFolders, AutoSavesAreNamedByTheirTime) {
-  const std::string path = autoSavePathForUntitled();
+  const std::string path = KaleiFileUtils::getAutoSavePathForUntitledSession();
   EXPECT_THAT(path,
               testing::MatchesRegex(".*/Support Files/Auto Save/Untitled-[0-9]+[A-Z][a-z]+[0-9]+-[0-9]+-AutoSave.kmp"));
 }

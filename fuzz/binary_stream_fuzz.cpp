@@ -1,0 +1,11 @@
+#include "object_input.h"
+#include "model/base/binary_stream.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  static ObjectInput& input = *new ObjectInput;
+  input.run([&](quarlo_base::MemoryManager* mm) {
+    quarlo_base::BinaryObjectInputStream stream(mm, {data, size});
+    readAllFrom(stream);
+  });
+  return 0;
+}

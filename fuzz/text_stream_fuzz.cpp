@@ -1,0 +1,11 @@
+#include "object_input.h"
+#include "model/base/text_stream.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  static ObjectInput& input = *new ObjectInput;
+  input.run([&](quarlo_base::MemoryManager* mm) {
+    readAllFrom(*quarlo_base::TextFileObjectInputStream::newStreamWithBuffer(
+        mm, std::string(reinterpret_cast<const char*>(data), size)));
+  });
+  return 0;
+}
