@@ -49,7 +49,7 @@ void PushButton::keyDown(const Event& event) {
   if (event.keys == U" ")
     press();
   else
-    Control::keyDown(event);
+    Widget::keyDown(event);
 }
 
 bool PushButton::setFileValue(std::string_view key, std::string_view value) {
@@ -58,7 +58,7 @@ bool PushButton::setFileValue(std::string_view key, std::string_view value) {
   else if (key == "key")
     setKey(value == "return" ? char32_t(Return) : value == "escape" ? char32_t(Escape) : 0);
   else
-    return Control::setFileValue(key, value);
+    return Widget::setFileValue(key, value);
   return true;
 }
 
@@ -112,7 +112,7 @@ void CheckBox::keyDown(const Event& event) {
   if (event.keys == U" ")
     toggle();
   else
-    Control::keyDown(event);
+    Widget::keyDown(event);
 }
 
 bool CheckBox::setFileValue(std::string_view key, std::string_view value) {
@@ -123,7 +123,7 @@ bool CheckBox::setFileValue(std::string_view key, std::string_view value) {
   else if (key == "radio")
     setRadio(value == "yes");
   else
-    return Control::setFileValue(key, value);
+    return Widget::setFileValue(key, value);
   return true;
 }
 

@@ -1,11 +1,11 @@
 #pragma once
-#include "platform/ui/control.h"
+#include "platform/ui/widget.h"
 
 namespace ui {
 
-class PushButton : public Control {
+class PushButton : public Widget {
  public:
-  explicit PushButton(Rect frame = {}, std::string title = {}) : Control(frame), title_(std::move(title)) {}
+  explicit PushButton(Rect frame = {}, std::string title = {}) : Widget(frame), title_(std::move(title)) {}
 
   const std::string& title() const { return title_; }
   void setTitle(std::string);
@@ -29,9 +29,9 @@ class PushButton : public Control {
 };
 
 // A box with a tick, or one of several round ones of which one is on.
-class CheckBox : public Control {
+class CheckBox : public Widget {
  public:
-  explicit CheckBox(Rect frame = {}, std::string title = {}) : Control(frame), title_(std::move(title)) {}
+  explicit CheckBox(Rect frame = {}, std::string title = {}) : Widget(frame), title_(std::move(title)) {}
 
   bool on() const { return on_; }
   void setOn(bool);  // a radio button switches its siblings of the same action off

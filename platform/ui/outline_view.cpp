@@ -157,7 +157,7 @@ void OutlineView::keyDown(const Event& event) {
   else if (key == Return && now >= 0)
     source_->doubleClicked(selected_);
   else
-    Control::keyDown(event);
+    Widget::keyDown(event);
 }
 
 DragOp OutlineView::draggingUpdated(const DragInfo& info) {

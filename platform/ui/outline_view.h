@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/control.h"
+#include "platform/ui/widget.h"
 
 namespace ui {
 
@@ -28,9 +28,9 @@ class OutlineSource {
 };
 
 // A tree of rows, as high as its open rows: put it into a scroll view.
-class OutlineView : public Control {
+class OutlineView : public Widget {
  public:
-  using Control::Control;
+  using Widget::Widget;
 
   void setSource(OutlineSource*);  // not owned; none: empty
   void reload();

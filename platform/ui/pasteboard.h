@@ -6,7 +6,7 @@
 
 namespace ui {
 
-// What a drag or the clipboard carries. Any program may offer any type name: check what you read.
+// What a drag carries. Any program may offer any type name: check what you read.
 struct Pasteboard {
   std::vector<std::pair<std::string, std::string>> data;                // private type, bytes
   std::vector<std::pair<std::string, std::vector<std::string>>> lists;  // private type, a list of texts
@@ -20,8 +20,5 @@ struct Pasteboard {
   // Never empty: null when the type isn't offered or holds nothing. Also answers kFiles.
   const std::vector<std::string>* listFor(std::string_view type) const;
 };
-
-Pasteboard readClipboard();
-void writeClipboard(const Pasteboard&);
 
 }  // namespace ui

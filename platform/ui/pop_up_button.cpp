@@ -63,7 +63,7 @@ void PopUpButton::keyDown(const Event& event) {
   const char32_t key = event.keys.size() == 1 ? event.keys[0] : 0;
   int next = selected_;
   if (key == ' ') return openMenu();
-  if (key != UpArrow && key != DownArrow) return Control::keyDown(event);
+  if (key != UpArrow && key != DownArrow) return Widget::keyDown(event);
   do next += key == UpArrow ? -1 : 1;
   while (next >= 0 && next < int(items_.size()) &&
          (!items_[size_t(next)].enabled || items_[size_t(next)].title == "--"));
@@ -73,7 +73,7 @@ void PopUpButton::keyDown(const Event& event) {
 }
 
 bool PopUpButton::setFileValue(std::string_view key, std::string_view value) {
-  if (key != "items") return Control::setFileValue(key, value);
+  if (key != "items") return Widget::setFileValue(key, value);
   std::vector<std::string> titles;
   for (size_t at = 0; at <= value.size();) {
     const size_t end = std::min(value.find('|', at), value.size());

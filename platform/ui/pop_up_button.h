@@ -1,15 +1,15 @@
 #pragma once
 #include <vector>
 
-#include "platform/ui/control.h"
 #include "platform/ui/menus.h"
+#include "platform/ui/widget.h"
 
 namespace ui {
 
 // Shows the chosen entry of its menu.
-class PopUpButton : public Control {
+class PopUpButton : public Widget {
  public:
-  using Control::Control;
+  using Widget::Widget;
 
   void setItems(std::vector<MenuEntry>);            // selects the first
   void setTitles(const std::vector<std::string>&);  // tags are the places

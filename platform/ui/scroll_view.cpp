@@ -75,9 +75,9 @@ void ScrollView::setDocumentView(Ref<View> view) {
   if (document_ && document_->superview() == clip_.get()) document_->removeFromSuperview();
   document_ = std::move(view);
   clip_->setBoundsOrigin({});
+  above_ = 0;
   if (document_) clip_->addSubview(document_);
   layout();
-  if (document_) scrollTo({0, document_->frame().h});
 }
 
 Rect ScrollView::documentVisibleRect() const {
@@ -92,6 +92,7 @@ void ScrollView::scrollTo(Point at) {
     return wanted > 0 ? std::min(wanted, std::max(0.0, whole - part)) : 0.0;
   };
   const Point origin{all.x + std::round(inside(at.x, all.w, seen.w)), all.y + std::round(inside(at.y, all.h, seen.h))};
+  above_ = std::max(0.0, all.maxY() - origin.y - seen.h);
   if (origin == seen.origin()) return;
   clip_->setBoundsOrigin(origin);
   moved();
@@ -142,13 +143,11 @@ void ScrollView::layout() {
   vertical_->setHidden(!vertical);
   horizontal_->setFrame({0, 0, r.w - right, kBar});
   vertical_->setFrame({r.w - kBar, low, kBar, r.h - low});
-  const double hiddenAbove = all.maxY() - clip_->bounds().maxY();
-  const bool resized = !(clip_->frame() == Rect{0, low, r.w - right, r.h - low});
   clip_->setFrame({0, low, r.w - right, r.h - low});
   if (!document_) return;
-  // What stood at the top stays there when the view changes its height.
+  // What stood at the top stays there when the view or its document changes its height.
   const Rect seen = documentVisibleRect();
-  scrollTo({seen.x, resized ? all.h - std::max(0.0, hiddenAbove) - seen.h : seen.y});
+  scrollTo({seen.x, document_->frame().h - above_ - seen.h});
   moved();
 }
 

@@ -41,6 +41,7 @@ class ScrollView : public View {
   Ref<Scroller> horizontal_, vertical_;
   std::vector<std::pair<std::weak_ptr<Responder>, std::function<void()>>> watchers_;
   Color background_;
+  double above_ = 0;  // of the document, out of sight
   bool drawsBackground_ = false, allowHorizontal_ = true, allowVertical_ = true;
 };
 

@@ -53,7 +53,7 @@ Rect TabView::tabRect(int index) const {
 }
 
 void TabView::setFrame(Rect frame) {
-  Control::setFrame(frame);
+  Widget::setFrame(frame);
   for (const Page& page : pages_) page.view->setFrame(pageArea());
 }
 
@@ -81,7 +81,7 @@ void TabView::mouseDown(const Event& event) {
 }
 
 bool TabView::setFileValue(std::string_view key, std::string_view value) {
-  if (key != "tabs") return Control::setFileValue(key, value);
+  if (key != "tabs") return Widget::setFileValue(key, value);
   setShowsTabs(value != "no");
   return true;
 }

@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/control.h"
+#include "platform/ui/widget.h"
 
 namespace ui {
 
 // One page of several. In an interface file its pages are the views inside, named by their `title`.
-class TabView : public Control {
+class TabView : public Widget {
  public:
-  using Control::Control;
+  using Widget::Widget;
 
   void addPage(std::string title, Ref<View>);
   void removePage(int index);

@@ -8,7 +8,7 @@
 
 namespace ui {
 
-TextControl::TextControl(Rect frame) : Control(frame), font_(theme::font()), color_(theme::kField) {}
+TextControl::TextControl(Rect frame) : Widget(frame), font_(theme::font()), color_(theme::kField) {}
 
 void TextControl::setText(std::string text) {
   if (text == text_) return;
@@ -24,7 +24,7 @@ void TextControl::setEditable(bool editable) {
 }
 
 void TextControl::setEnabled(bool enabled) {
-  Control::setEnabled(enabled);
+  Widget::setEnabled(enabled);
   if (!enabled) giveUpKeyboard();
 }
 
@@ -63,7 +63,7 @@ bool TextControl::becomeFirstResponder() {
   editing_ = true;
   before_ = text_;
   w->surface()->edit(this, nullptr);
-  return Control::becomeFirstResponder();
+  return Widget::becomeFirstResponder();
 }
 
 bool TextControl::resignFirstResponder() {
@@ -74,11 +74,11 @@ bool TextControl::resignFirstResponder() {
       sendAction();
     }
   }
-  return Control::resignFirstResponder();
+  return Widget::resignFirstResponder();
 }
 
 void TextControl::mouseDown(const Event& event) {
-  if (!editing_) return Control::mouseDown(event);
+  if (!editing_) return Widget::mouseDown(event);
   const Point at = convert(event);
   window()->surface()->edit(this, &at);
 }
@@ -120,7 +120,7 @@ bool TextControl::setFileValue(std::string_view key, std::string_view value) {
     setDrawsBackground(value != "yes");
     setEditable(value != "yes");
   } else
-    return Control::setFileValue(key, value);
+    return Widget::setFileValue(key, value);
   return true;
 }
 

@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/control.h"
+#include "platform/ui/widget.h"
 
 namespace ui {
 
 // Text that the user may edit. While it is edited an editor of the platform lies over it.
-class TextControl : public Control {
+class TextControl : public Widget {
  public:
   explicit TextControl(Rect frame = {});
 
@@ -23,6 +23,7 @@ class TextControl : public Control {
   void setDrawsBackground(bool);
   bool drawsBackground() const { return background_; }
   void setBackgroundColor(Color);
+  Color backgroundColor() const { return color_; }
   void selectAll();  // begins editing with all text selected
   virtual bool multiLine() const { return false; }
   Rect textRect() const;  // where the editor lies

@@ -7,7 +7,7 @@
 namespace ui {
 
 // A plain control: tells its owner that the user changed it.
-class Control : public View {
+class Widget : public View {
  public:
   using View::View;
 

@@ -1,4 +1,4 @@
-#include "platform/ui/control.h"
+#include "platform/ui/widget.h"
 
 #include <cstdlib>
 
@@ -6,32 +6,32 @@
 
 namespace ui {
 
-void Control::sendAction() {
+void Widget::sendAction() {
   if (const auto call = action) call();
 }
 
-void Control::setEnabled(bool enabled) {
+void Widget::setEnabled(bool enabled) {
   enabled_ = enabled;
   setNeedsDisplay();
 }
 
-bool Control::becomeFirstResponder() {
+bool Widget::becomeFirstResponder() {
   focused_ = true;
   setNeedsDisplay();
   return true;
 }
 
-bool Control::resignFirstResponder() {
+bool Widget::resignFirstResponder() {
   focused_ = false;
   setNeedsDisplay();
   return true;
 }
 
-void Control::drawFocusRing(Canvas& canvas, Rect r) const {
+void Widget::drawFocusRing(Canvas& canvas, Rect r) const {
   if (focused_) canvas.stroke(Path::roundRect(r.inset(0.5), theme::kRadius), theme::kAccent, 1);
 }
 
-bool Control::setFileValue(std::string_view key, std::string_view value) {
+bool Widget::setFileValue(std::string_view key, std::string_view value) {
   if (key == "tag")
     setTag(std::atoi(std::string(value).c_str()));
   else if (key == "action")

@@ -1,0 +1,112 @@
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+
+#include "platform/ui/app.h"
+#include "platform/ui/color_well.h"
+#include "platform/ui/file_dialogs.h"
+#include "platform/ui/qt/qt_canvas.h"
+#include "platform/ui/qt/qt_surface.h"
+#include "platform/ui/qt/qt_text.h"
+
+namespace ui {
+namespace {
+
+QString filterFor(const std::vector<std::string>& extensions) {
+  QStringList patterns;
+  for (const std::string& extension : extensions) patterns << "*." + toQt(extension);
+  return patterns.isEmpty() ? QString() : "(" + patterns.join(' ') + ")";
+}
+
+// Qt's own dialog, not the desktop's: it looks the same everywhere and takes an accessory view.
+std::vector<std::string> run(QFileDialog& dialog) {
+  const ModalScope scope;
+  dialog.setOption(QFileDialog::DontUseNativeDialog);
+  std::vector<std::string> chosen;
+  if (dialog.exec() == QDialog::Accepted)
+    for (const QString& path : dialog.selectedFiles()) chosen.push_back(path.toStdString());
+  return chosen;
+}
+
+QPointer<QColorDialog> colorPanel;
+
+}  // namespace
+
+std::vector<std::string> openFiles(std::string title, std::vector<std::string> extensions, bool several,
+                                   std::string folder) {
+  QFileDialog dialog(nullptr, toQt(title), toQt(folder), filterFor(extensions));
+  dialog.setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+  return run(dialog);
+}
+
+std::string chooseFolder(std::string title, std::string folder) {
+  QFileDialog dialog(nullptr, toQt(title), toQt(folder));
+  dialog.setFileMode(QFileDialog::Directory);
+  dialog.setOption(QFileDialog::ShowDirsOnly);
+  const auto chosen = run(dialog);
+  return chosen.empty() ? "" : chosen[0];
+}
+
+std::string saveFile(std::string title, std::string name, std::string extension, std::string folder,
+                     Ref<View> accessory) {
+  QFileDialog dialog(nullptr, toQt(title), toQt(folder), filterFor({extension}));
+  dialog.setOption(QFileDialog::DontUseNativeDialog);  // before the layout is touched
+  dialog.setAcceptMode(QFileDialog::AcceptSave);
+  dialog.setDefaultSuffix(toQt(extension));
+  dialog.selectFile(toQt(name));
+  Ref<Window> inside;
+  if (auto* grid = qobject_cast<QGridLayout*>(dialog.layout()); grid && accessory) {
+    const Size size = accessory->frame().size();
+    inside = make<Window>(size);
+    auto surface = std::make_unique<QtSurface>(*inside, QtSurface::Kind::Child, size);
+    surface->widget().setFixedSize(int(size.w), int(size.h));
+    grid->addWidget(&surface->widget(), grid->rowCount(), 0, 1, -1, Qt::AlignHCenter);
+    inside->setSurface(std::move(surface));
+    inside->setContentView(accessory);
+  }
+  const auto chosen = run(dialog);
+  if (inside) inside->setContentView(nullptr);
+  return chosen.empty() ? "" : chosen[0];
+}
+
+int showAlert(std::string title, std::string text, std::vector<std::string> buttons) {
+  const ModalScope scope;
+  QMessageBox box;
+  box.setWindowTitle(toQt(title));
+  box.setText(toQt(title));
+  box.setInformativeText(toQt(text));
+  box.setTextFormat(Qt::PlainText);  // names of files are no markup
+  if (buttons.empty()) buttons = {"OK"};
+  std::vector<QPushButton*> made;
+  for (const std::string& button : buttons) made.push_back(box.addButton(toQt(button), QMessageBox::AcceptRole));
+  box.setDefaultButton(made.front());
+  box.setEscapeButton(made.back());
+  box.exec();
+  for (size_t i = 0; i < made.size(); ++i)
+    if (box.clickedButton() == made[i]) return int(i);
+  return int(made.size()) - 1;
+}
+
+void openColorPanel(Color color, std::function<void(Color)> changed) {
+  if (!colorPanel) {
+    colorPanel = new QColorDialog;
+    colorPanel->setOptions(QColorDialog::DontUseNativeDialog | QColorDialog::NoButtons);
+    colorPanel->setAttribute(Qt::WA_DeleteOnClose);
+  }
+  colorPanel->disconnect(SIGNAL(currentColorChanged(QColor)));
+  colorPanel->setCurrentColor(toQt(color));
+  QObject::connect(colorPanel, &QColorDialog::currentColorChanged, colorPanel, [changed](const QColor& c) {
+    changed({float(c.redF()), float(c.greenF()), float(c.blueF()), float(c.alphaF())});
+  });
+  colorPanel->show();
+  colorPanel->raise();
+}
+
+void closeColorPanel() {
+  if (colorPanel) colorPanel->close();
+}
+
+}  // namespace ui

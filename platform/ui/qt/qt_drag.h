@@ -1,0 +1,27 @@
+#pragma once
+#include <QMimeData>
+#include <QPoint>
+
+#include "platform/ui/view.h"
+
+namespace ui {
+
+class SurfaceWidget;
+
+// Runs until the drop; `corner` is the image's upper left corner in the widget.
+DragOp runDrag(SurfaceWidget&, View& source, Pasteboard, const Image*, QPoint corner, DragOp inside, DragOp outside);
+
+// What hovers over one of our windows: our own drag, with its private data, or files and text from elsewhere.
+class IncomingDrag {
+ public:
+  explicit IncomingDrag(const QMimeData&);
+  DragInfo info(Point inWindow, uint32_t mods) const { return {data_, inWindow, source_, mods}; }
+  DragOp allowed(DragOp wanted) const;
+
+ private:
+  Pasteboard data_;
+  View* source_ = nullptr;
+  bool own_ = false;
+};
+
+}  // namespace ui

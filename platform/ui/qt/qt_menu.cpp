@@ -1,0 +1,63 @@
+#include "platform/ui/qt/qt_menu.h"
+
+#include <QMenu>
+#include <QVariant>
+
+#include "platform/ui/app.h"
+#include "platform/ui/qt/qt_text.h"
+
+namespace ui {
+namespace {
+
+// Calls `made` for each entry that can be chosen.
+void build(QMenu& menu, const std::vector<MenuEntry>& entries, std::vector<int>& path,
+           const std::function<void(QAction&, const MenuEntry&, const std::vector<int>& path)>& made) {
+  for (size_t i = 0; i < entries.size(); ++i) {
+    const MenuEntry& entry = entries[i];
+    if (entry.title == "--") {
+      menu.addSeparator();
+      continue;
+    }
+    const QString title = toQt(entry.title).replace('&', "&&");  // an ampersand would mark a key
+    path.push_back(int(i));
+    if (!entry.sub.empty()) {
+      QMenu& sub = *menu.addMenu(title);
+      sub.setEnabled(entry.enabled);
+      build(sub, entry.sub, path, made);
+    } else {
+      QAction& action = *menu.addAction(title);
+      action.setEnabled(entry.enabled);
+      action.setCheckable(entry.checked);
+      action.setChecked(entry.checked);
+      if (!entry.keys.empty()) action.setShortcut(QKeySequence(toQt(entry.keys)));
+      made(action, entry, path);
+    }
+    path.pop_back();
+  }
+}
+
+}  // namespace
+
+void fillMenu(QMenu& menu, const std::vector<MenuEntry>& entries, const std::function<void(int)>& chosen) {
+  std::vector<int> path;
+  build(menu, entries, path, [&](QAction& action, const MenuEntry& entry, const std::vector<int>&) {
+    QObject::connect(&action, &QAction::triggered, &menu, [chosen, tag = entry.tag] {
+      App::newGesture();
+      chosen(tag);
+      App::inputHandled();
+    });
+  });
+}
+
+std::vector<int> runMenu(const std::vector<MenuEntry>& entries, QPoint at, QWidget* parent) {
+  const ModalScope scope;
+  QMenu menu(parent);
+  std::vector<int> path, chosen;
+  build(menu, entries, path, [&](QAction& action, const MenuEntry&, const std::vector<int>& where) {
+    QObject::connect(&action, &QAction::triggered, &menu, [&chosen, where] { chosen = where; });
+  });
+  menu.exec(at);
+  return chosen;
+}
+
+}  // namespace ui

@@ -1,0 +1,96 @@
+#pragma once
+#include <QElapsedTimer>
+#include <QEventLoop>
+#include <QImage>
+#include <QPointer>
+#include <QWidget>
+
+#include "platform/ui/window.h"
+
+class QMainWindow;
+
+namespace ui {
+
+class FieldEditor;
+
+// The Qt widget that shows a window's view tree: keeps its picture and turns Qt's events into ours.
+class SurfaceWidget : public QWidget {
+ public:
+  SurfaceWidget(Window&, QWidget* parent);
+
+  void needsDisplay();
+  void redraw();  // what has changed, into the picture
+  const QImage& picture() const { return picture_; }
+  void edit(TextControl*, const Point* click);
+  void textReplaced(TextControl&);
+  Point place(QPointF) const;
+  QPoint place(Point) const;
+  Window& window() { return window_; }
+
+ protected:
+  bool event(QEvent*) override;
+  void paintEvent(QPaintEvent*) override;
+  void resizeEvent(QResizeEvent*) override;
+  void mousePressEvent(QMouseEvent*) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override { mousePressEvent(event); }
+  void mouseMoveEvent(QMouseEvent*) override;
+  void mouseReleaseEvent(QMouseEvent*) override;
+  void wheelEvent(QWheelEvent*) override;
+  void keyPressEvent(QKeyEvent*) override;
+  void keyReleaseEvent(QKeyEvent*) override;
+  bool focusNextPrevChild(bool) override { return false; }  // Tab is ours
+  void dragEnterEvent(QDragEnterEvent*) override;
+  void dragMoveEvent(QDragMoveEvent*) override;
+  void dragLeaveEvent(QDragLeaveEvent*) override;
+  void dropEvent(QDropEvent*) override;
+
+ private:
+  Event mouseEvent(QMouseEvent&) const;
+  Window& window_;
+  QImage picture_;
+  QPointer<FieldEditor> editor_;
+  QElapsedTimer sincePress_;
+  QPointF pressedAt_;
+  int clicks_ = 0, pressedButton_ = -1;
+  bool waiting_ = false;
+};
+
+class QtSurface : public Surface {
+ public:
+  enum class Kind { Window, Panel, Child };
+  QtSurface(Window&, Kind, Size);
+  ~QtSurface() override;
+
+  SurfaceWidget& widget() { return *widget_; }
+  void embed(uintptr_t hostWindow);
+
+  void show() override;
+  void hide() override;
+  bool visible() const override;
+  void setTitle(const std::string&) override;
+  void setSize(Size) override;
+  void setMinSize(Size) override;
+  void setResizable(bool) override;
+  Point position() const override;
+  void setPosition(Point) override;
+  void setMenuBar(std::vector<MenuEntry>, std::function<void(int tag)> chosen) override;
+  void setEdited(bool) override;
+  void needsDisplay() override { widget_->needsDisplay(); }
+  void popUpMenu(std::vector<MenuEntry>, Point inWindow, std::function<void(std::vector<int>)> chosen) override;
+  DragOp drag(View& source, Pasteboard, Ref<Image>, Point imageInWindow, DragOp inside, DragOp outside) override;
+  void edit(TextControl* control, const Point* click) override { widget_->edit(control, click); }
+  void textReplaced(TextControl& control) override { widget_->textReplaced(control); }
+  void runModal() override;
+  void endModal() override;
+  Ref<Image> picture() override;
+
+ private:
+  class Frame;
+  Size around() const;  // what the frame adds to the view tree: the menu bar
+  Window& window_;
+  QPointer<QWidget> top_;  // the widget that the desktop sees; a child is its own
+  QPointer<SurfaceWidget> widget_;
+  QEventLoop* modal_ = nullptr;
+};
+
+}  // namespace ui
