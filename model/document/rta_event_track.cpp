@@ -4,7 +4,7 @@
 
 namespace quarlo_model {
 
-RtaEventTrack* RtaEventTrack::newRtaTrack(quarlo_base::MemoryManager* mm, unsigned paramId, int paramIndex) {
+RtaEventTrack* RtaEventTrack::newRtaTrack(MemoryManager* mm, unsigned paramId, int paramIndex) {
   RtaEventTrack* track = make(mm);
   track->paramId_ = paramId;
   track->paramIndex_ = paramIndex;
@@ -12,7 +12,7 @@ RtaEventTrack* RtaEventTrack::newRtaTrack(quarlo_base::MemoryManager* mm, unsign
   return track;
 }
 
-void RtaEventTrack::fields(quarlo_base::Fields& f) {
+void RtaEventTrack::fields(Fields& f) {
   f.segment();
   f.u32(paramId_);
   f.s32(paramIndex_);
@@ -40,7 +40,7 @@ void RtaEventTrack::reset() {
 void RtaEventTrack::rtaRecordParamEvent(double beat, ParamValue value) {
   if (!events_) events_ = ParamValueArray::newArray(mm(), 128);
   const double offset = beat - recStartTime_;
-  if (eventIndex_ + 1 > ParamValueArray::kMaxIndex) return;
+  if (eventIndex_ + 2 > ParamValueArray::kMaxSize) return;
   events_->set(eventIndex_++, ParamValue(float(offset)));
   events_->set(eventIndex_++, value);
   debug("RtaTrack rec param event, paramId: %d atOffsetTime: %f, new idx: %d\n", int(paramId_), offset,

@@ -4,14 +4,14 @@
 namespace quarlo_model {
 
 // The changes of one parameter, recorded while the transport ran, played back in a loop. Lives on the render thread.
-class RtaEventTrack : public quarlo_base::Class<RtaEventTrack, quarlo_base::Object> {
+class RtaEventTrack : public Class<RtaEventTrack, Object> {
  public:
-  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("rtat"), "RtaEventTrack", "RtaTrack"};
+  static constexpr ClassInfo kClass{typeCode("rtat"), "RtaEventTrack", "RtaTrack"};
   enum State : int32_t { kSilent = 0, kRecording = 1, kPlaying = 2 };
 
-  static RtaEventTrack* newRtaTrack(quarlo_base::MemoryManager* mm, unsigned paramId, int paramIndex);
-  void fields(quarlo_base::Fields&) override;
-  quarlo_base::Object* clone() override { return copy(); }
+  static RtaEventTrack* newRtaTrack(MemoryManager* mm, unsigned paramId, int paramIndex);
+  void fields(Fields&) override;
+  Object* clone() override { return copy(); }
 
   unsigned getParamId() const { return paramId_; }
   int getParamIndex() const { return paramIndex_; }
@@ -25,7 +25,7 @@ class RtaEventTrack : public quarlo_base::Class<RtaEventTrack, quarlo_base::Obje
   void setState(int state);
   bool isRecording() const { return state_ == kRecording; }
   float getTrackLength() const { return recEndTime_ > recStartTime_ ? float(recEndTime_ - recStartTime_) : 0; }
-  unsigned getNumberOfEvents() const { return events_ ? events_->size() / 2 : 0; }
+  unsigned getNumberOfEvents() const { return events_ ? unsigned(events_->size() / 2) : 0; }
 
   void clearAllEvents();
   void reset();
@@ -44,7 +44,7 @@ class RtaEventTrack : public quarlo_base::Class<RtaEventTrack, quarlo_base::Obje
   unsigned eventIndex_ = 0;  // recording: the next free entry; playback: the next to play
   int recNumber_ = 0;        // of the engine's recording that made the track
   int32_t state_ = kSilent;
-  quarlo_base::Ref<ParamValueArray> events_;  // by turns: beats since the start, the value
+  Ref<ParamValueArray> events_;  // by turns: beats since the start, the value
 };
 
 }  // namespace quarlo_model

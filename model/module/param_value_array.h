@@ -2,42 +2,37 @@
 #include <vector>
 
 #include "model/base/class.h"
+#include "model/base/namespaces.h"
 
 namespace quarlo_model {
 
-using quarlo_primitive::ParamValue;
-
-// The values of a parameter that has more than one: a step lane, a list of ports, the pairs of a randomisation.
-class ParamValueArray : public quarlo_base::Class<ParamValueArray, quarlo_base::Object> {
+// A growable list of parameter values: the items of an indexed parameter, its port references, what has changed.
+class ParamValueArray : public Class<ParamValueArray, Object> {
  public:
-  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("pva "), "ParamValueArray", "PVA "};
-  static constexpr unsigned kMaxIndex = 1'000'000, kSmallest = 8;
+  static constexpr ClassInfo kClass{typeCode("pva "), "ParamValueArray", "PVA "};
+  static constexpr size_t kMaxSize = 1000001;
 
-  static ParamValueArray* newArray(quarlo_base::MemoryManager* mm, unsigned capacity = kSmallest);
-  void fields(quarlo_base::Fields&) override;
-  quarlo_base::Object* clone() override { return copy(); }
+  static ParamValueArray* newArray(MemoryManager* mm, size_t capacity = 8) {
+    ParamValueArray* array = make(mm);
+    array->items_.reserve(capacity);
+    return array;
+  }
+  void fields(Fields&) override;
+  Object* clone() override { return copy(); }
 
-  unsigned size() const { return count_; }
-  unsigned capacity() const { return unsigned(slots_.size()); }
-  ParamValue get(unsigned index) const { return index < count_ ? slots_[index] : ParamValue(); }
-  void set(unsigned index, ParamValue);  // grows; slots skipped over are 0
-  void add(ParamValue value) { set(count_, value); }
-  void resize(unsigned index);  // makes room for this index; the size stays
-
-  bool contains(ParamValue value) const { return indexOf(value) < count_; }
-  void remove(ParamValue value) { removeItemAt(indexOf(value)); }  // the first that is equal
-  void removeItemAt(unsigned index);
-  void removeAllItems() { count_ = 0; }
-  void clear() { count_ = 0; }
-
-  const ParamValue* begin() const { return slots_.data(); }
-  const ParamValue* end() const { return slots_.data() + count_; }
+  size_t size() const { return items_.size(); }
+  ParamValue get(size_t index) const { return index < items_.size() ? items_[index] : ParamValue(); }
+  void set(size_t index, ParamValue value);  // grows; items skipped over are integer 0
+  void add(ParamValue value) { set(items_.size(), value); }
+  bool contains(ParamValue) const;
+  void remove(ParamValue);  // the first that is equal
+  void removeItemAt(size_t index);
+  void clear() { items_.clear(); }
+  auto begin() const { return items_.begin(); }
+  auto end() const { return items_.end(); }
 
  private:
-  unsigned indexOf(ParamValue) const;  // size() when there is none
-
-  std::vector<ParamValue, quarlo_base::PoolAllocator<ParamValue>> slots_;  // its size is the capacity
-  uint32_t count_ = 0;
+  std::vector<ParamValue, PoolAllocator<ParamValue>> items_;
 };
 
 }  // namespace quarlo_model

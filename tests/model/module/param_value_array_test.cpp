@@ -8,19 +8,16 @@ namespace {
 
 class ParamValueArrays : public DomainFixture {};
 
-TEST_F(ParamValueArrays, GrowByWholeCapacities) {
+TEST_F(ParamValueArrays, GrowToTheIndexThatIsSet) {
   ParamValueArray* array = ParamValueArray::newArray(mm(), 0);
-  EXPECT_EQ(array->capacity(), 8u);
   EXPECT_EQ(array->get(0), ParamValue(0));
   array->set(3, 1);
   EXPECT_EQ(array->size(), 4u);
   EXPECT_EQ(array->get(1), ParamValue(0));
   array->set(20, 5);
-  EXPECT_EQ(array->capacity(), 24u);
   EXPECT_EQ(array->size(), 21u);
   EXPECT_EQ(array->get(3), ParamValue(1));
-  EXPECT_EQ(array->get(5), ParamValue(0.f));
-  array->set(ParamValueArray::kMaxIndex + 1, 5);
+  array->set(ParamValueArray::kMaxSize, 5);
   EXPECT_EQ(array->size(), 21u);
 }
 
