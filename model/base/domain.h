@@ -151,4 +151,15 @@ class DomainScope {
   MemoryManager* const previous_;
 };
 
+// Makes the objects of its length on the system's heap, for records that outlive every domain.
+class HeapScope {
+ public:
+  HeapScope() : previous_(std::exchange(currentMemory, nullptr)) {}
+  ~HeapScope() { currentMemory = previous_; }
+  HeapScope(const HeapScope&) = delete;
+
+ private:
+  MemoryManager* const previous_;
+};
+
 }  // namespace quarlo_base

@@ -16,6 +16,11 @@ class Ref {
   Ref(T* object) : object_(object) {
     if (object_) object_->retain();
   }
+  static Ref adopt(T* object) {  // takes over the caller's reference, that of a kRetained object
+    Ref ref;
+    ref.object_ = object;
+    return ref;
+  }
   Ref(const Ref& other) : Ref(copiedRefsStartEmpty ? nullptr : other.object_) {}
   Ref(Ref&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   ~Ref() {
@@ -33,6 +38,7 @@ class Ref {
     return *this;
   }
 
+  T* detach() { return std::exchange(object_, nullptr); }  // gives the reference away
   T* get() const { return object_; }
   operator T*() const { return object_; }
   T* operator->() const { return object_; }

@@ -1,0 +1,14 @@
+#include "model/module/module.h"
+
+namespace quarlo_model {
+
+String* Module::CreateCustomRefString(MemoryManager* mm, const String* refString, int moduleId) {
+  return String::newFromCString(mm, refString->str() + ":" + std::to_string(moduleId));
+}
+
+String* Module::GetBaseForCustomRefString(const String* refString) {
+  const int colon = refString->lastIndexOf(":");
+  return colon < 0 ? nullptr : refString->substring(0, size_t(colon));
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,51 @@
+#pragma once
+#include "model/base/domain.h"
+#include "model/module/declare.h"
+#include "model/module/standard_module.h"
+
+namespace quarlo_model {
+
+// What each module type gets from its tables. A whole type:
+//
+//   class PitchBender final : public ModuleType<PitchBender> {
+//    public:
+//     static constexpr ModuleDecl kClass{typeCode("bend"), "PitchBender", "PitchBender", "Pitch Bender",
+//     "Qz05_PitchBender"}; static constexpr auto kParams = extend(StandardModule::kParams, {intParam(35, "MIDI
+//     Channel", 0x0, 1, 16, 1),
+//                                                                      portParam(83, "Ctl In 1", 0),
+//                                                                      portParam(188, "MIDI Dest Port", 0)});
+//     static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83}, {"MIDI Out", kMidiPort, kOutputPort,
+//     0, 188}}; void render(RenderContext*) override;
+//   };
+//   inline constexpr unsigned kPbMidiChannelOF = offsetOf(PitchBender::kParams, 35);
+//
+// Fields of its own that belong into files go into fields(), after those of the base. A type whose state must follow a
+// copy overrides copyFrom().
+template <class Self, class Base = StandardModule>
+class ModuleType : public Class<Self, Base> {
+ public:
+  // The type's description, made once for the process and registered under its reference string.
+  static ModuleMeta* createModuleMeta() {
+    const HeapScope heap;
+    ModuleMeta* meta = declareModule(Self::kClass, Self::kParams, Self::kPorts);
+    registerModuleMeta(meta);
+    return meta;
+  }
+
+  // A module with its initial values, as the library holds it. createModuleMeta() came first.
+  static Self* newModule(MemoryManager* mm) {
+    Self* module = Class<Self, Base>::make(mm);
+    module->init();
+    module->initWithMeta(lookupModuleMetaByRef(Self::kClass.refString));
+    return module;
+  }
+
+  Object* clone() override {
+    Self* clone = Class<Self, Base>::make(this->mm());
+    clone->init();
+    clone->copyFrom(this);
+    return clone;
+  }
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,154 @@
+#include "model/module/standard_module.h"
+
+#include "model/base/domain.h"
+
+namespace quarlo_model {
+
+namespace {
+// What stands in for a type that this build doesn't know: no parameters, no ports, and presets kept as they were read.
+const ModuleMeta* blankModuleMeta() {
+  static const ModuleMeta* blank = [] {
+    const HeapScope heap;
+    return declareModule(ModuleDecl{typeCode("blnk"), "Blank", "Unknown", "000 Unknown", "Qz05_Blank"}, {}, {});
+  }();
+  return blank;
+}
+}  // namespace
+
+void StandardModule::initSelf() {
+  presets_ = ArrayList::newArray(mm(), 64);
+  paramDetailMap_ = HashMap::newHashMap(mm());
+  linkedRemotes_ = HashMap::newHashMap(mm());
+}
+
+void StandardModule::initWithMeta(const ModuleMeta* meta) {
+  setSharedModuleMeta(meta);
+  refString_ = static_cast<String*>(meta->getRefString()->clone());
+  name = static_cast<String*>(meta->getModuleTitle()->clone());
+  initPresetData();
+}
+
+void StandardModule::fields(Fields& f) {
+  Module::fields(f);
+  f.segment();
+  Ref<Object> reserved;
+  f.ref(reserved);  // once two presets of initial values
+  f.ref(reserved);
+  f.u32(currPresetNum_);
+  f.ref(presets_);
+  f.as32(presetChanged_);
+  f.ref(reserved);
+  f.ref(refString_);
+  f.ref(paramDetailMap_);
+  f.u32(moduleSize_);
+  f.ref(reserved);  // of composite modules
+  f.ref(reserved);
+  f.s32(moduleError_);
+  f.u32(needsAutoconnect_, 0);
+  f.u32(isAutoRouted_);
+  f.u32(minimized_);
+  f.ref(pathName_);
+  f.ref(customModuleMeta_);
+  for (auto& settings : evolveSettings_) f.ref(settings);
+  for (auto& amount : autoEvolveAmounts_) f.s32(amount);
+  f.u32(autoEvolveEnabled_);
+  f.ref(generatorAlgName_);
+  f.ref(linkedRemotes_);
+  f.own(randomNumberGenerator_);
+}
+
+void StandardModule::subObjects(Fields& f) {
+  Module::subObjects(f);
+  f.ref(presets_);
+  f.ref(refString_);
+  f.ref(paramDetailMap_);
+  f.ref(pathName_);
+  f.ref(customModuleMeta_);
+  for (auto& settings : evolveSettings_) f.ref(settings);
+  f.ref(generatorAlgName_);
+  f.ref(linkedRemotes_);
+}
+
+void StandardModule::wasRead() {
+  if (!presets_) presets_ = ArrayList::newArray(mm(), 64);
+  if (!paramDetailMap_) paramDetailMap_ = HashMap::newHashMap(mm());
+  if (!linkedRemotes_) linkedRemotes_ = HashMap::newHashMap(mm());
+  if (!refString_) refString_ = String::newFromCString(mm(), "");
+
+  const ModuleMeta* meta = lookupModuleMetaByRef(refString_->view());
+  if (const String* base = meta ? nullptr : GetBaseForCustomRefString(refString_))
+    meta = lookupModuleMetaByRef(base->view());
+  if (!meta) warn("StandardModule: no mod meta for ref: %s\n", refString_->getCString());
+  setSharedModuleMeta(meta ? meta : blankModuleMeta());
+
+  prevPresetNum_ = currPresetNum_;
+  currPreset_ = getPreset(currPresetNum_);
+  if (currPreset_) return;
+  warn("StdModule.initFromStream, NULL PRESET -- HAD TO RESET\n");
+  currPresetNum_ = prevPresetNum_ = 0;
+  if (!getPreset(0))
+    presets_->set(0, firstNonNullPreset() ? firstNonNullPreset()->clone() : Preset::newPreset(mm(), getModuleMeta()));
+  currPreset_ = getPreset(0);
+}
+
+void StandardModule::fileWasLoaded() {
+  if (ioConfig) {
+    String* customRef = CreateCustomRefString(mm(), sharedModuleMeta_->getRefString(), int(getModuleId()));
+    if (ModuleMeta* custom = createCustomModuleMeta(ioConfig, customRef)) {
+      customModuleMeta_ = custom;
+      refString_ = customRef;
+    }
+  }
+  for (unsigned n = 0; n < numPresets(); ++n) {
+    if (!getPreset(n)) presets_->set(n, firstNonNullPreset()->clone());
+    getPreset(n)->fileWasLoaded(getModuleMeta());
+  }
+  currPreset_ = getPreset(currPresetNum_);
+}
+
+void StandardModule::setDomain(Domain* domain) {
+  Module::setDomain(domain);
+  engineContext_ = nullptr;  // that of the other side; whoever takes the module in sets its own
+}
+
+void StandardModule::unsetDomain(Domain* domain) {
+  engineContext_ = nullptr;
+  Module::unsetDomain(domain);
+}
+
+void StandardModule::setCustomModuleMeta(ModuleMeta* meta) {
+  const Ref<ModuleMeta> old = customModuleMeta_;  // the presets point to it until now
+  customModuleMeta_ = meta;
+  forEachPreset([this](Preset* preset) { preset->setModuleMeta(getModuleMeta()); });
+}
+
+void StandardModule::copyFrom(Object* object) {
+  const auto* source = static_cast<const StandardModule*>(object);
+  const auto clone = []<class T>(const Ref<T>& o) { return o ? static_cast<T*>(o->clone()) : nullptr; };
+  ioConfig = clone(source->ioConfig);
+  copyTextsFrom(source);
+  sharedModuleMeta_ = source->sharedModuleMeta_;
+  customModuleMeta_ = clone(source->customModuleMeta_);
+  refString_ = clone(source->refString_);
+  presets_ = clone(source->presets_);
+  forEachPreset([this](Preset* preset) { preset->setModuleMeta(getModuleMeta()); });
+  currPresetNum_ = source->currPresetNum_;
+  currPreset_ = getPreset(currPresetNum_);
+  paramDetailMap_ = clone(source->paramDetailMap_);
+  moduleSize_ = source->moduleSize_;
+  moduleError_ = source->moduleError_;
+  needsAutoconnect_ = source->needsAutoconnect_;
+  pathName_ = clone(source->pathName_);
+}
+
+void StandardModule::preProdSetup(EngineContext* context) {
+  engineContext_ = context;
+  if (!randomNumberGenerator_) randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
+}
+
+void StandardModule::initProductionData() {}
+void StandardModule::reinitializeBuffers(EngineContext* context) { setEngineContext(context); }
+void StandardModule::willBeDeleted() { setInRenderLoop(false); }
+void StandardModule::reset() {}
+
+}  // namespace quarlo_model

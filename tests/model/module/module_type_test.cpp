@@ -1,0 +1,92 @@
+#include "model/module/module_type.h"
+
+#include <gtest/gtest.h>
+
+#include "model/base/binary_stream.h"
+#include "model/base/text_stream.h"
+#include "support/domain_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+// A module as a newcomer writes one: a gain with a value for each of four steps.
+class StepGain final : public ModuleType<StepGain> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tsgn"), "StepGain", "StepGain", "Step Gain", "Test_StepGain"};
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {
+                                          floatParam(437, "Volume", kPfAssignable | kPfNotify, 0, 2, 1),
+                                          intParam(21, "Steps", kPfList | kPfRandomize, 0, 10, 5, 4),
+                                          intParam(14, "Current Step", kPfNoPreset, 0, 3, 0),
+                                      });
+  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83},
+                                        {"CV Out", kCvPort, kOutputPort, 0, 254}};
+
+  void paramWasSet(unsigned, int, ParamValue oldValue, ParamValue newValue) override {
+    lastChange = newValue.asFloat() - oldValue.asFloat();
+  }
+  float lastChange = 0;
+};
+constexpr unsigned kSgVolumeOF = offsetOf(StepGain::kParams, 437), kSgStepsOF = offsetOf(StepGain::kParams, 21);
+static_assert(kSgVolumeOF == 1 && kSgStepsOF == 2);
+
+class ModuleTypeTest : public DomainFixture {
+ protected:
+  static void SetUpTestSuite() {
+    const ObjectMeta metas[] = {StepGain::newMeta(), ArrayList::newMeta(),       HashMap::newMeta(),
+                                String::newMeta(),   ParamValueArray::newMeta(), Preset::newMeta()};
+    addObjectMetas(metas);
+    StepGain::createModuleMeta();
+  }
+};
+
+TEST_F(ModuleTypeTest, KeepsValuesInPresets) {
+  StepGain* module = StepGain::newModule(mm());
+  EXPECT_STREQ(module->nameText(), "Step Gain");
+  EXPECT_EQ(module->getModuleMeta()->getRandomizationPairs().size(), 4u);
+  module->setFloatParamById(437, 1.5f);
+  EXPECT_FLOAT_EQ(module->lastChange, 0.5f);
+  module->setIntParamById(21, 2, 9);
+  module->snapshotPreset(1);
+  module->setCurrPreset(1);
+  module->setFloatParamById(437, 0.25f);
+  module->setCurrPreset(0);
+  EXPECT_FLOAT_EQ(module->getFloatParamByOffset(kSgVolumeOF), 1.5f);
+  EXPECT_EQ(module->getIndexedIntParamByOffset(kSgStepsOF, 2), 9);
+  EXPECT_EQ(module->getIndexedIntParamByOffset(kSgStepsOF, 1), 5);
+  module->removeFromDomain();
+}
+
+TEST_F(ModuleTypeTest, GoesThroughBothFormatsAndIsCloned) {
+  Ref<StepGain> module = StepGain::newModule(mm());
+  module->setIntParamById(21, 3, 7);
+  module->setFloatParamById(437, 0.5f);
+  module->snapshotPreset(1);
+  Ref<StepGain> clone = static_cast<StepGain*>(module->clone());
+  EXPECT_EQ(clone->getIntParamById(21, 3), 7);
+  clone->removeFromDomain();
+
+  BinaryObjectOutputStream out;
+  out.writeObject(module);
+  module->removeFromDomain();
+  module = nullptr;
+  const std::vector<uint8_t> bytes(out.bytes().begin(), out.bytes().end());
+
+  BinaryObjectInputStream in(mm(), bytes);
+  in.setBuildNumber(207);
+  in.setDefaultScope(0);
+  Ref<StepGain> read = in.readAllFor<StepGain>();
+  ASSERT_TRUE(read);
+  EXPECT_EQ(in.getError(), 0u);
+  read->fileWasLoaded();
+  EXPECT_EQ(read->getIntParamById(21, 3), 7);
+  EXPECT_EQ(read->numPresets(), 2u);
+
+  BinaryObjectOutputStream again;
+  again.writeObject(read);
+  EXPECT_EQ(std::vector<uint8_t>(again.bytes().begin(), again.bytes().end()), bytes);
+  read->removeFromDomain();
+}
+
+}  // namespace
+}  // namespace quarlo_model
