@@ -183,7 +183,10 @@ void SurfaceWidget::textReplaced(TextControl& control) {
 
 // Drops
 
-void SurfaceWidget::dragEnterEvent(QDragEnterEvent* event) { dragMoveEvent(event); }
+void SurfaceWidget::dragEnterEvent(QDragEnterEvent* event) {
+  dragMoveEvent(event);
+  event->accept();  // without it Qt would tell of no move to a view that takes it
+}
 
 void SurfaceWidget::dragMoveEvent(QDragMoveEvent* event) {
   const IncomingDrag drag(*event->mimeData());
