@@ -9,19 +9,30 @@
 
 namespace ui {
 
-// The views that an interface file describes, with their outlets by name.
+// The views that an interface file describes, with their outlets by name. A line of it is
+//   Class outlet [x,y] [WxH] [key=value ...]
+// Indented lines lie inside; an outlet "-" names nothing; # begins a comment. Places count from the parent's top left
+// corner. `row` and `column` are no views: they only put what is inside them side by side or one below the other.
+// Keys for every view:
+//   fix=lrtb     the edges whose distance to the parent stays; lt unless given
+//   gap=8        of a row or column; 4 unless given
+//   over=yes     may lie over its neighbours
+//   title="..."  of a page, inside a TabView
+// All other keys are the class's own: setFileValue.
 class InterfaceFile {
  public:
   static InterfaceFile load(const std::string& path);
   static InterfaceFile parse(std::string_view text, std::string name);  // the name stands in mistakes
 
   const std::vector<Ref<View>>& views() const { return views_; }          // the top ones
-  const std::vector<std::string>& mistakes() const { return mistakes_; }  // "LfoProto.view:12: unknown class KVNob"
+  const std::vector<std::string>& mistakes() const { return mistakes_; }  // "LfoProto.view:12: unknown class 'KVNob'"
 
   // Always answers a view: for a missing outlet one that is in no window, after logging it once.
   template <class T>
   Ref<T> out(const std::string& outlet) {
-    if (auto found = std::dynamic_pointer_cast<T>(find(outlet))) return found;
+    for (const auto* views : {&outlets_, &stand_ins_})
+      if (const auto found = views->find(outlet); found != views->end())
+        if (auto view = std::dynamic_pointer_cast<T>(found->second)) return view;
     auto made = make<T>();
     missing(outlet, made);
     return made;

@@ -17,7 +17,7 @@ const ViewClass* viewClass(const std::string& name);  // null when unknown
 
 template <class T>
 void addViewClass(const std::string& name, Size size) {
-  addViewClass(name, {[](Rect frame) {
+  addViewClass(name, {[](Rect frame) -> Ref<View> {
                         auto view = ui::make<T>();
                         view->setFrame(frame);
                         return view;
