@@ -125,7 +125,9 @@ void QtCanvas::fill(Rect r, Color color) {
       r.x == std::floor(r.x) && r.y == std::floor(r.y) && r.w == std::floor(r.w) && r.h == std::floor(r.h);
   QRectF area = whole ? snapped(map(r)) : map(r);
   if (!state_.pathClip) area &= state_.clip;  // no need to change the painter's clip
-  if (!area.isEmpty() && prepare(area)) painter_.fillRect(area, toQt(color));
+  if (area.isEmpty() || !prepare(area)) return;
+  if (whole && scale_ == 1) painter_.fillRect(area.toRect(), toQt(color));
+  else painter_.fillRect(area, toQt(color));
 }
 
 void QtCanvas::fill(const Path& path, Color color) {
@@ -162,15 +164,13 @@ void QtCanvas::stroke(const Path& path, Color color, double width, bool roundCap
 void QtCanvas::text(std::string_view text, Point at, const FontAttrs& attrs) {
   if (text.empty()) return;
   const QtFont& font = qtFont(attrs);
-  const QString string = toQt(text);
-  const double ascent = std::ceil(font.metrics.ascent()), descent = std::ceil(font.metrics.descent());
-  QPointF base = map(Point{at.x, at.y + descent});
-  base = {std::round(base.x() * scale_) / scale_, std::round(base.y() * scale_) / scale_};
-  const double width = font.metrics.horizontalAdvance(string);
-  if (!prepare({base.x() - 2, base.y() - ascent, width + 4, ascent + descent})) return;
-  painter_.setFont(font.font);
+  const ShapedText& shaped = font.shaped(text);
+  const double height = font.ascent + font.descent;
+  const QPointF corner = map(Point{at.x, at.y + height});
+  const QPointF onPixels(std::round(corner.x() * scale_) / scale_, std::round(corner.y() * scale_) / scale_);
+  if (!prepare({onPixels.x() - 2, onPixels.y() - 1, shaped.width + 4, height + 2})) return;
   painter_.setPen(toQt(attrs.color));
-  painter_.drawText(base, string);
+  for (const QGlyphRun& run : shaped.runs) painter_.drawGlyphRun(onPixels, run);
 }
 
 void QtCanvas::image(const Image& picture, Rect to, Rect from, double opacity) {
