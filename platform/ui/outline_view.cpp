@@ -26,13 +26,17 @@ void OutlineView::reload() {
 void OutlineView::rebuild() {
   rows_.clear();
   if (source_) addRows(nullptr, 0);
-  const bool kept = std::any_of(rows_.begin(), rows_.end(), [&](const Row& row) { return row.item == selected_; });
-  const bool lost = selected_ && !kept;
-  if (lost) selected_ = nullptr;
+  const OutlineItem before = selected_;
+  const std::string name = before && source_ ? source_->persistentName(before) : "";
+  auto isSame = [&](const Row& row) {
+    return row.item == before || (!name.empty() && source_->persistentName(row.item) == name);
+  };
+  const auto kept = before ? std::find_if(rows_.begin(), rows_.end(), isSame) : rows_.end();
+  selected_ = kept == rows_.end() ? nullptr : kept->item;
   if (ScrollView* scroll = enclosingScrollView()) scroll->whenScrolled(shared_from_this(), [this] { fit(); });
   fit();
   setNeedsDisplay();
-  if (lost) source_->selectionChanged();
+  if (before && !selected_ && source_) source_->selectionChanged();
 }
 
 // At least as large as what shows it, so that few rows stand at the top.

@@ -176,6 +176,11 @@ void TextView::drawRect(Canvas& canvas, Rect) {
   if (background_) drawFocusRing(canvas, r);
 }
 
+void TextView::fitHeight() {
+  const double line = std::ceil(textSize("X", font_).h), margins = bounds().h - textRect().h;
+  setFrameSize({frame().w, margins + line * double(brokenLines(text_, textRect().w, font_).size())});
+}
+
 std::vector<std::string> brokenLines(std::string_view text, double width, const FontAttrs& attrs) {
   std::vector<std::string> lines;
   while (true) {

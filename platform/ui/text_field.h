@@ -71,6 +71,7 @@ class TextView : public TextControl {
  public:
   using TextControl::TextControl;
   bool multiLine() const override { return true; }
+  void fitHeight();  // to all of the text; for one inside a scroll view
   void drawRect(Canvas&, Rect) override;
 };
 

@@ -126,8 +126,10 @@ void QtCanvas::fill(Rect r, Color color) {
   QRectF area = whole ? snapped(map(r)) : map(r);
   if (!state_.pathClip) area &= state_.clip;  // no need to change the painter's clip
   if (area.isEmpty() || !prepare(area)) return;
-  if (whole && scale_ == 1) painter_.fillRect(area.toRect(), toQt(color));
-  else painter_.fillRect(area, toQt(color));
+  if (whole && scale_ == 1)
+    painter_.fillRect(area.toRect(), toQt(color));
+  else
+    painter_.fillRect(area, toQt(color));
 }
 
 void QtCanvas::fill(const Path& path, Color color) {

@@ -1,3 +1,4 @@
+#include <QApplication>
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QGridLayout>
@@ -37,13 +38,13 @@ QPointer<QColorDialog> colorPanel;
 
 std::vector<std::string> openFiles(std::string title, std::vector<std::string> extensions, bool several,
                                    std::string folder) {
-  QFileDialog dialog(nullptr, toQt(title), toQt(folder), filterFor(extensions));
+  QFileDialog dialog(QApplication::activeWindow(), toQt(title), toQt(folder), filterFor(extensions));
   dialog.setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
   return run(dialog);
 }
 
 std::string chooseFolder(std::string title, std::string folder) {
-  QFileDialog dialog(nullptr, toQt(title), toQt(folder));
+  QFileDialog dialog(QApplication::activeWindow(), toQt(title), toQt(folder));
   dialog.setFileMode(QFileDialog::Directory);
   dialog.setOption(QFileDialog::ShowDirsOnly);
   const auto chosen = run(dialog);
@@ -52,7 +53,7 @@ std::string chooseFolder(std::string title, std::string folder) {
 
 std::string saveFile(std::string title, std::string name, std::string extension, std::string folder,
                      Ref<View> accessory) {
-  QFileDialog dialog(nullptr, toQt(title), toQt(folder), filterFor({extension}));
+  QFileDialog dialog(QApplication::activeWindow(), toQt(title), toQt(folder), filterFor({extension}));
   dialog.setOption(QFileDialog::DontUseNativeDialog);  // before the layout is touched
   dialog.setAcceptMode(QFileDialog::AcceptSave);
   dialog.setDefaultSuffix(toQt(extension));
@@ -74,7 +75,7 @@ std::string saveFile(std::string title, std::string name, std::string extension,
 
 int showAlert(std::string title, std::string text, std::vector<std::string> buttons) {
   const ModalScope scope;
-  QMessageBox box;
+  QMessageBox box(QApplication::activeWindow());
   box.setWindowTitle(toQt(title));
   box.setText(toQt(title));
   box.setInformativeText(toQt(text));

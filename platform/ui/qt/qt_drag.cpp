@@ -51,7 +51,7 @@ DragOp runDrag(SurfaceWidget& widget, View& source, Pasteboard data, const Image
 
 IncomingDrag::IncomingDrag(const QMimeData& mime) {
   if (ownDrag && mime.data(kTicketType) == ownDrag->ticket) {
-    own_ = true;
+    welcome_ = ownDrag->inside != DragOp::None;
     data_ = ownDrag->data;
     source_ = ownDrag->source.lock().get();
     return;
@@ -59,10 +59,6 @@ IncomingDrag::IncomingDrag(const QMimeData& mime) {
   for (const QUrl& url : mime.urls())
     if (url.isLocalFile()) data_.files.push_back(url.toLocalFile().toStdString());
   data_.text = mime.text().toStdString();
-}
-
-DragOp IncomingDrag::allowed(DragOp wanted) const {
-  return own_ && ownDrag && ownDrag->inside == DragOp::None ? DragOp::None : wanted;
 }
 
 }  // namespace ui

@@ -16,12 +16,12 @@ class IncomingDrag {
  public:
   explicit IncomingDrag(const QMimeData&);
   DragInfo info(Point inWindow, uint32_t mods) const { return {data_, inWindow, source_, mods}; }
-  DragOp allowed(DragOp wanted) const;
+  bool welcome() const { return welcome_; }  // false: a drag of ours that may only leave the program
 
  private:
   Pasteboard data_;
   View* source_ = nullptr;
-  bool own_ = false;
+  bool welcome_ = true;
 };
 
 }  // namespace ui

@@ -27,6 +27,8 @@ SurfaceWidget::SurfaceWidget(Window& window, QWidget* parent) : QWidget(parent),
   setAcceptDrops(true);
 }
 
+SurfaceWidget::~SurfaceWidget() { delete editor_; }  // it has the keyboard, and gives it back to a whole window
+
 Point SurfaceWidget::place(QPointF p) const { return {p.x(), height() - p.y()}; }
 QPoint SurfaceWidget::place(Point p) const { return {int(std::lround(p.x)), height() - int(std::lround(p.y))}; }
 
@@ -190,7 +192,8 @@ void SurfaceWidget::dragEnterEvent(QDragEnterEvent* event) {
 
 void SurfaceWidget::dragMoveEvent(QDragMoveEvent* event) {
   const IncomingDrag drag(*event->mimeData());
-  const DragOp op = drag.allowed(window_.dragMoved(drag.info(place(event->position()), modsOf(event->modifiers()))));
+  const DragInfo info = drag.info(place(event->position()), modsOf(event->modifiers()));
+  const DragOp op = drag.welcome() ? window_.dragMoved(info) : DragOp::None;
   event->setDropAction(op == DragOp::Link ? Qt::LinkAction : Qt::CopyAction);
   event->setAccepted(op != DragOp::None);
 }
@@ -199,8 +202,8 @@ void SurfaceWidget::dragLeaveEvent(QDragLeaveEvent*) { window_.dragLeft(); }
 
 void SurfaceWidget::dropEvent(QDropEvent* event) {
   const IncomingDrag drag(*event->mimeData());
-  const bool taken = window_.dropped(drag.info(place(event->position()), modsOf(event->modifiers())));
-  event->setAccepted(taken);
+  const DragInfo info = drag.info(place(event->position()), modsOf(event->modifiers()));
+  event->setAccepted(drag.welcome() && window_.dropped(info));
 }
 
 // The window around it
@@ -220,7 +223,7 @@ class QtSurface::Frame : public QMainWindow {
   Window& window_;
 };
 
-QtSurface::QtSurface(Window& window, Kind kind, Size size) : window_(window) {
+QtSurface::QtSurface(Window& window, Kind kind, Size size) : window_(window), floats_(kind == Kind::Panel) {
   if (kind == Kind::Child) {
     top_ = widget_ = new SurfaceWidget(window, nullptr);
   } else {
@@ -242,13 +245,16 @@ QtSurface::~QtSurface() {
 
 void QtSurface::embed(uintptr_t hostWindow) {
   widget_->winId();
-  QWindow* host = QWindow::fromWinId(WId(hostWindow));
-  host->QObject::setParent(widget_);  // goes with it
-  widget_->windowHandle()->setParent(host);
+  host_.reset(QWindow::fromWinId(WId(hostWindow)));
+  widget_->windowHandle()->setParent(host_.get());
   widget_->move(0, 0);
 }
 
 void QtSurface::show() {
+  if (const QWidget* under = QApplication::activeWindow(); under && under != top_ && floats_) {
+    top_->winId();
+    top_->windowHandle()->setTransientParent(under->windowHandle());  // the desktop keeps it in front
+  }
   top_->show();
   top_->raise();
   if (top_->isWindow()) top_->activateWindow();

@@ -4,6 +4,8 @@
 #include <QImage>
 #include <QPointer>
 #include <QWidget>
+#include <QWindow>
+#include <memory>
 
 #include "platform/ui/window.h"
 
@@ -17,6 +19,7 @@ class FieldEditor;
 class SurfaceWidget : public QWidget {
  public:
   SurfaceWidget(Window&, QWidget* parent);
+  ~SurfaceWidget() override;
 
   void needsDisplay();
   void redraw();  // what has changed, into the picture
@@ -88,8 +91,10 @@ class QtSurface : public Surface {
   class Frame;
   Size around() const;  // what the frame adds to the view tree: the menu bar
   Window& window_;
+  const bool floats_;
   QPointer<QWidget> top_;  // the widget that the desktop sees; a child is its own
   QPointer<SurfaceWidget> widget_;
+  std::unique_ptr<QWindow> host_;  // of a child; goes after it
   QEventLoop* modal_ = nullptr;
 };
 
