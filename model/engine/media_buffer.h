@@ -41,7 +41,7 @@ class MediaBuffer : public Class<MediaBuffer, Object> {
   void resetCopy() { writeIndex_ = 0; }
   // Appends from the source's window, `first` on, as much as fits; MIDI events as clones. Answers how many elements.
   virtual unsigned copyFrom(const MediaBuffer& source, const RenderContext&, unsigned first);
-  virtual void addFrom(const MediaBuffer& source);  // CV, clock and audio: sample by sample
+  virtual void addFrom(const MediaBuffer& source);  // the window: values are summed, MIDI events added as clones
   virtual float getFirstFloatValue() const { return portType_ == kCvPort && numActiveElements_ ? cv()[0] : 0; }
 
  protected:
@@ -51,8 +51,8 @@ class MediaBuffer : public Class<MediaBuffer, Object> {
   uint8_t* window_ = nullptr;
 };
 
-// Adds a clone of the event behind those of a slot. (An event of another chain would bring its followers along.)
-void addMidiEvent(quarlo_event::MidiEvent*& slot, quarlo_event::MidiEvent& event);
+// Puts a new event behind those of a slot. One that is in a buffer already belongs there: add its clone.
+void addMidiEvent(quarlo_event::MidiEvent*& slot, quarlo_event::MidiEvent* event);
 
 // Audio: a run of floats for each channel.
 class MediaBufferAudio : public Class<MediaBufferAudio, MediaBuffer> {

@@ -67,6 +67,37 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   bool rtaStopOnBeat_ = false;
 };
 
+// For its life the context stands for the frames from the given ones to the end of the current part.
+class RestOfPart {
+ public:
+  RestOfPart(RenderContext& context, unsigned firstControlFrame, unsigned firstAudioFrame)
+      : context_(context),
+        controlFrames_(context.controlFrames),
+        audioFrames_(context.audioFrames),
+        controlFrameOffset_(context.controlFrameOffset),
+        audioFrameOffset_(context.audioFrameOffset) {
+    const auto move = [](unsigned& frames, unsigned& offset, unsigned first) {
+      const unsigned end = offset + frames;
+      offset = first < end ? first : end;
+      frames = end - offset;
+    };
+    move(context.controlFrames, context.controlFrameOffset, firstControlFrame);
+    move(context.audioFrames, context.audioFrameOffset, firstAudioFrame);
+  }
+  ~RestOfPart() {
+    context_.controlFrames = controlFrames_;
+    context_.audioFrames = audioFrames_;
+    context_.controlFrameOffset = controlFrameOffset_;
+    context_.audioFrameOffset = audioFrameOffset_;
+  }
+  RestOfPart(const RestOfPart&) = delete;
+  bool isEmpty() const { return !context_.controlFrames && !context_.audioFrames; }
+
+ private:
+  RenderContext& context_;
+  const unsigned controlFrames_, audioFrames_, controlFrameOffset_, audioFrameOffset_;
+};
+
 // What a hosted unit may ask of the transport.
 struct MusicalTimeLocation {
   uint32_t framesToNextBeat;

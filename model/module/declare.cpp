@@ -1,5 +1,7 @@
 #include "model/module/declare.h"
 
+#include "model/module/bus_port_meta.h"
+
 namespace quarlo_model {
 
 namespace {
@@ -37,7 +39,7 @@ void declareParam(ModuleMeta* meta, const ParamDecl& decl) {
 }
 
 void declarePort(ModuleMeta* meta, const PortDecl& decl) {
-  PortMeta* port = PortMeta::newPortMeta(currentMemory);
+  PortMeta* port = decl.bus ? BusPortMeta::newBusPortMeta(currentMemory) : PortMeta::newPortMeta(currentMemory);
   port->name = text(decl.name);
   port->portType = decl.type;
   port->portMode = decl.mode;

@@ -48,7 +48,12 @@ struct PortDecl {
   unsigned numChannels = 1;
   unsigned subType = 0;
   unsigned flags = 0;
+  bool bus = false;  // made as a BusPort
 };
+constexpr PortDecl busPort(const char* name, PortType type, PortMode mode, unsigned portId, unsigned paramId,
+                           unsigned flags = 0) {
+  return {name, type, mode, portId, paramId, 1, 0, flags, true};
+}
 
 // A base type's parameters, then a type's own. That order is what makes the offsets of a family the same everywhere.
 template <size_t N, size_t M>

@@ -1,6 +1,12 @@
 #include "model/module/module.h"
 
+#include "model/module/module_stack.h"
+
 namespace quarlo_model {
+
+Patchbay* Module::getPatchbay() const {
+  return getLocalPatchbay() ? getLocalPatchbay() : group_ ? group_->getPatchbay() : nullptr;
+}
 
 String* Module::CreateCustomRefString(MemoryManager* mm, const String* refString, int moduleId) {
   return String::newFromCString(mm, refString->str() + ":" + std::to_string(moduleId));

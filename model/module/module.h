@@ -3,7 +3,7 @@
 
 namespace quarlo_model {
 
-class Group;
+class ModuleStack;
 
 // A module's place in the model: its id, its stack, its patchbay. Everything else that a module does is StandardModule.
 class Module : public Class<Module, KaleiModelObject> {
@@ -21,8 +21,9 @@ class Module : public Class<Module, KaleiModelObject> {
   void init() { Entity::init(-1, kModuleEntity); }
 
   unsigned getModuleId() const { return getEntityId().id; }
-  void setGroup(Group* group) { group_ = group; }
-  Group* getGroup() const { return group_; }  // null outside a stack
+  void setGroup(ModuleStack* group) { group_ = group; }
+  ModuleStack* getGroup() const { return group_; }  // null outside a stack
+  Patchbay* getPatchbay() const override;           // its own, else that of its stack
 
   // A module with buses of its own layout has a description of its own, under the type's reference string, a colon and
   // the module's id.
@@ -33,7 +34,7 @@ class Module : public Class<Module, KaleiModelObject> {
   Ref<Object> ioConfig;  // the bus layout, for types that offer several
 
  private:
-  Group* group_ = nullptr;
+  ModuleStack* group_ = nullptr;
 };
 
 }  // namespace quarlo_model

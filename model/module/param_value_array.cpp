@@ -22,7 +22,10 @@ void ParamValueArray::set(size_t index, ParamValue value) {
   items_[index] = value;
 }
 
-bool ParamValueArray::contains(ParamValue value) const { return std::find(begin(), end(), value) != end(); }
+int ParamValueArray::indexOf(ParamValue value) const {
+  const auto found = std::find(begin(), end(), value);
+  return found == end() ? -1 : int(found - begin());
+}
 
 void ParamValueArray::remove(ParamValue value) { removeItemAt(size_t(std::find(begin(), end(), value) - begin())); }
 

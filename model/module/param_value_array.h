@@ -24,7 +24,8 @@ class ParamValueArray : public Class<ParamValueArray, Object> {
   ParamValue get(size_t index) const { return index < items_.size() ? items_[index] : ParamValue(); }
   void set(size_t index, ParamValue value);  // grows; items skipped over are integer 0
   void add(ParamValue value) { set(items_.size(), value); }
-  bool contains(ParamValue) const;
+  int indexOf(ParamValue) const;  // -1: not there
+  bool contains(ParamValue value) const { return indexOf(value) >= 0; }
   void remove(ParamValue);  // the first that is equal
   void removeItemAt(size_t index);
   void clear() { items_.clear(); }

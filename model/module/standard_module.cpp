@@ -55,6 +55,7 @@ void StandardModule::fields(Fields& f) {
   f.ref(generatorAlgName_);
   f.ref(linkedRemotes_);
   f.own(randomNumberGenerator_);
+  ports_.fields(f);
 }
 
 void StandardModule::subObjects(Fields& f) {
@@ -143,12 +144,23 @@ void StandardModule::copyFrom(Object* object) {
 
 void StandardModule::preProdSetup(EngineContext* context) {
   engineContext_ = context;
+  initPorts(context);
   if (!randomNumberGenerator_) randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
 }
 
 void StandardModule::initProductionData() {}
-void StandardModule::reinitializeBuffers(EngineContext* context) { setEngineContext(context); }
-void StandardModule::willBeDeleted() { setInRenderLoop(false); }
+void StandardModule::reinitializeBuffers(EngineContext* context) {
+  setEngineContext(context);
+  if (Patchbay* own = getLocalPatchbay()) own->reinitializeBuffers(context);
+  ports_.forEach([&](Port& port) { port.reinitializeBuffers(context); });
+}
+
+void StandardModule::willBeDeleted() {
+  clearPortRefsForAllPresets();
+  shutdownConnections();
+  setInRenderLoop(false);
+}
+
 void StandardModule::reset() {}
 
 }  // namespace quarlo_model

@@ -7,6 +7,7 @@
 #include "model/module/module.h"
 #include "model/module/param_change_log.h"
 #include "model/module/preset.h"
+#include "model/port/port_table.h"
 
 namespace quarlo_model {
 
@@ -61,7 +62,9 @@ class StandardModule : public Class<StandardModule, Module> {
   virtual bool isKeyboardControllable() const { return false; }
 
   // Rendering --------------------------------------------------------------------------------------------------------
+  virtual void preRender(RenderContext*);  // before each part of a pass: overrides call the base
   virtual void render(RenderContext*) {}
+  virtual void postRender(RenderContext*);
   virtual void locate(double beat) {}
   virtual void allNotesOff() {}
   virtual void setTimelineMute(bool mute) { timelineMute_ = mute; }
@@ -130,6 +133,69 @@ class StandardModule : public Class<StandardModule, Module> {
     changedParams_.add(id, index, value, refNum);
   }
 
+  // Ports ------------------------------------------------------------------------------------------------------------
+  // They are made from the type's table in preProdSetup(). Buffers begin at the first frame of the part that is
+  // rendered, and hold context->controlFrames values, events or beats, or context->audioFrames samples:
+  //   const float* in = getMediaBuffer(context, kCvPort, kInputPort, 0)->cv();
+  // Null, with an error in the log, only for a port that the table doesn't have.
+  MediaBuffer* getMediaBuffer(RenderContext*, PortType, PortMode, unsigned id) const;
+  MediaBufferAudio* getAudioBuffer(RenderContext* context, PortMode mode, unsigned id) const {
+    return static_cast<MediaBufferAudio*>(getMediaBuffer(context, kAudioPort, mode, id));
+  }
+  Port* getPort(PortType, PortMode, unsigned id) const;
+  Port* getPortByParamId(unsigned paramId) const;
+  bool isPortConnected(PortType, PortMode, unsigned id) const;
+  unsigned getNumPorts(PortType type, PortMode mode) const { return unsigned(ports_.list(type, mode).size()); }
+  bool canUseInputBufferForOutput(unsigned paramId) const;
+  void addPort(Port* port) { ports_.set(port); }
+
+  static void addMidiOutputEvent(MidiEvent** slots, unsigned frame, MidiEvent* event) {
+    addMidiEvent(slots[frame], event);
+  }
+  static void copyMidiInToOut(RenderContext*, MidiEvent* const* in, MidiEvent** out);
+
+  // A value on its way from and to controllers, which know 0 to 1.
+  virtual void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const;
+  float getCCValueForParamValue(unsigned id, unsigned index, ParamValue value) const;
+  float scale0to1ValueToParam(float value, unsigned id, unsigned index) const;
+
+  // Finding partners in the stack. Types connect themselves in autoConnect() with what follows.
+  virtual void autoConnect() {}
+  virtual bool forceAutoconnect() { return false; }
+  void setNeedsAutoconnect(bool needs) { needsAutoconnect_ = needs; }
+  bool getNeedsAutoconnect() const { return needsAutoconnect_; }
+  void setIsAutoRouted(bool is) { isAutoRouted_ = is; }
+  bool getIsAutoRouted() const { return isAutoRouted_; }
+  virtual void updateAutoRoutedFlagOnParamChange(unsigned paramId) { isAutoRouted_ = 0; }  // before the musician's edit
+  // To the nearest port of this kind: an output before this module (mode kOutputPort), or an input after it.
+  Port* autoConnectPort(unsigned paramId, PortType, unsigned subType, PortMode);
+  void autoConnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, PortType, unsigned subType);
+  StandardModule* disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId);     // answers the one after it
+  void autoConnectToPatchbayPort(unsigned paramId, PortType, PortMode, unsigned portId);  // a device or an engine's bus
+  virtual Port* searchForPort(PortType, unsigned subType, PortMode) const;
+  virtual bool isBlockerForPortSearch(PortType, unsigned subType, PortMode) const { return false; }
+  Port* searchForConnectedPort(const Port*, unsigned subType) const;
+
+  // Connections are data: each port has a list of references to the ports at the other ends, in every preset, and each
+  // of those has the reverse in its own. Live connections follow the lists of the current preset.
+  const ParamValueArray* getPortRefList(unsigned paramId) const { return currPreset_->getParamValueArrayById(paramId); }
+  void addPortRefParam(unsigned paramId, PortRef);  // these change all presets
+  void removePortRefParam(unsigned paramId, PortRef);
+  void clearPortRefList(unsigned paramId);
+  void clearPortRefsForAllPresets();
+  bool addPortRefParamForPreset(unsigned paramId, PortRef, unsigned presetNum, bool withReverse);
+  void removePortRefParamForPreset(unsigned paramId, PortRef, unsigned presetNum, bool withReverse);
+  void clearPortRefListForPreset(unsigned paramId, unsigned presetNum);
+  void copyPortParamToAllPresets(unsigned paramId);  // from the current one
+  void copyAllRoutingsToAllPresets();
+  void adjustForPbayPortsRemoval(unsigned paramId);  // one reference stays at most, to the engine's patchbay
+  void updateConnections();                          // while it renders
+  void updateConnections(unsigned paramId);
+  void shutdownConnections();  // the lists stay
+  virtual void connectionsWereChanged(unsigned paramId) {}
+  virtual void portWasConnected(Port* own, Port* other);
+  void printConnections() const;
+
   // Presets ----------------------------------------------------------------------------------------------------------
   Preset* currPreset() const { return currPreset_; }
   unsigned currPresetNum() const { return currPresetNum_; }
@@ -151,6 +217,13 @@ class StandardModule : public Class<StandardModule, Module> {
 
  protected:
   void initSelf() override;
+  void initPorts(const EngineContext*);
+  template <class Visit>
+  void forEachPortRefParam(Visit visit) const {
+    for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
+      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); meta->type == kPortRefListParam)
+        visit(meta->paramId);
+  }
   Preset* firstNonNullPreset() const;
   void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
 
@@ -168,12 +241,15 @@ class StandardModule : public Class<StandardModule, Module> {
 
  private:
   void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }
+  Port* partnerOf(PortRef) const;
+  void portRefsChanged(unsigned paramId, unsigned presetNum);
   template <class F>
   void forEachPreset(F f) const {
     for (const Ref<Object>& preset : *presets_)
       if (preset) f(static_cast<Preset*>(preset.get()));
   }
 
+  PortTable ports_;
   const ModuleMeta* sharedModuleMeta_ = nullptr;  // lives as long as the process
   Ref<ModuleMeta> customModuleMeta_;
   Ref<String> refString_;

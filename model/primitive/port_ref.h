@@ -15,4 +15,9 @@ struct PortRef {
   auto operator<=>(const PortRef&) const = default;
 };
 
+constexpr int16_t kEnginePatchbay = -1, kSessionPatchbay = -2, kPluginPatchbay = -3;  // levels
+
+// False for the empty entries of a list of connections.
+constexpr bool namesPort(const PortRef& ref) { return ref.moduleId != 0 && ref.moduleId != -999; }
+
 }  // namespace quarlo_primitive
