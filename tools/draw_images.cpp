@@ -74,6 +74,20 @@ Draw raised(double radius, double strength = 1) {
   };
 }
 
+// For faces that are tiled upwards: all shading lies in the top and bottom pieces.
+Draw raisedTall(double radius, double strength = 1) {
+  return [=](Canvas& canvas, Size size) {
+    const Rect all{0, 0, size.w, size.h};
+    canvas.save();
+    canvas.clip(Path::roundRect(all, radius));
+    canvas.fill(all, white(0.03 * strength));
+    canvas.gradient({0, size.h - 4, size.w, 3}, white(0), white(0.22 * strength));
+    canvas.gradient({0, 1, size.w, 3}, black(0.24 * strength), black(0));
+    canvas.restore();
+    line(canvas, all, radius, black(0.62 * strength));
+  };
+}
+
 Draw sunken(double radius, Color edge = black(0.6)) {
   return [=](Canvas& canvas, Size size) {
     const Rect all{0, 0, size.w, size.h};
@@ -106,15 +120,15 @@ Draw track() {
 
 void addFaces() {
   cut({"EmbossLeft18", "EmbossCenter18", "EmbossRight18"}, {3, 8, 3}, {18}, raised(2.5));
-  cut({"EmbossVBtnTop19", "EmbossVBtnCenter19", "EmbossVBtnBottom19"}, {19}, {4, 8, 4}, raised(3));
+  cut({"EmbossVBtnTop19", "EmbossVBtnCenter19", "EmbossVBtnBottom19"}, {19}, {4, 8, 4}, raisedTall(3));
   cut({"EmbossVBtnTopLeft", "EmbossVBtnTopMiddle", "EmbossVBtnTopRight", "EmbossVBtnCenterLeft",
        "EmbossVBtnCenterMiddle", "EmbossVBtnCenterRight", "EmbossVBtnBottomLeft", "EmbossVBtnBottomMiddle",
        "EmbossVBtnBottomRight"},
-      {4, 8, 4}, {4, 8, 4}, raised(3, 0.9));
+      {4, 8, 4}, {4, 8, 4}, raisedTall(3, 1.1));
   cut({"EmbossBlockTopLeft", "EmbossBlockTopMiddle", "EmbossBlockTopRight", "EmbossBlockCenterLeft",
        "EmbossBlockCenterMiddle", "EmbossBlockCenterRight", "EmbossBlockBottomLeft", "EmbossBlockBottomMiddle",
        "EmbossBlockBottomRight"},
-      {6, 8, 6}, {6, 8, 6}, raised(5));
+      {6, 8, 6}, {6, 8, 6}, raisedTall(5));
   cut({"InsetBlockLeftTop", "InsetBlockCenterTop", "InsetBlockRightTop", "InsetBlockLeftMiddle",
        "InsetBlockCenterMiddle", "InsetBlockRightMiddle", "InsetBlockLeftBottom", "InsetBlockCenterBottom",
        "InsetBlockRightBottom"},
@@ -124,10 +138,10 @@ void addFaces() {
       {10, 8, 10}, {10, 8, 10}, sunken(8));
   cut({"EmbossCurve10-TopLeft", "EmbossCurve10-Top", "EmbossCurve10-TopRight", "EmbossCurve10-Left", "",
        "EmbossCurve10-Right", "EmbossCurve10-BottomLeft", "EmbossCurve10-Bottom", "EmbossCurve10-BottomRight"},
-      {10, 8, 10}, {10, 8, 10}, raised(9));
+      {10, 8, 10}, {10, 8, 10}, raisedTall(9));
   cut({"PillowEmbossSquare10-TopLeft", "", "PillowEmbossSquare10-TopRight", "", "", "",
        "PillowEmbossSquare10-BottomLeft", "", "PillowEmbossSquare10-BottomRight"},
-      {10, 8, 10}, {10, 8, 10}, raised(1.5));
+      {10, 8, 10}, {10, 8, 10}, raisedTall(1.5));
   cut({"InsetField18-Left", "InsetField18-Center", "InsetField18-Right"}, {3, 8, 3}, {18}, sunken(2.5));
   cut({"InsetField18Lit-Left", "InsetField18Lit-Center", "InsetField18Lit-Right"}, {3, 8, 3}, {18},
       sunken(2.5, kAmber));
@@ -191,7 +205,22 @@ void addKnob(std::string_view name, double width) {
                       const auto circle = [&](double r) { return Path::oval({middle - r, middle - r, 2 * r, 2 * r}); };
                       Path gap;
                       gap.arc({middle, middle}, arc, 235, -55, true);
-                      canvas.stroke(gap, black(0.16), 2 * half + 2, true);
+                      canvas.stroke(gap, black(0.1), 2 * half + 2, true);
+                      for (double edge : {arc - half - 0.5, arc + half + 0.5}) {
+                        Path rim;
+                        rim.arc({middle, middle}, edge, 235, -55, true);
+                        canvas.stroke(rim, black(0.3), 1);
+                      }
+                      if (size.w >= 30)
+                        for (int i = 0; i <= 10; ++i) {  // a scale around it
+                          const double angle = (235 - 29 * i) * 3.14159265358979 / 180, out = i % 5 ? 3.5 : 4.5;
+                          const Point way{std::cos(angle), std::sin(angle)};
+                          const double from = arc + half + 2.5, to = std::min(arc + half + out, middle);
+                          Path tick;
+                          tick.moveTo({middle + way.x * from, middle + way.y * from});
+                          tick.lineTo({middle + way.x * to, middle + way.y * to});
+                          canvas.stroke(tick, white(i % 5 ? 0.3 : 0.5), 1);
+                        }
                       canvas.save();
                       canvas.clip(circle(cap));
                       canvas.gradient({0, middle - cap, size.w, 2 * cap}, Color::white(0.2), Color::white(0.46));

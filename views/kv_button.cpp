@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
 using ui::Canvas;
@@ -93,7 +94,9 @@ void KVButton::drawRect(Canvas& canvas, Rect) {
   drawIconOrImage(canvas);
   if (!_label.empty()) {
     const std::string& text = _intValue || _offLabel.empty() ? _label : _offLabel;
-    drawString(canvas, text, {std::trunc((area.w - textWidth(text)) / 2), _viewStyle == 1 ? 3.0 : 1.0}, _intValue);
+    const FittedText fitted = fitText(text, _fontAttrs, area.w - 4);
+    const ui::Point at{std::trunc((area.w - fitted.width) / 2), _viewStyle == 1 ? 3.0 : 1.0};
+    drawString(canvas, fitted.text, at, fitted.font, _intValue);
   }
   if (inEditMode()) drawResizeControls(canvas);
 }

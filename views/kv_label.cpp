@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
 using ui::Canvas;
@@ -62,11 +63,12 @@ void KVLabel::drawRect(Canvas& canvas, Rect dirty) {
   if (_label.empty()) return;
 
   const ui::FontAttrs& attrs = _fontAttrKey.empty() ? _fontAttrs : namedFont(_fontAttrKey);
-  const double width = ui::textSize(_label, attrs).w, margin = size.h < 15 ? 1 : 2;
+  const double margin = size.h < 15 ? 1 : 2;
+  const auto [text, font, width] = fitText(_label, attrs, size.w - 2);
   ui::Point at{margin, _viewStyle == 1 ? 3 : drawBorder() ? 1 : margin};
   if (_justification == Centred) at.x = (size.w - width) / 2;
   if (_justification == Right) at.x = size.w - 2 - width;
-  _drawShadow ? drawShadowString(canvas, _label, at, attrs) : drawString(canvas, _label, at, attrs);
+  _drawShadow ? drawShadowString(canvas, text, at, font) : drawString(canvas, text, at, font);
 }
 
 void KVLabel::mouseDown(const Event& event) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
 using ui::Canvas;
@@ -97,10 +98,10 @@ void KVMenuButton::drawRect(Canvas& canvas, Rect dirty) {
     return drawIcon(canvas, int(Icon::GearMenu), skinned ? ui::Point{2, 2} : ui::Point{1, 0}, _detail1Color);
   if (const auto item = selectedItem()) {
     const ui::Point at = skinned ? ui::Point{12, 3} : ui::Point{9, 1};
-    if (item->enabled())
-      drawString(canvas, item->title(), at);
-    else
-      canvas.text(item->title(), at, namedFont("DisabledMenuItem"));
+    const bool usable = item->enabled();
+    const FittedText title = fitText(item->title(), usable ? _fontAttrs : namedFont("DisabledMenuItem"),
+                                     bounds().w - at.x - (skinned ? 3 : 1));
+    usable ? drawString(canvas, title.text, at, title.font) : canvas.text(title.text, at, title.font);
   }
   drawIcon(canvas, int(Icon::StdMenu), skinned ? ui::Point{5, 2} : ui::Point{3, 0},
            skinned ? ui::Color::white(1) : _detail1Color);

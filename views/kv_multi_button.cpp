@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
 using ui::Canvas;
@@ -111,7 +112,8 @@ void KVMultiButton::drawItems(Canvas& canvas) {
       drawIcon(canvas, _iconTypes[i], {std::trunc(i * width + width / 2 - 6), 2}, _detail1Color);
       continue;
     }
-    const double free = width - textWidth(_items[i]);
+    const FittedText title = fitText(_items[i], _fontAttrs, width - 2);
+    const double free = width - title.width;
     ui::Point at;
     if (!vertical())
       at = {std::trunc(i * width + 2 + free / 2), skinned ? 3.0 : 1.0};
@@ -119,7 +121,7 @@ void KVMultiButton::drawItems(Canvas& canvas) {
       at = {std::trunc(free / 2) + 1, std::trunc((numItems() - 1 - i) * height + inset())};
     else
       at = {std::trunc(free / 2) + 2, bounds().h + 1 - (i + 1) * height};
-    drawString(canvas, _items[i], at, i == _selectedItem);
+    drawString(canvas, title.text, at, title.font, i == _selectedItem);
   }
 }
 

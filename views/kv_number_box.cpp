@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/ui/window.h"
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 #include "views/note_names.h"
 #include "views/numbers.h"
@@ -122,13 +123,12 @@ void KVNumberBox::drawRect(Canvas& canvas, Rect) {
     drawBorder(canvas, area);
     if (_isResponder) canvas.frame(area, responderColor());
   }
-  const std::string text = valueText();
-  ui::FontAttrs attrs = _fontAttrs;
-  if (pending)
-    attrs.color = ui::Color::white(0);
-  else if (_textColor)
-    attrs.color = *_textColor;
-  canvas.text(text, {area.w - 5 - textWidth(text), double(_valueYOffset)}, attrs);
+  const auto [text, font, width] = fitText(valueText(), _fontAttrs, area.w - 7, false);
+  const ui::Point at{area.w - 5 - width, double(_valueYOffset)};
+  if (!pending) return drawString(canvas, text, at, font);
+  ui::FontAttrs black = font;
+  black.color = ui::Color::white(0);
+  canvas.text(text, at, black);
 }
 
 // Mouse

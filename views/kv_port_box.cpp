@@ -1,5 +1,6 @@
 #include "views/kv_port_box.h"
 
+#include "views/fitted_text.h"
 #include "views/fonts.h"
 #include "views/palette.h"
 
@@ -15,6 +16,7 @@ void KVPortBox::init() {
   menu->addItemWithTitle("Pitch-2, Note Out 3", 1);
   menu->addItemWithTitle("Pitch-3, Fiddlestix", 2);
   _portMenu = ui::make<KVMenuButton>(Rect{34, 3, 100, 15});
+  _portMenu->setViewStyle(0);
   _portMenu->setDelegate(this);
   _portMenu->setKVMenu(std::move(menu));
   addSubview(_portMenu);
@@ -32,7 +34,8 @@ void KVPortBox::drawRect(Canvas& canvas, Rect) {
   if (backgroundColor()) canvas.fill(capsule, *backgroundColor());
   canvas.stroke(capsule, grey);
   canvas.fill(Rect{radius + 3, 3, 15, 15}, ui::Color::hsb(32 / 360.0, 0.23, 0.7));
-  canvas.text("CLK", {radius + 5, 5}, namedFont("SuperExt"));
+  const FittedText mark = fitText("CLK", namedFont("SuperExt"), 13, false);
+  canvas.text(mark.text, {radius + 3 + (15 - mark.width) / 2, 5}, mark.font);
   canvas.fill(Rect{width - 30, 3, 15, 15}, grey);
 }
 

@@ -214,8 +214,9 @@ class KVView : public ui::View, public ViewLog {
   void drawHorizBarrelBorder(ui::Canvas&, ui::Rect);
   void drawTightStripe17Background(ui::Canvas&, ui::Rect);
 
+  // A disabled view's texts are dimmed. Highlighted ones are white on a bright ground: a shadow keeps them legible.
   void drawString(ui::Canvas&, std::string_view, ui::Point, bool highlighted = false);
-  void drawString(ui::Canvas&, std::string_view, ui::Point, const ui::FontAttrs&);
+  void drawString(ui::Canvas&, std::string_view, ui::Point, const ui::FontAttrs&, bool highlighted = false);
   void drawShadowString(ui::Canvas&, std::string_view, ui::Point, const ui::FontAttrs&);
   double textWidth(std::string_view text) const { return ui::textSize(text, _fontAttrs).w; }
 

@@ -70,15 +70,17 @@ namespace {
 
 Picture picture(int index) { return index < 0 ? nullptr : KVViewManager::instance().getImage(index); }
 
-// A row whose caps are 3 pixels wide, the centre stretched between them.
+// A row of two caps, the centre stretched between them.
 void drawCappedRow(Canvas& canvas, Rect area, int left, double opacity) {
   const Picture caps[] = {picture(left), picture(left + 1), picture(left + 2)};
   for (const Picture& cap : caps)
     if (!cap) return;
-  canvas.image(*caps[0], Point{0, 0}, opacity);
-  const double width = area.w - caps[0]->size().w - caps[2]->size().w;
-  if (width > 0) canvas.image(*caps[1], Rect{3, 0, width, caps[1]->size().h}, opacity);
-  canvas.image(*caps[2], Point{area.w - 3, 0}, opacity);
+  const double leftWidth = caps[0]->size().w, rightWidth = caps[2]->size().w;
+  const double height = std::min(area.h, caps[0]->size().h);  // a lower view keeps its top edge
+  canvas.image(*caps[0], Rect{0, 0, leftWidth, height}, opacity);
+  if (area.w > leftWidth + rightWidth)
+    canvas.image(*caps[1], Rect{leftWidth, 0, area.w - leftWidth - rightWidth, height}, opacity);
+  canvas.image(*caps[2], Rect{area.w - rightWidth, 0, rightWidth, height}, opacity);
 }
 
 struct Column {
@@ -159,17 +161,19 @@ void KVView::drawHorizBarrelBorder(Canvas& canvas, Rect area) {
 // Texts
 
 void KVView::drawString(Canvas& canvas, std::string_view text, Point at, bool highlighted) {
-  FontAttrs attrs = _fontAttrs;
-  if (highlighted && _highlightedText)
-    attrs.color = paletteColor("Gray10Clr");
-  else if (_textColor)
-    attrs.color = *_textColor;
-  canvas.text(text, at, attrs);
+  drawString(canvas, text, at, _fontAttrs, highlighted);
 }
 
-void KVView::drawString(Canvas& canvas, std::string_view text, Point at, const FontAttrs& given) {
+void KVView::drawString(Canvas& canvas, std::string_view text, Point at, const FontAttrs& given, bool highlighted) {
   FontAttrs attrs = given;
-  if (_textColor) attrs.color = *_textColor;
+  if (highlighted && _highlightedText && _enabled) {
+    attrs.color = ui::Color::white(0, 0.4);
+    canvas.text(text, {at.x, at.y - 1}, attrs);
+    attrs.color = paletteColor("Gray10Clr");
+  } else if (_textColor) {
+    attrs.color = *_textColor;
+  }
+  if (!_enabled) attrs.color.a *= 0.45f;
   canvas.text(text, at, attrs);
 }
 

@@ -73,6 +73,7 @@ Sheet buttonSheet() {
       sheet.add<KVButton>({30, 18}, state ? "" : name, [&](KVButton& button) {
         button.setViewStyle(0);
         button.setDrawBorder(false);
+        button.setDrawBackground(false);
         button.setOnImageId(find("On"));
         button.setOffImageId(find("Off"));
         button.setDisabledImageId(find("Disabled"));
