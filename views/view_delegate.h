@@ -61,6 +61,7 @@ class ViewDelegate {
   // Questions
   virtual ui::Ref<KVStyleTable> styleTable() { return nullptr; }
   virtual std::string getPasteboardDataForViewWithTag(int tag) { return {}; }  // bytes of the view's own drag type
+  virtual bool canLoadFile(const std::string& path) { return false; }          // dragged over the view
   virtual ui::Ref<ui::Image> dragImageForViewWithTag(int tag) { return nullptr; }
   virtual ui::Point dragPointForView(KVView&) { return {}; }  // where the image starts, in the view
 

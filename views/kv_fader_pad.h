@@ -1,0 +1,34 @@
+#pragma once
+#include "views/kv_gridded_view.h"
+
+// A fader for a target; the bar shows the current value on its way to it. Quantized, it takes that many steps a unit.
+class KVFaderPad : public KVGriddedView {
+ public:
+  explicit KVFaderPad(ui::Rect frame = {});
+
+  void setCurrValueTag(int tag) { _tag = tag; }
+  void setTargValueTag(int tag) { _targTag = tag; }
+  void setQuantizeTag(int tag) { _quantizeTag = tag; }
+  int getNumTags() const override { return 3; }
+  int getTagAtIndex(int index) const override;
+  void setMinValue(float min);
+  void setMaxValue(float max);
+  float minValue() const { return _minValue; }
+  float maxValue() const { return _maxValue; }
+  void setFloatValueForTag(float value, int tag) override;
+  void setIntValueForTag(int value, int tag) override { setFloatValueForTag(float(value), tag); }
+  float currValue() const { return _currValue; }
+  float targValue() const { return _targValue; }
+
+  int styleScope() const override { return 20; }
+  void drawRect(ui::Canvas&, ui::Rect dirty) override;
+  void mouseDown(const ui::Event&) override;
+  void mouseDragged(const ui::Event&) override;
+
+ private:
+  double shareOfValue(float value) const;
+
+  int _targTag = 0, _quantizeTag = 0;
+  bool _quantize = false;
+  float _minValue = 0, _maxValue = 1, _currValue = 0, _targValue = 0;
+};
