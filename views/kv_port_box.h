@@ -16,6 +16,7 @@ class KVPortBox : public KVBox, private ViewDelegate {
   void setPortType(int type) { _portType = type; }
   void setPortMode(int mode) { _portMode = mode; }
 
+  ui::Ref<KVStyleTable> styleTable() override { return KVBox::styleTable(); }  // the menu's too
   bool isOpaque() const override { return false; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
 

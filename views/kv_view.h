@@ -83,7 +83,7 @@ class KVView : public ui::View, public ViewLog {
   bool allowsDragging() const { return _allowDragging; }
   void setAllowsDragging(bool allow) { _allowDragging = allow; }
   const std::string& pasteboardDataType() const { return _pboardDataType; }
-  void setPasteboardDataType(std::string type) { _pboardDataType = std::move(type); }
+  virtual void setPasteboardDataType(std::string type) { _pboardDataType = std::move(type); }
   bool isDragTarget() const { return _isDragTarget; }
   int orientation() const { return _orientation; }
   virtual void setOrientation(int orientation) { _orientation = orientation; }

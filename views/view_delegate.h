@@ -1,8 +1,11 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "model/primitive/entity_id.h"
+#include "platform/ui/color.h"
 #include "platform/ui/geometry.h"
 #include "platform/ui/image.h"
 #include "views/object_value.h"
@@ -10,7 +13,9 @@
 class KVBox;
 class KVLabel;
 class KVListItem;
+class KVListView;
 class KVMenuButton;
+class KVModuleBgView;
 class KVStyleTable;
 class KVView;
 
@@ -64,6 +69,50 @@ class ViewDelegate {
   virtual bool canLoadFile(const std::string& path) { return false; }          // dragged over the view
   virtual ui::Ref<ui::Image> dragImageForViewWithTag(int tag) { return nullptr; }
   virtual ui::Point dragPointForView(KVView&) { return {}; }  // where the image starts, in the view
+
+  // Item pickers. `picker` is the picker's tag, `item` a row from the top.
+  virtual int numItemsForPicker(int picker) { return 0; }
+  virtual std::string labelForItem(int item, int column, int picker) { return {}; }
+  virtual std::optional<ui::Color> colorForItem(int item, int picker) { return {}; }
+  virtual int flagsForItem(int item, int picker) { return 0; }  // 1 loop start, 2 loop end
+  virtual int playCountForItem(int item, int picker) { return 0; }
+  virtual int loopCountForItem(int item, int picker) { return 0; }  // below 0: endless
+  virtual std::string getPasteboardDataForItemForPicker(int item, int picker) { return {}; }
+  virtual void pickerItemChanged(int item, int picker, unsigned modFlags) {}
+  virtual void pickerItemDoubleClicked(int item, int picker, unsigned modFlags) {}
+  virtual void editItem(int item, int picker) {}
+  virtual void pickerFlagsChanged(int loopMode, int item, int picker) {}
+  virtual void pickerPlayCountChanged(int count, int item, int picker) {}
+  virtual void pickerLoopCountChanged(int count, int item, int picker) {}
+  virtual void pickerItemMovedFrom(int from, int to, int picker) {}
+
+  // Tabs
+  virtual std::string getPasteboardDataForItemForTabsButton(int item, int tabs) { return {}; }
+  virtual void groupTabMovedFrom(int from, int to, int tabs, int groupId) {}
+
+  // Lists, by rows or by columns
+  virtual int numRowsForListView(KVListView&) { return 0; }
+  virtual double heightForRow(int row, KVListView&) { return 24; }
+  virtual ui::Ref<KVListItem> listItemForRow(int row, KVListView&) { return nullptr; }
+  virtual int numColumnsForListView(KVListView&) { return 0; }
+  virtual double widthForColumnListView(int column, KVListView&) { return 100; }
+  virtual ui::Ref<KVListItem> listItemForColumn(int column, KVListView&) { return nullptr; }
+  virtual void itemSelectedInListView(int item, KVListView&) {}
+  virtual std::string getPasteboardDataForItemIndexListView(int item, KVListView&) { return {}; }
+  virtual void listViewItemMovedFrom(int from, int to, KVListView&) {}
+
+  // The column of a stack's modules. Drag types: 1 new module, 2 existing module, 3 module file.
+  virtual ui::Rect dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) { return {}; }
+  virtual void insertModuleWithRef(const std::string& moduleRef, int offset, unsigned modFlags) {}
+  virtual void insertModuleWithPath(const std::string& path, const std::string& moduleRef, int offset,
+                                    unsigned modFlags) {}
+  virtual void moveModuleWithEid(quarlo_primitive::entityId module, int offset) {}
+  virtual bool moduleCanLoadPresetFile(const std::string& path, KVModuleBgView&) { return false; }
+  virtual bool moduleCanLoadMidiFile(const std::string& path, KVModuleBgView&) { return false; }
+  virtual void loadPresetFile(const std::string& path, KVModuleBgView&) {}
+  virtual void loadMidiFile(const std::string& path, KVModuleBgView&) {}
+  virtual void moduleBackgroundDrawn(KVModuleBgView&) {}
+  virtual void deselectAllPortViews() {}
 
  private:
   friend class DelegateRef;
