@@ -12,4 +12,5 @@ add_custom_command(
   COMMAND ${CMAKE_COMMAND} -E touch ${RESOURCES}/images.done
   DEPENDS draw_images)
 add_custom_target(resources ALL DEPENDS ${RESOURCES}/images.done)
+file(MAKE_DIRECTORY ${RESOURCES})
 file(CREATE_LINK ${CMAKE_SOURCE_DIR}/resources/views ${RESOURCES}/views SYMBOLIC)
