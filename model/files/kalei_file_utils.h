@@ -11,6 +11,8 @@ class MemoryManager;
 
 namespace quarlo_model {
 
+class Module;
+
 // Where the product keeps its files, and how it knows them. Folders are made when they are asked for; all paths are ""
 // when the user has no Music folder. Any thread that may touch files.
 class KaleiFileUtils {
@@ -58,6 +60,10 @@ class KaleiFileUtils {
   // Null with an error code: 1 empty or above 5 MB, 2 can't be opened.
   static quarlo_base::ArrayList* readMidiFileAsEventList(quarlo_base::MemoryManager*, const std::string& path,
                                                          int& errorCode);
+
+  // The module of a module file, its entities in the given scope; null when there is none. Whoever only looks at it
+  // calls removeFromDomain() afterwards.
+  static Module* readModule(quarlo_base::MemoryManager*, const std::string& path, unsigned scope);
 };
 
 }  // namespace quarlo_model
