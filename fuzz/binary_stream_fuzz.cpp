@@ -1,8 +1,8 @@
-#include "object_input.h"
 #include "model/base/binary_stream.h"
+#include "object_input.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static ObjectInput& input = *new ObjectInput;
+  static ObjectInput input;
   input.run([&](quarlo_base::MemoryManager* mm) {
     quarlo_base::BinaryObjectInputStream stream(mm, {data, size});
     readAllFrom(stream);

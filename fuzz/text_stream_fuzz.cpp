@@ -1,8 +1,8 @@
-#include "object_input.h"
 #include "model/base/text_stream.h"
+#include "object_input.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static ObjectInput& input = *new ObjectInput;
+  static ObjectInput input;
   input.run([&](quarlo_base::MemoryManager* mm) {
     readAllFrom(*quarlo_base::TextFileObjectInputStream::newStreamWithBuffer(
         mm, std::string(reinterpret_cast<const char*>(data), size)));

@@ -82,6 +82,7 @@ void StandardModule::wasRead() {
   if (!meta) warn("StandardModule: no mod meta for ref: %s\n", refString_->getCString());
   setSharedModuleMeta(meta ? meta : blankModuleMeta());
 
+  for (unsigned n = 0; n < numPresets(); ++n) presets_->set(n, getPreset(n));  // a damaged file may list anything
   prevPresetNum_ = currPresetNum_;
   currPreset_ = getPreset(currPresetNum_);
   if (currPreset_) return;
