@@ -1,3 +1,4 @@
+#include "model/base/log.h"
 #include "model/files/file_names.h"
 #include "model/files/kalei_file_utils.h"
 #include "platform/files.h"
@@ -24,7 +25,10 @@ std::string KaleiFileUtils::getMusicPath(std::string_view subPath) {
   std::string path = platform::musicFolder();
   if (path.empty()) return path;
   path.append(subPath);
-  platform::makeFolders(path);  // a failure shows when the folder is used, and is reported there
+  if (!platform::factsOf(path).exists) {
+    quarlo_base::print("KaleiFileUtils, create path: %s\n", path.c_str());
+    platform::makeFolders(path);  // a failure shows when the folder is used, and is reported there
+  }
   return path;
 }
 
