@@ -21,7 +21,8 @@ class GlidingDelay {
   unsigned getLength() const { return length_; }
   float readSpeed() const { return speed_; }
 
-  void reset(unsigned lineFrames);  // places the heads at once
+  // Places the heads at once. The frames before the write head, `length` of them, are heard next.
+  void reset(unsigned lineFrames);
 
   // As many channels as all three have. `in` may be `out`.
   void render(std::span<const float* const> in, std::span<float* const> out, std::span<float* const> line,
@@ -30,19 +31,20 @@ class GlidingDelay {
   void renderCv(const float* in, float* out, float* line, unsigned lineFrames, size_t frames);
 
  private:
-  struct Heads {
-    float read;
-    unsigned write;
-  };
   template <bool IsAudio>
-  Heads renderChannel(const float* in, float* out, float* line, unsigned lineFrames, size_t frames);
-  float audioStep(float tooLong);
-  static float cvStep(float tooLong);
+  void run(std::span<const float* const> in, std::span<float* const> out, std::span<float* const> line,
+           unsigned lineFrames, size_t frames);
+  template <bool IsAudio>
+  void runSteady(const float* in, float* out, float* line, size_t frames) const;
+  template <bool IsAudio>
+  float toWrite(float input, float delayed) const;
+  float audioStep(bool tooLong);
 
   float mix_ = 1, inputLevel_ = 1, feedback_ = 0;
   float slew_ = 5, slewCoefficient_ = 0.99999684f;
   unsigned length_ = 1000;
-  Heads heads_{0, 0};
+  double read_ = 0;  // one pair of heads for all channels; a float could not creep at the far end of a long line
+  unsigned write_ = 0;
   float speed_ = 1;
 };
 

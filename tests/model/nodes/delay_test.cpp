@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "model/nodes/gliding_delay.h"
@@ -96,6 +98,79 @@ TEST(GlidingDelay, FeedbackIsSaturated) {
   delay.render(channels, channels, lines, 4, 9);
   EXPECT_EQ(signal[4], 1);
   EXPECT_NEAR(signal[8], 1 - 1 / 6.0, 1e-5);
+}
+
+TEST(GlidingDelay, ChannelsGlideTogetherAndWithoutClicks) {
+  GlidingDelay delay;
+  delay.setLength(9000);
+  delay.reset(48000);
+  std::vector<float> lines[2] = {std::vector<float>(48000), std::vector<float>(48000)}, signals[2];
+  float* line[] = {lines[0].data(), lines[1].data()};
+  float last = 0, steepest = 0;
+  for (int block = 0; block < 1500; ++block) {
+    if (block == 300) delay.setLength(4000);
+    if (block == 900) delay.setLength(20000);
+    for (auto& s : signals) {
+      s.resize(64);
+      for (int i = 0; i < 64; ++i)
+        s[i] = 0.5f * std::sin(float(2 * M_PI * 441 / 48000) * float((block * 64 + i) % 48000));
+    }
+    float* channels[] = {signals[0].data(), signals[1].data()};
+    delay.render(channels, channels, line, 48000, 64);
+    ASSERT_EQ(signals[0], signals[1]) << block;
+    for (float x : signals[0]) {
+      if (block > 200) steepest = std::max(steepest, std::fabs(x - last));
+      last = x;
+    }
+  }
+  EXPECT_LT(steepest, 0.0578f);  // of the tone at double speed
+}
+
+TEST(GlidingDelay, FullFeedbackOfALoudSignalDiesAway) {
+  GlidingDelay delay;
+  delay.setLength(100);
+  delay.reset(100);
+  delay.setFeedback(1);
+  std::vector<float> line(100), signal(100, 3.f);
+  float* channels[] = {signal.data()};
+  float* lines[] = {line.data()};
+  for (int i = 0; i < 100; ++i) {
+    std::fill(signal.begin(), signal.end(), 3.f);
+    delay.render(channels, channels, lines, 100, 100);
+  }
+  for (int i = 0; i < 2000; ++i) {
+    std::fill(signal.begin(), signal.end(), 0.f);
+    delay.render(channels, channels, lines, 100, 100);
+  }
+  EXPECT_LT(std::fabs(signal[50]), 0.05f);
+}
+
+TEST(GlidingDelay, ComesToRestExactlyAtAnyLength) {
+  constexpr unsigned kLine = 240000;
+  std::vector<float> line(kLine), signal(4096);
+  float* channels[] = {signal.data()};
+  float* lines[] = {line.data()};
+  GlidingDelay delay;
+  delay.setSlew(0);
+  delay.reset(kLine);
+  unsigned seed = 1;
+  for (int i = 0; i < 20; ++i) {
+    const unsigned length = (seed = seed * 1103515245 + 12345) % kLine;
+    delay.setLength(length);
+    for (int block = 0; block < 100; ++block) delay.render(channels, channels, lines, kLine, 4096);
+    std::fill(signal.begin(), signal.end(), 0.f);
+    std::fill(line.begin(), line.end(), 0.f);
+    signal[0] = 1;
+    unsigned arrived = 0;
+    for (unsigned at = 0; !arrived && at < 2 * kLine; at += 4096) {
+      delay.render(channels, channels, lines, kLine, 4096);
+      for (unsigned k = 0; k < 4096; ++k) {
+        if (signal[k] == 1) arrived = at + k;
+      }
+      std::fill(signal.begin(), signal.end(), 0.f);
+    }
+    EXPECT_EQ(arrived, length);
+  }
 }
 
 TEST(GlidingDelay, StaysInTheLineWhateverItsLength) {
