@@ -18,6 +18,10 @@ ModuleMeta* declareModule(const ModuleDecl& decl, std::span<const ParamDecl> par
   meta->refString = text(decl.refString);
   meta->interfaceBuilderFilename = text((uiName + "Proto").c_str());
   meta->controllerClassName = text(("KC" + uiName + "Ctlr").c_str());
+  if (decl.routingUiName) {
+    meta->routingIBFilename = text((std::string(decl.routingUiName) + "Proto").c_str());
+    meta->routingCtlrClassName = text(("KC" + std::string(decl.routingUiName) + "Ctlr").c_str());
+  }
   for (const ParamDecl& param : params) declareParam(meta, param);
   for (const PortDecl& port : ports) declarePort(meta, port);
   meta->setupParamMetaMap();

@@ -13,6 +13,7 @@ struct ModuleDecl : ClassInfo {
   const char* refString;  // the type in files; never changes
   const char* uiName =
       nullptr;  // "PitchBender": its panel is PitchBenderProto, its editor KCPitchBenderCtlr; null: the class's name
+  const char* routingUiName = nullptr;  // the same for a second panel
 };
 
 struct ParamDecl {

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/document/clip.h"
 #include "model/module/standard_module.h"
 
 namespace quarlo_model {
@@ -23,6 +24,20 @@ class ModuleStack : public KaleiModelObject {
 
   virtual unsigned getType() const { return kStandardStack; }
   bool getIsSoloExempt() const { return getType() >= kAuxStack; }
+  virtual int getIndexInSession() const { return -1; }  // 0: the clock's stack; -1: in no session
+  virtual unsigned getNumAuxStacks() const { return 0; }
+  virtual const double* getSessionStandardClockData(RenderContext*) const { return nullptr; }  // beats of this part
+
+  // For the stack's input and output.
+  virtual int getArrangeMode() const { return 0; }
+  virtual void setArrangeMode(int) {}
+  virtual void arrangeModeChanged(int) {}                  // by its parameter
+  virtual void notifyGroupMixParamChanged(unsigned id) {}  // of the output: volume, pan, mute, sends
+  virtual void updateSoloStatus() {}
+  virtual MidiClip* swapMidiClip(MidiClip* recorded) {
+    return nullptr;
+  }                                                                 // of a preset's pass; answers the next to fill
+  virtual MidiClip* extractMidiClipForPreset() { return nullptr; }  // a clone of the current preset's
 
  private:
   template <class Ask>

@@ -169,9 +169,8 @@ bool Port::canUseBufferForProcessing() const {
 void Port::preRender(RenderContext* context) {
   doneControlFrames_ = context->controlFrameOffset;
   doneAudioFrames_ = context->audioFrameOffset;
-  if (meta_->portType != kMidiPort || isInput()) return;
   buffer_->adjustBuffers(*context);
-  buffer_->zeroBufferData();
+  if (meta_->portType == kMidiPort && !isInput()) buffer_->zeroBufferData();
 }
 
 void Port::postRender(RenderContext* context) {

@@ -10,6 +10,12 @@ class TestStack : public quarlo_base::Class<TestStack, quarlo_model::ModuleStack
   const quarlo_base::ArrayList* getModuleList() const override { return modules; }
   void handleMidiEvent(quarlo_event::MidiEvent*) override { ++midiEventsSeen; }
 
+  quarlo_model::MidiClip* swapMidiClip(quarlo_model::MidiClip* clip) override {
+    recorded = clip;
+    return nullptr;
+  }
+
+  quarlo_base::Ref<quarlo_model::MidiClip> recorded;
   quarlo_base::Ref<quarlo_base::ArrayList> modules;
   int midiEventsSeen = 0;
 };
