@@ -1,0 +1,48 @@
+#include "model/nodes/vca_node.h"
+
+#include <algorithm>
+
+#include "model/music/gain.h"
+#include "platform/vector.h"
+
+namespace quarlo_node {
+
+VcaNode* VcaNode::newVcaNode(MemoryManager* mm, NodeGraph* graph, Node* audioInput, Node* cvLevel) {
+  VcaNode* node = make(mm);
+  node->init(graph);
+  node->audioInput_ = audioInput;
+  node->cvLevel_ = cvLevel;
+  return node;
+}
+
+void VcaNode::offlineSetup(EngineContext* context) {
+  Node::offlineSetup(context);
+  scratch_ = newCvBuffer(context);
+}
+
+void VcaNode::reinitializeBuffers(EngineContext* context) {
+  Node::reinitializeBuffers(context);
+  scratch_ = newCvBuffer(context);
+}
+
+void VcaNode::setVolumeInMM(float mm) {
+  volume_ = mm;
+  volumeRatio_ = music::faderMMToRatio(mm);
+}
+
+MediaBuffer* VcaNode::render(RenderContext* context, MediaBuffer* offer) {
+  MediaBufferAudio* in = renderOptionalAudio(audioInput_, context, offer);
+  const float* cv = renderOptionalCv(cvLevel_, context, scratch_);
+  MediaBufferAudio* out = asAudio(offer);
+  if (!in || !out || !cv) return offer;
+  const unsigned rate = context->controlRate;
+  for (unsigned i = 0; i < context->controlFrames; ++i) {
+    const auto gain = float(double(cv[i] * cvAmount_) * volumeRatio_);
+    for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c) {
+      platform::scale(out->channel(c) + i * rate, in->channel(c) + i * rate, gain, rate);
+    }
+  }
+  return offer;
+}
+
+}  // namespace quarlo_node
