@@ -243,7 +243,7 @@ void KVView::showContextualMenuAt(Point at) {
 void KVView::menuItem(const KVMenuItem& chosen) {
   debug("KVView, menu item, tag: %d, ctxMenuOpen: %d", chosen.tag(), _ctxMenuOpen);
   _ctxMenuOpen = false;
-  _delegate->viewChangedIndexContextualMenuKeyMenuItemTag(paramTagForCtxMenu(), std::max(_tagIndex, 0),
+  _delegate->viewChangedIndexContextualMenuKeyMenuItemTag(paramTagForCtxMenu(), contextIndex(),
                                                           _ctxMenu ? _ctxMenu->menuKey() : "", chosen.tag());
 }
 

@@ -33,6 +33,7 @@ class KVView : public ui::View, public ViewLog {
   virtual int getNumTags() const { return 1; }
   virtual int getTagAtIndex(int index) const { return index == 0 ? _tag : 0; }
   virtual int paramTagForCtxMenu() const { return _tag; }
+  virtual int contextIndex() const { return _tagIndex < 0 ? 0 : _tagIndex; }  // of the contextual menu's reports
   ViewDelegate* delegate() const { return _delegate.get(); }
   virtual void setDelegate(ViewDelegate* delegate) { _delegate = delegate; }
   std::string desc() const;  // the class

@@ -24,6 +24,13 @@ struct Event;
 class View;
 }  // namespace ui
 
+// A note of a piano roll, times in ticks from its step's start.
+struct RollNote {
+  int pitch = 0;
+  float velocity = 0, startOffset = 0, length = 0;
+  int flags = 0;  // not 0: selected
+};
+
 // What a controller hears from its views and is asked by them. `tag` is the sender's, `index` the place inside it,
 // `modFlags` the event's modifiers. A report expects nothing; every question has an answer for who doesn't care.
 class ViewDelegate {
@@ -66,7 +73,8 @@ class ViewDelegate {
   // Questions
   virtual ui::Ref<KVStyleTable> styleTable() { return nullptr; }
   virtual std::string getPasteboardDataForViewWithTag(int tag) { return {}; }  // bytes of the view's own drag type
-  virtual bool canLoadFile(const std::string& path) { return false; }          // dragged over the view
+  virtual std::vector<std::string> getDraggingPropertyListForView(KVView&) { return {}; }  // files to drag out
+  virtual bool canLoadFile(const std::string& path) { return false; }                      // dragged over the view
   virtual ui::Ref<ui::Image> dragImageForViewWithTag(int tag) { return nullptr; }
   virtual ui::Point dragPointForView(KVView&) { return {}; }  // where the image starts, in the view
 
@@ -100,6 +108,14 @@ class ViewDelegate {
   virtual void itemSelectedInListView(int item, KVListView&) {}
   virtual std::string getPasteboardDataForItemIndexListView(int item, KVListView&) { return {}; }
   virtual void listViewItemMovedFrom(int from, int to, KVListView&) {}
+
+  // The piano roll
+  virtual float ppqn() { return 840; }  // ticks of a quarter
+  virtual int numberOfStepsInSeq() { return 0; }
+  virtual float lengthOfStepInTicks(int step) { return 0; }
+  virtual int numNotesForStep(int step) { return 0; }
+  virtual std::optional<RollNote> paramsForStep(int step, int note) { return {}; }
+  virtual void toggleActionAtStep(int step, int noteNum) {}
 
   // The column of a stack's modules. Drag types: 1 new module, 2 existing module, 3 module file.
   virtual ui::Rect dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) { return {}; }
