@@ -469,13 +469,17 @@ int main(int count, char** arguments) {
     for (std::string_view name : kViewImages)
       if (name == "EmbossKnob" + std::to_string(width)) addKnob(name, width);
   addSigns();
+  pictures["GeneralButton-250"] = {{250, 20}, raised(3)};
   for (std::string_view name : kViewImages) {
-    const auto found = pictures.find(name);
+    if (pictures.contains(name)) continue;
+    std::fprintf(stderr, "nothing draws %s\n", std::string(name).c_str());
+    return 1;
+  }
+  for (const auto& [name, picture] : pictures) {
     const std::string path = std::string(arguments[1]) + "/" + std::string(name) + ".png";
-    const auto draw = [&](Canvas& canvas) { found->second.draw(canvas, found->second.size); };
-    if (found == pictures.end() || !ui::Image::draw(found->second.size, draw)->save(path)) {
-      std::fprintf(stderr, "%s can't be drawn\n", path.c_str());
-      return 1;
-    }
+    const auto draw = [&](Canvas& canvas) { picture.draw(canvas, picture.size); };
+    if (ui::Image::draw(picture.size, draw)->save(path)) continue;
+    std::fprintf(stderr, "can't write %s\n", path.c_str());
+    return 1;
   }
 }

@@ -11,6 +11,7 @@ int main(int count, char** arguments) {
     std::fputs("usage: gallery FOLDER\n", stderr);
     return 2;
   }
-  for (const Sheet& sheet : {buttonSheet(), valueSheet(), textSheet(), skinSheet()})
+  for (const Sheet& sheet : {buttonSheet(), valueSheet(), textSheet(), skinSheet(), rowSheet(), rowBackgroundSheet(),
+                             displaySheet(), listSheet()})
     if (!sheet.save(arguments[1])) return 1;
 }

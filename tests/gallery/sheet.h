@@ -49,3 +49,7 @@ Sheet buttonSheet();
 Sheet valueSheet();
 Sheet textSheet();
 Sheet skinSheet();
+Sheet rowSheet();
+Sheet rowBackgroundSheet();
+Sheet displaySheet();
+Sheet listSheet();
