@@ -1,5 +1,7 @@
 #include "model/document/clip.h"
 
+#include <algorithm>
+
 #include "model/engine/render_context.h"
 #include "model/events/midi_event.h"
 
@@ -29,6 +31,14 @@ void Clip::fields(Fields& f) {
   f.u32(clipState_);
   f.f32(lengthInBeats_, 4);
   if (f.reading() && (!beatLocations_ || !data_)) initSelf();
+}
+
+// A clip can be written while it records, with one list a little ahead of the other.
+void Clip::wasRead() {
+  if (beatLocations_->size() == 0) return;  // the steps of an edited clip have no beats
+  const size_t size = std::min(data_->size(), beatLocations_->size());
+  while (data_->size() > size) data_->removeItemAt(data_->size() - 1);
+  while (beatLocations_->size() > size) beatLocations_->removeItemAt(beatLocations_->size() - 1);
 }
 
 Object* Clip::read(size_t index, double& beat) const {

@@ -19,6 +19,7 @@ class Clip : public Class<Clip, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("clip"), "Clip", "Clip"};
   void fields(Fields&) override;
+  void wasRead() override;
   Object* clone() override { return copy(); }
   void print() const override { quarlo_base::print("%s[]", classInfo().name); }
 

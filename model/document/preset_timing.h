@@ -1,0 +1,52 @@
+#pragma once
+#include <cstdint>
+
+namespace quarlo_model {
+
+enum PresetSyncMode : int32_t {
+  kSyncAtOnce = 0,
+  kSyncBeat = 1,
+  kSyncBar = 2,
+  kGroupPresetSyncPresetLen = 3,  // when the current preset has played its length
+};
+
+// Says when a preset that was chosen may begin. Beats and bars arrive as events of the master clock.
+class PresetTiming {
+ public:
+  void beatBegan(unsigned controlFrame) {
+    newBeat_ = true;
+    frame_ = controlFrame;
+  }
+  void barBegan() { newBar_ = true; }
+  unsigned clockFrame() const { return frame_; }  // of the last beat, within its pass
+
+  // Counts a beat of the current preset; true when it ends a round of the preset's length.
+  bool countBeat(int lengthInBeats) {
+    if (beats_ < 0) return false;
+    ++beats_;
+    return lengthInBeats > 0 && beats_ % lengthInBeats == 0;
+  }
+  // Counting starts where the master sequencer begins anew, or at a bar line in a stack without one.
+  void roundBegan() {
+    if (beats_ < 0) beats_ = 0;
+  }
+  void restart() { beats_ = -1; }
+  void locatedToStart() { beats_ = 0; }
+
+  // Once a pass.
+  bool takeDue(int syncMode, bool presetEnded) {
+    const bool news = newBeat_ || newBar_, bar = newBar_;
+    newBeat_ = newBar_ = false;
+    return syncMode == kSyncBeat                   ? news
+           : syncMode == kSyncBar                  ? bar
+           : syncMode == kGroupPresetSyncPresetLen ? news && presetEnded
+                                                   : false;
+  }
+
+ private:
+  int beats_ = -1;  // since the preset began; -1: not counting yet
+  unsigned frame_ = 0;
+  bool newBeat_ = false, newBar_ = false;
+};
+
+}  // namespace quarlo_model
