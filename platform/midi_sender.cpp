@@ -32,7 +32,9 @@ void MidiSender::run(std::stop_token stopping) {
   prctl(PR_SET_TIMERSLACK, 1);
 
   uint64_t last = MidiQueue::kNever;
-  for (uint64_t now = hostTime(); now < last; now = hostTime()) {
+  for (bool over = false; !over;) {
+    const uint64_t now = hostTime();
+    over = now >= last;                // after this last look
     uint64_t next = now + kLookAgain;  // no posting thread may have to wake us
     {
       std::unique_lock lock(mutex_);

@@ -2,8 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
+#include "platform/host_time.h"
 #include "platform/midi_names.h"
 #include "platform/midi_queue.h"
+#include "platform/midi_sender.h"
 
 using namespace platform;
 using testing::ElementsAre;
@@ -110,6 +114,32 @@ TEST(MidiQueue, HoldsBackWhatIsNotDueOrNotTaken) {
   queue.close();
   EXPECT_FALSE(queue.finished());
   EXPECT_FALSE(queue.post(1, Bytes(100'000, 0)));
+}
+
+TEST(MidiSender, SendsWhenDueAndTriesABusyDeviceAgain) {
+  std::vector<std::pair<uint8_t, uint64_t>> sent;
+  int refusals = 3;
+  std::vector<uint64_t> due;
+  {
+    MidiSender sender;
+    const auto out = sender.open([&](std::span<const uint8_t> message) {
+      if (message[0] == 0 && refusals-- > 0) return false;
+      sent.emplace_back(message[0], hostTime());
+      return true;
+    });
+    const uint64_t begin = hostTime();
+    for (unsigned i = 0; i < 100; ++i) due.push_back(begin + (i * 37 % 100) * 700'000);
+    for (unsigned i = 0; i < 100; ++i) out->post(due[i], Bytes{uint8_t(i)});
+  }  // closed at once: what waits is sent all the same
+  ASSERT_EQ(sent.size(), 100u);
+  std::vector<uint64_t> late;
+  for (const auto& [number, time] : sent) {
+    EXPECT_GE(time, due[number]);
+    late.push_back(time - due[number]);
+  }
+  std::sort(late.begin(), late.end());
+  RecordProperty("median_late_us", int(late[50] / 1000));
+  RecordProperty("worst_late_us", int(late[99] / 1000));
 }
 
 TEST(MidiNames, AreFreeOfNumbersThatChange) {
