@@ -1,6 +1,10 @@
 #include <rtaudio/RtAudio.h>
 
 #include <algorithm>
+#include <chrono>
+#include <future>
+#include <mutex>
+#include <thread>
 
 #include "platform/alsa_quiet.h"
 #include "platform/audio_backends.h"
@@ -32,6 +36,10 @@ Cards findCards() {
         const RtAudio::DeviceInfo info = cards.audio->getDeviceInfo(index);
         if (!info.probed || info.outputChannels + info.inputChannels == 0) continue;
         AudioDeviceDesc desc{index + 1, info.name, info.inputChannels, info.outputChannels, info.sampleRates};
+        if (info.name == "default") {  // not a card but a way to one: it claims any number of channels
+          desc.inputs = std::min(desc.inputs, 2u);
+          desc.outputs = std::min(desc.outputs, 2u);
+        }
         const auto preferred = std::find(desc.rates.begin(), desc.rates.end(), info.preferredSampleRate);
         if (preferred != desc.rates.end()) std::rotate(desc.rates.begin(), preferred, preferred + 1);
         cards.list.insert(info.isDefaultOutput ? cards.list.begin() : cards.list.end(), {index, desc});
@@ -56,15 +64,28 @@ class CardStream final : public AudioStream {
     const bool input = wish.input && in.nChannels > 0, output = wish.output && out.nChannels > 0;
     const unsigned rate = card.desc.rates.empty() ? 48000 : card.desc.rates[0];
     unsigned frames = std::clamp(wish.frames, card.desc.minFrames, card.desc.maxFrames);
-    audio_->openStream(output ? &out : nullptr, input ? &in : nullptr, RTAUDIO_FLOAT32, rate, &frames, called, this,
-                       &options, [](RtAudioError::Type, const std::string&) {});
+    audio_->openStream(output ? &out : nullptr, input ? &in : nullptr, RTAUDIO_FLOAT32, rate, &frames, called,
+                       calls_.get(), &options, [](RtAudioError::Type, const std::string&) {});
     if (!audio_->isStreamOpen()) throw RtAudioError("not opened");
     facts_ = {card.desc.id, input ? in.nChannels : 0, output ? out.nChannels : 0, frames, double(rate)};
     latencyFrames_ = std::max(frames, unsigned(std::max(0L, audio_->getStreamLatency())));
     cutter_.in.resize(facts_.inputs);
     cutter_.out.resize(facts_.outputs);
   }
-  ~CardStream() override { stop(); }
+  ~CardStream() override {
+    {
+      std::lock_guard lock(calls_->mutex);
+      calls_->stream = nullptr;
+    }
+    // When its sound server has died, the library may wait for it for ever: the owner must not.
+    std::promise<void> closed;
+    const auto done = closed.get_future();
+    std::thread([audio = std::move(audio_), calls = calls_, closed = std::move(closed)]() mutable {
+      audio.reset();
+      closed.set_value();
+    }).detach();
+    done.wait_for(std::chrono::milliseconds(300));
+  }
 
   StreamFacts facts() const override { return facts_; }
   void start() override {
@@ -83,8 +104,14 @@ class CardStream final : public AudioStream {
   }
 
  private:
-  static int called(void* out, void* in, unsigned frames, double, RtAudioStreamStatus, void* self) {
-    static_cast<CardStream*>(self)->render(static_cast<float*>(out), static_cast<const float*>(in), frames);
+  struct Calls {  // outlives the stream for as long as the library needs it
+    std::mutex mutex;
+    CardStream* stream;
+  };
+  static int called(void* out, void* in, unsigned frames, double, RtAudioStreamStatus, void* context) {
+    auto& calls = *static_cast<Calls*>(context);
+    if (const std::unique_lock lock(calls.mutex, std::try_to_lock); lock && calls.stream)
+      calls.stream->render(static_cast<float*>(out), static_cast<const float*>(in), frames);
     return 0;
   }
   void render(float* out, const float* in, unsigned frames) noexcept {
@@ -102,6 +129,7 @@ class CardStream final : public AudioStream {
   }
 
   std::unique_ptr<RtAudio> audio_;
+  std::shared_ptr<Calls> calls_{new Calls{{}, this}};
   AudioClient& client_;
   StreamFacts facts_{};
   unsigned latencyFrames_ = 0;

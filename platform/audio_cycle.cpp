@@ -42,18 +42,20 @@ uint64_t CycleClock::begin(uint64_t calledNs, unsigned frames, double rate) noex
 }
 
 bool StreamWatch::lost(uint64_t nowNs, double rate) noexcept {
-  constexpr uint64_t kSilent = 500'000'000, kSpan = 250'000'000, kLongestGap = 100'000'000;
+  constexpr uint64_t kSilent = 500'000'000, kStarting = 3'000'000'000, kSpan = 250'000'000, kLongestGap = 100'000'000;
   const uint64_t frames = frames_.load(std::memory_order_relaxed);
   if (restart_.exchange(false)) {
     silentNs_ = 0;
     asked_ = spanBegin_ = nowNs;
-    seen_ = spanFrames_ = frames;
+    seen_ = spanFrames_ = started_ = frames;
   }
   // A long gap between two questions means that the whole program stood still, the device with it.
   silentNs_ = frames == seen_ ? silentNs_ + std::min(nowNs - asked_, kLongestGap) : 0;
   asked_ = nowNs;
   seen_ = frames;
-  if (silentNs_ >= kSilent) lost_ = true;
+  // Some sound servers take two seconds from their first calls to steady ones.
+  const bool steady = double(frames - started_) > rate / 2;
+  if (silentNs_ >= (steady ? kSilent : kStarting)) lost_ = true;
 
   if (const uint64_t span = nowNs - spanBegin_; span >= kSpan) {
     const double renderedNs = double(frames - spanFrames_) * 1e9 / rate;

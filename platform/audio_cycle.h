@@ -37,7 +37,7 @@ class StreamWatch {
  private:
   std::atomic<uint64_t> frames_{0};
   std::atomic<bool> restart_{true};
-  uint64_t asked_ = 0, silentNs_ = 0, seen_ = 0;
+  uint64_t asked_ = 0, silentNs_ = 0, seen_ = 0, started_ = 0;
   uint64_t spanBegin_ = 0, spanFrames_ = 0;
   bool lost_ = false;
 };

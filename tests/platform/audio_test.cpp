@@ -98,16 +98,21 @@ TEST(CycleClock, SmoothsLateCallsAndFollowsTheDevicesTrueRate) {
 TEST(StreamWatch, TellsSilenceAndRunawayFromNormalCalls) {
   struct Case {
     const char* name;
-    unsigned framesPerMs, stepMs;
+    unsigned framesPerMs, stepMs, silentFromMs, silentToMs;
     bool lost;
   };
-  for (const Case& c : {Case{"normal", 48, 2, false}, Case{"silent", 0, 2, true}, Case{"runaway", 4800, 2, true},
-                        Case{"asked once a second", 48, 1000, false}}) {
+  const Case cases[] = {{"normal", 48, 2, 0, 0, false},
+                        {"never calls", 48, 2, 0, 5000, true},
+                        {"starts slowly", 48, 2, 100, 2100, false},
+                        {"falls silent", 48, 2, 2000, 2600, true},
+                        {"calls without end", 4800, 2, 0, 0, true},
+                        {"asked once a second", 48, 1000, 0, 0, false}};
+  for (const Case& c : cases) {
     StreamWatch watch;
     uint64_t now = 1'000'000'000;
     bool lost = false;
-    for (unsigned ms = 0; ms < 3000; ms += c.stepMs) {
-      watch.rendered(c.framesPerMs * c.stepMs);
+    for (unsigned ms = 0; ms < 5000; ms += c.stepMs) {
+      if (ms < c.silentFromMs || ms >= c.silentToMs) watch.rendered(c.framesPerMs * c.stepMs);
       lost |= watch.lost(now += c.stepMs * 1'000'000, 48000);
     }
     EXPECT_EQ(lost, c.lost) << c.name;
