@@ -71,6 +71,7 @@ class CardStream final : public AudioStream {
     latencyFrames_ = std::max(frames, unsigned(std::max(0L, audio_->getStreamLatency())));
     cutter_.in.resize(facts_.inputs);
     cutter_.out.resize(facts_.outputs);
+    calls_->outputs = facts_.outputs;
   }
   ~CardStream() override {
     {
@@ -90,15 +91,18 @@ class CardStream final : public AudioStream {
   StreamFacts facts() const override { return facts_; }
   void start() override {
     watch_.restart();
-    started_ = true;
-    change(&RtAudio::startStream);
+    playing_ = started_ = true;
+    try {
+      if (!audio_->isStreamRunning()) audio_->startStream();
+    } catch (const RtAudioError&) {  // the device is gone: lost() tells
+    }
   }
   void stop() override {
-    started_ = false;
-    change(&RtAudio::abortStream);
+    std::lock_guard lock(calls_->mutex);
+    playing_ = false;
   }
   bool lost() override {
-    if (!started_) watch_.restart();
+    if (!playing_) watch_.restart();
     stopped_ |= started_ && !audio_->isStreamRunning();
     return stopped_ || watch_.lost(hostTime(), facts_.rate);
   }
@@ -107,11 +111,16 @@ class CardStream final : public AudioStream {
   struct Calls {  // outlives the stream for as long as the library needs it
     std::mutex mutex;
     CardStream* stream;
+    unsigned outputs = 0;
   };
   static int called(void* out, void* in, unsigned frames, double, RtAudioStreamStatus, void* context) {
     auto& calls = *static_cast<Calls*>(context);
-    if (const std::unique_lock lock(calls.mutex, std::try_to_lock); lock && calls.stream)
+    const std::unique_lock lock(calls.mutex, std::try_to_lock);
+    if (lock && calls.stream && calls.stream->playing_) {
       calls.stream->render(static_cast<float*>(out), static_cast<const float*>(in), frames);
+    } else if (out) {
+      std::fill_n(static_cast<float*>(out), size_t{frames} * calls.outputs, 0.f);
+    }
     return 0;
   }
   void render(float* out, const float* in, unsigned frames) noexcept {
@@ -121,18 +130,12 @@ class CardStream final : public AudioStream {
     cutter_.render(client_, frames, begin + uint64_t(latencyFrames_ * 1e9 / facts_.rate), facts_.rate);
     watch_.rendered(frames);
   }
-  void change(void (RtAudio::*to)()) {
-    try {
-      (audio_.get()->*to)();
-    } catch (const RtAudioError&) {  // the device is gone: lost() tells
-    }
-  }
-
   std::unique_ptr<RtAudio> audio_;
   std::shared_ptr<Calls> calls_{new Calls{{}, this}};
   AudioClient& client_;
   StreamFacts facts_{};
   unsigned latencyFrames_ = 0;
+  std::atomic<bool> playing_{false};
   bool started_ = false, stopped_ = false;  // stopped: by itself
   BlockCutter cutter_{0, 0};
   CycleClock clock_;
