@@ -2,6 +2,7 @@
 
 #include <cerrno>
 
+#include "model/document/clip.h"
 #include "model/engine/media_buffer.h"
 #include "model/events/midi_event.h"
 
@@ -51,6 +52,17 @@ int KMidiFile::write(MidiEvent* chain) {
   for (MidiEvent* event = chain; event; event = event->getNextEvent()) writeMidiEvent(event, event->getBeatTime());
   endTrackForNow();
   return stream_ && std::ferror(stream_.get()) ? 1 : 0;
+}
+
+void KMidiFile::writeClip(const MidiClip& clip) {
+  double beat = 0;
+  for (size_t i = 0; Object* item = clip.read(i, beat); ++i) {
+    if (auto* event = dynamic_cast<MidiEvent*>(item)) writeMidiEvent(event, beat);
+    const auto* chord = dynamic_cast<const ArrayList*>(item);
+    for (size_t k = 0; chord && k < chord->size(); ++k) {
+      if (auto* event = chord->get<MidiEvent>(k)) writeMidiEvent(event, beat);
+    }
+  }
 }
 
 // Writes the end of the track and its length, then goes back: the next event takes the place of the end.

@@ -13,6 +13,7 @@ class MidiEvent;
 namespace quarlo_model {
 
 class MediaBuffer;
+class MidiClip;
 
 // Writes a standard MIDI file of one track while its events arrive. The file is whole after each `write`, so a
 // take survives whatever ends the program. Not for the render thread.
@@ -26,6 +27,7 @@ class KMidiFile : public Class<KMidiFile, Object> {
   unsigned writeMidiEvent(MidiEvent*, double beat);  // answers its number of MIDI bytes
   int write(const MediaBuffer&);  // all events of a MIDI buffer, at their own beats; 1 once something is lost
   int write(MidiEvent* chain);
+  void writeClip(const MidiClip&);
   int updateTrackSizeAndClose(double endBeat);  // 0, or 1 when something could not be written
   int close();
 

@@ -19,14 +19,11 @@ void AudioDelayNode::setupDelayBuffer(const EngineContext* context, unsigned cha
 }
 
 void AudioDelayNode::reset() {
-  const unsigned length = getDelayBufferLength();
-  delay_.reset(length);
-  // What lies between the heads is heard next.
-  const unsigned next = std::min(delay_.getLength(), length);
+  float* line[kMaxChannels];
   MediaBufferAudio* audio = asAudio(delayBuffer_);
-  for (unsigned c = 0; c < (audio ? audio->getNumChannels() : delayBuffer_ ? 1 : 0); ++c) {
-    std::fill_n(getBufferData(delayBuffer_, c), next, 0.f);
-  }
+  const unsigned channels = audio ? audio->getNumChannels() : delayBuffer_ ? 1 : 0;
+  for (unsigned c = 0; c < channels; ++c) line[c] = getBufferData(delayBuffer_, c);
+  delay_.reset({line, channels}, getDelayBufferLength());
 }
 
 void AudioDelayNode::setLengthInSamples(unsigned frames) {

@@ -18,6 +18,11 @@ void GlidingDelay::reset(unsigned lineFrames) {
   speed_ = 1;
 }
 
+void GlidingDelay::reset(std::span<float* const> line, unsigned lineFrames) {
+  reset(lineFrames);
+  for (float* channel : line) std::fill_n(channel, std::min(length_, lineFrames), 0.f);
+}
+
 // How far the read head moves for one frame while it is far from its place. Small differences are closed at once.
 float GlidingDelay::audioStep(bool tooLong) {
   const float c = slewCoefficient_;

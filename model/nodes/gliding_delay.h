@@ -21,8 +21,10 @@ class GlidingDelay {
   unsigned getLength() const { return length_; }
   float readSpeed() const { return speed_; }
 
-  // Places the heads at once. The frames before the write head, `length` of them, are heard next.
+  // Places the heads at once. With the line, its old sound is gone too; without, the next `length` frames still play
+  // it.
   void reset(unsigned lineFrames);
+  void reset(std::span<float* const> line, unsigned lineFrames);
 
   // As many channels as all three have. `in` may be `out`.
   void render(std::span<const float* const> in, std::span<float* const> out, std::span<float* const> line,

@@ -68,7 +68,8 @@ void GroupOut::reinitializeBuffers(EngineContext* context) {
 void GroupOut::setTrackDelayInSamp(unsigned samples) {
   if (!delayLine_) return;
   trackDelay_.setLength(samples);
-  trackDelay_.reset(delayLine_->getRawNumElements());
+  float* const line[] = {delayLine_->channel(0), delayLine_->channel(1)};
+  trackDelay_.reset(line, delayLine_->getRawNumElements());
 }
 
 void GroupOut::autoConnect() {
@@ -304,14 +305,7 @@ bool GroupOut::olh_exportMidi(Domain* domain, String* path, const MidiClip* clip
     domain->error("GroupOut.olh_exportMidi, error creating file, path: %s\n", path->getCString());
     return false;
   }
-  double beat = 0;
-  for (size_t i = 0; Object* item = clip->read(i, beat); ++i) {
-    if (const auto* list = dynamic_cast<const ArrayList*>(item)) {
-      for (const Ref<Object>& event : *list) file->writeMidiEvent(static_cast<MidiEvent*>(event.get()), beat);
-    } else {
-      file->writeMidiEvent(static_cast<MidiEvent*>(item), beat);
-    }
-  }
+  file->writeClip(*clip);
   return file->updateTrackSizeAndClose(clip->getLengthInBeats()) == 0 && !target.commit();
 }
 

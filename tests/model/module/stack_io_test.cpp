@@ -214,6 +214,8 @@ TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   out->setIntParamById(113, 1);
   EXPECT_NEAR(level(main, 0), 1, 0.001);
   out->setTrackDelayInSamp(100);
+  render();
+  EXPECT_EQ(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[0], 0) << "no old sound";
   for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 0.f);
   render();
   EXPECT_GT(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[63], 0.9f) << "still to come";
