@@ -43,7 +43,13 @@ void KVEnvelope::setMaxTime(float seconds) {
 
 // Shape. Short times get more room than their share, so that they can be set.
 
-double KVEnvelope::stageWidth() const { return graphRect().w / 4.5; }
+double KVEnvelope::stageWidth() const { return graphRect().w / 4.5 * _zoom; }
+
+void KVEnvelope::fitWidth() {
+  _zoom = 1;
+  const double used = ends().release - graphRect().x;
+  if (used > 0) _zoom = std::clamp(0.92 * graphRect().w / used, 1.0, 6.0);
+}
 
 double KVEnvelope::widthOfTime(float seconds) const {
   return stageWidth() * std::cbrt(std::clamp(seconds / _maxTime, 0.0f, 1.0f));
@@ -103,6 +109,7 @@ std::vector<KVEnvelope::Handle> KVEnvelope::handles() const {
 
 void KVEnvelope::drawRect(ui::Canvas& canvas, Rect) {
   drawGround(canvas);
+  if (_dragged < 0) fitWidth();
   if (!_mainColor) return;
   const Corners4 end = ends();
   const std::array<std::pair<double, double>, 5> stages{{{graphRect().x, end.attack},
@@ -149,6 +156,7 @@ void KVEnvelope::report(Value which, float value) {
 void KVEnvelope::mouseDown(const ui::Event& event) {
   if (isContextualMenuEvent(event)) return KVView::mouseDown(event);
   if (needsLayout()) recalcLayout();
+  fitWidth();
   const Point at = convert(event);
   const auto all = handles();
   double nearest = 9;  // pixels

@@ -54,6 +54,7 @@ class KVEnvelope : public KVGriddedView {
   double widthOfTime(float seconds) const;
   float timeOfWidth(double width) const;
   Corners4 ends() const;
+  void fitWidth();
   double levelAt(int stage, double progress) const;
   std::vector<Handle> handles() const;
   void report(Value which, float value);
@@ -61,5 +62,6 @@ class KVEnvelope : public KVGriddedView {
   std::array<int, NumValues> _tags{};
   std::array<float, NumValues> _values{0.5f, 0.4f, 0.5f, 0.5f, 0.4f, 0.5f, 0.5f, 0.4f, 0, 0, 0, 0};
   float _maxTime = 60;
+  double _zoom = 1;  // fills the view; stays as it is during a drag
   int _dragged = -1;
 };

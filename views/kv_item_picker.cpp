@@ -115,7 +115,7 @@ void KVItemPicker::drawRect(Canvas& canvas, Rect dirty) {
     if (_enablePlaylist)
       canvas.fill(Rect{bounds().w - kPlayListX, row.y, kPlayListWidth, row.h},
                   paletteColor(selected ? "Gray6Clr" : "Gray2Clr"));
-    if (_viewStyle == 1) drawImageSeriesHorizRect(canvas, row, image(41), image(42), image(43), 0, row.h, 0.7);
+    if (_viewStyle == 1) drawImageSeriesHorizRect(canvas, row, image(41), image(42), image(43), row.y, row.h, 0.7);
     drawItem(canvas, item, row.y, paletteColor(selected ? "Gray1Clr" : "Gray7Clr"), true);
     if (_enablePlaylist && _isBigPresetPicker) drawLoop(canvas, item);
   }

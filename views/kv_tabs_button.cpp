@@ -145,9 +145,11 @@ void KVTabsButton::drawTabItem(Canvas& canvas, int index, double x, bool selecte
   outline.lineTo({x + width, kBar});
   if (const Color color = colorForItem(index)) canvas.fill(outline, *color);
   if (_borderColor) canvas.stroke(outline, *_borderColor);
+  const ui::Point at{x + kSpread + kPadding, kBar + 2};
   ui::FontAttrs font = _fontAttrs;
-  if (!selected) font.color = paletteColor("Gray0Clr");
-  canvas.text(item.title(), {x + kSpread + kPadding, kBar + 2}, font);
+  font.color = paletteColor("Gray0Clr").withAlpha(selected ? 0.5 : 1);
+  canvas.text(item.title(), selected ? ui::Point{at.x, at.y - 1} : at, font);
+  if (selected) canvas.text(item.title(), at, _fontAttrs);  // white, with a shadow on pale tabs
 }
 
 void KVTabsButton::drawRect(Canvas& canvas, Rect) {
