@@ -8,6 +8,18 @@ namespace quarlo_model {
 
 class Engine;
 class MediaBuffer;
+class RenderContext;
+
+// What the ends of a stack ask of the engine inside a plug-in.
+class PluginMidi {
+ public:
+  // Adds the host's events of this part of the pass, each at its control frame, and keeps those of the next part.
+  virtual void sendAuMidiEventsToGroupIn(RenderContext*, MediaBuffer& midi) = 0;
+  virtual void setSecondaryMidiOutputByOffset(int offset) = 0;  // into the sorted list of outputs; -1: none
+
+ protected:
+  ~PluginMidi() = default;
+};
 
 // What rendering code must know of its engine; changes only with the audio device or the preferences.
 // A control frame is a slot of control values and MIDI events: controlRate audio frames long.
@@ -32,7 +44,8 @@ class EngineContext : public Class<EngineContext, Object> {
   double hostTicksPerAudioFrame = 0;
   unsigned midiSampleOffset = 0;
 
-  Engine* engine = nullptr;  // null in tests without one
+  Engine* engine = nullptr;          // null in tests without one
+  PluginMidi* pluginMidi = nullptr;  // null in the program
   entityId getEngineEid() const;
   float getMsPerBeat(float tempo) const { return 60000.f / tempo; }
 
