@@ -1,5 +1,6 @@
 #include "model/port/patchbay.h"
 
+#include "model/device/midi_direct_port.h"
 #include "model/module/standard_module.h"
 #include "model/port/bus_port.h"
 
@@ -16,6 +17,8 @@ Patchbay* Patchbay::newPatchbay(MemoryManager* mm, const EngineContext* context,
 void Patchbay::fields(Fields& f) {
   ports_.fields(f);
   for (auto& buffer : zeroBuffers_) f.own(buffer);
+  f.own(midiInputs_);
+  f.own(midiOutputs_);
 }
 
 void Patchbay::reinitializeBuffers(const EngineContext* context) {
@@ -77,6 +80,40 @@ void Patchbay::preRender(RenderContext* context) {
 
 void Patchbay::postRender(RenderContext* context) {
   ports_.forEach([&](Port& port) { port.postRender(context); });
+}
+
+void Patchbay::setMidiEndpointMaps(HashMap* inputs, HashMap* outputs) {
+  midiInputs_ = inputs;
+  midiOutputs_ = outputs;
+}
+
+void Patchbay::queueMidiEvent(MidiEvent* event, int uniqueId, RenderContext* context) {
+  for (const Ref<Port>& item : ports_.list(kMidiPort, kOutputPort)) {
+    auto* port = dynamic_cast<MidiDirectPort*>(item.get());
+    if (!port || !port->getMidiInputEndpoint() || port->getMidiInputEndpoint()->uniqueId != uniqueId) continue;
+    MediaBuffer* buffer = port->getMediaBuffer(context);
+    if (buffer->getNumActiveElements()) addMidiEvent(buffer->midi()[0], static_cast<MidiEvent*>(event->clone()));
+  }
+}
+
+void Patchbay::setMidiDeviceName(PortRef device, const String* name) {
+  const PortMode here = device.portMode == kInputPort ? kOutputPort : kInputPort;
+  if (auto* port = dynamic_cast<MidiDirectPort*>(getPort(PortType(device.portType), here, unsigned(device.portId))))
+    updateMidiDirectPortDeviceName(port, name);
+}
+
+void Patchbay::updateMidiDirectPortDeviceName(MidiDirectPort* port, const String* name) {
+  const auto find = [&]<class T>(const HashMap* endpoints, T* there) {  // an unknown name changes nothing
+    T* endpoint = name && endpoints ? endpoints->get<T>(name) : nullptr;
+    if (name && !endpoint)
+      error("Patchbay.updateMidiDirectPortDeviceName, dev: %s, no endpoint found!\n", name->getCString());
+    return name && !endpoint ? there : endpoint;
+  };
+  if (port->isInput()) {
+    port->setMidiOutputEndpoint(find(midiOutputs_, port->getMidiOutputEndpoint()));
+  } else {
+    port->setMidiInputEndpoint(find(midiInputs_, port->getMidiInputEndpoint()));
+  }
 }
 
 void Patchbay::createPortAndParamMetaLists(PortMode mode, ArrayList* ports, ArrayList* params) const {

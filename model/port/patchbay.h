@@ -2,10 +2,12 @@
 #include <unordered_map>
 
 #include "model/base/array_list.h"
-#include "model/base/namespaces.h"
+#include "model/base/hash_map.h"
 #include "model/port/port_table.h"
 
 namespace quarlo_model {
+
+class MidiDirectPort;
 
 // The switchboard of one level: it has the ports of that level, knows the modules that can be reached from there, and
 // finds the ports that connections name, its own or those of the levels above. Used by the engine's thread only.
@@ -37,6 +39,13 @@ class Patchbay : public Class<Patchbay, Object> {
   void preRender(RenderContext*);                  // before and after all stacks
   void postRender(RenderContext*);
 
+  // MIDI devices by name: MidiEndpoints, and MidiOutputEndpoints.
+  void setMidiEndpointMaps(HashMap* inputs, HashMap* outputs);
+  void queueMidiEvent(MidiEvent*, int uniqueId, RenderContext*);  // to each port that hears this input, at once
+  // `device` names the port as the devices do: their input is an output here. Null: no device.
+  void setMidiDeviceName(PortRef device, const String* name);
+  void updateMidiDirectPortDeviceName(MidiDirectPort*, const String* name);
+
   // What the windows may connect to: the ports of this level and of those above, and for each the parameter that it
   // would be. Added to the lists.
   void createPortAndParamMetaLists(PortMode, ArrayList* ports, ArrayList* params) const;
@@ -50,6 +59,7 @@ class Patchbay : public Class<Patchbay, Object> {
   std::unordered_map<unsigned, StandardModule*, std::hash<unsigned>, std::equal_to<unsigned>,
                      PoolAllocator<std::pair<const unsigned, StandardModule*>>>
       modules_;
+  Ref<HashMap> midiInputs_, midiOutputs_;
   Ref<MediaBuffer> zeroBuffers_[5];  // by port type
 };
 
