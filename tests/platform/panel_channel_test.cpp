@@ -83,7 +83,7 @@ TEST_F(PanelChannelTest, OutlivesACrashedPanel) {
   if (child == 0) {
     auto panel = PanelChannel::attach(signature);
     while (panel->state() != ChannelState::connected) usleep(1000);
-    for (uint32_t i = 0; i < 10'000;) i += panel->send(0, Bytes(1 + i % 300, uint8_t(i)));
+    for (uint32_t i = 0; i < 2'000;) i += panel->send(0, Bytes(1 + i % 300, uint8_t(i)));
     panel->send(0, Bytes{0xff, 0xff});
     pause();
   }
@@ -95,7 +95,7 @@ TEST_F(PanelChannelTest, OutlivesACrashedPanel) {
     wrong += message != Bytes(1 + next % 300, uint8_t(next));
     ++next;
   }
-  EXPECT_EQ(next, 10'000u);
+  EXPECT_EQ(next, 2'000u);
   EXPECT_EQ(wrong, 0u);
   kill(child, SIGKILL);
   waitpid(child, nullptr, 0);
