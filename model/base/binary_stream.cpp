@@ -54,7 +54,7 @@ void BinaryObjectOutputStream::eid(entityId& e) {
   put(e.id);
 }
 
-void BinaryObjectOutputStream::value(ParamValue& v) {
+void BinaryObjectOutputStream::anyValue(ParamValue& v) {
   put(uint32_t(v.tag));
   if (v.tag == ParamValue::kPortRef) {
     put(uint16_t(v.portType));
@@ -146,7 +146,7 @@ bool BinaryObjectInputStream::get(T& v) {
 
 void BinaryObjectInputStream::eid(entityId& e) { get(e.domain) && get(e.scope) && get(e.type) && get(e.id); }
 
-void BinaryObjectInputStream::value(ParamValue& v) {
+void BinaryObjectInputStream::anyValue(ParamValue& v) {
   uint32_t tag = 0;
   if (!get(tag)) return;
   v = ParamValue();
@@ -171,7 +171,6 @@ void BinaryObjectInputStream::value(ParamValue& v) {
       break;
     default:
       v = ParamValue(lookupObject(uint32_t(rest)));
-      if (v.object) v.object->retain();  // for whoever stores the value
   }
 }
 

@@ -34,12 +34,12 @@ class BinaryObjectOutputStream : public ObjectOutputStream {
   void f32(float& v) override { put(v); }
   void f64(double& v) override { put(v); }
   void eid(entityId&) override;
-  void value(ParamValue&) override;
   void text(PoolText&) override;
   uint32_t count(size_t size, size_t) override;
 
  private:
   bool writeRecord(Object*, uint32_t refnum) override;
+  void anyValue(ParamValue&) override;
   void endSegment();
   template <class T>
   void put(T v) {
@@ -71,7 +71,6 @@ class BinaryObjectInputStream : public ObjectInputStream {
   void f32(float& v) override { get(v); }
   void f64(double& v) override { get(v); }
   void eid(entityId&) override;
-  void value(ParamValue&) override;
   void text(PoolText&) override;
   uint32_t count(size_t, size_t bytesEach) override;
 
@@ -79,6 +78,7 @@ class BinaryObjectInputStream : public ObjectInputStream {
   bool beginRecord(Header&) override;
   void endRecord() override;
   uint32_t readRef() override;
+  void anyValue(ParamValue&) override;
   template <class T>
   bool get(T& v);
   uint32_t peek(size_t at) const;

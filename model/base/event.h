@@ -20,6 +20,7 @@ class Event : public Class<Event, Object> {
     f.u32(eventType_);
   }
   uint32_t hash() const override { return eventHashFor(int(eventType_), 0, 0); }
+  void print() const override { quarlo_base::print("%s[eventType: %u]\n", classInfo().name, eventType_); }
 
   unsigned getEventType() const { return eventType_; }
   void setEventType(unsigned type) { eventType_ = type; }

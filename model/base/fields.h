@@ -3,9 +3,9 @@
 #include <type_traits>
 #include <vector>
 
+#include "model/base/held_value.h"
 #include "model/base/object.h"
 #include "model/primitive/entity_id.h"
-#include "model/primitive/param_value.h"
 
 namespace quarlo_base {
 
@@ -39,8 +39,14 @@ class Fields {
   virtual void f32(float&) {}
   virtual void f64(double&) {}
   virtual void eid(entityId&) {}
-  virtual void value(ParamValue& v) {
-    if (v.tag == ParamValue::kObject) held(v.object);
+  void value(ParamValue& v) {  // a number or a port; one that may be an object is a HeldValue
+    anyValue(v);
+    if (v.tag == ParamValue::kObject && reading()) v = ParamValue();
+  }
+  void value(HeldValue& v) {
+    ParamValue any = v;
+    anyValue(any);
+    if (any.object != v.object || !(any == v)) v = any;  // counts stay untouched otherwise
   }
   virtual void text(PoolText&) {}
   void text(Ref<String>&);  // the characters themselves, not a reference to a String object
@@ -86,6 +92,9 @@ class Fields {
  protected:
   virtual void object(Object*& o) { held(o); }
   virtual void held(Object*& o) {}
+  virtual void anyValue(ParamValue& v) {
+    if (v.tag == ParamValue::kObject) held(v.object);
+  }
 
  private:
   template <class T>
@@ -139,11 +148,6 @@ class CloneHeld : public Fields {
     } else {
       clones_.push_back(o ? o->clone() : nullptr);
     }
-  }
-  void value(ParamValue& v) override {
-    if (v.tag != ParamValue::kObject) return;
-    held(v.object);
-    if (filling_ && v.object) v.object->retain();
   }
 
   bool filling_ = false;

@@ -8,7 +8,7 @@ class ObjectOutputStream::SubObjectWriter : public Fields {
 
  private:
   void object(Object*& o) override { out_.writeObject(o); }
-  void value(ParamValue& v) override {
+  void anyValue(ParamValue& v) override {
     if (v.tag == ParamValue::kObject) out_.writeObject(v.object);
   }
   ObjectOutputStream& out_;

@@ -127,7 +127,7 @@ void TextFileObjectOutputStream::eid(entityId& e) {
   number(e.id);
 }
 
-void TextFileObjectOutputStream::value(ParamValue& v) {
+void TextFileObjectOutputStream::anyValue(ParamValue& v) {
   number(int(v.tag), ':');
   switch (v.tag) {
     case ParamValue::kFloat:
@@ -269,7 +269,7 @@ void TextFileObjectInputStream::eid(entityId& e) {
   for (uint16_t* part : {&e.domain, &e.scope, &e.type, &e.id}) as32(*part);
 }
 
-void TextFileObjectInputStream::value(ParamValue& v) {
+void TextFileObjectInputStream::anyValue(ParamValue& v) {
   if (!more()) return;
   uint32_t tag = 0;
   u32(tag);
@@ -292,7 +292,6 @@ void TextFileObjectInputStream::value(ParamValue& v) {
       break;
     case ParamValue::kObject:
       v = ParamValue(lookupObject(readRef()));
-      if (v.object) v.object->retain();  // for whoever stores the value
       break;
     default:
       print("TFOIS: unknown paramValue type: %u\n", tag);

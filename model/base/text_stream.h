@@ -33,12 +33,12 @@ class TextFileObjectOutputStream : public ObjectOutputStream {
   void f32(float& v) override;
   void f64(double& v) override { fixed(v, 6); }
   void eid(entityId&) override;
-  void value(ParamValue&) override;
   void text(PoolText&) override;
   uint32_t count(size_t size, size_t) override;
 
  private:
   bool writeRecord(Object*, uint32_t refnum) override;
+  void anyValue(ParamValue&) override;
   void writeLine();
   template <class T>
   void number(T v, char end = ',');
@@ -70,7 +70,6 @@ class TextFileObjectInputStream : public ObjectInputStream {
   void f32(float& v) override;
   void f64(double& v) override;
   void eid(entityId&) override;
-  void value(ParamValue&) override;
   void text(PoolText&) override;
   uint32_t count(size_t, size_t) override;
 
@@ -83,6 +82,7 @@ class TextFileObjectInputStream : public ObjectInputStream {
   bool beginRecord(Header&) override;
   void endRecord() override {}
   uint32_t readRef() override;
+  void anyValue(ParamValue&) override;
   bool nextLine(std::string_view&);
   void split(std::string_view line);
   bool isMarker(size_t i) const { return !fields_[i].quoted && fields_[i].text == "^"; }

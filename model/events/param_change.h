@@ -1,4 +1,5 @@
 #pragma once
+#include "model/base/held_value.h"
 #include "model/events/standard.h"
 
 namespace quarlo_event {
@@ -58,11 +59,11 @@ class ParamChangeCommand : public Class<ParamChangeCommand, Command> {
   void setPresetNum(int number) { presetNum_ = number; }
 
   uint32_t paramId = 0, index = 0;
-  ParamValue value;
+  quarlo_base::HeldValue value;
 
  private:
-  ParamValue prevValue_;    // for the undo command
-  int32_t presetNum_ = -1;  // -1: the current preset
+  quarlo_base::HeldValue prevValue_;  // for the undo command
+  int32_t presetNum_ = -1;            // -1: the current preset
 };
 
 // One parameter's value: news for subscribers, and the answer to a get.
@@ -93,7 +94,7 @@ class ParamChangedMessage : public Class<ParamChangedMessage, Message> {
   uint32_t hash() const override { return eventHashFor(int(eventType_), int(paramId), int(index)); }
 
   uint32_t paramId = 0, index = 0;
-  ParamValue value;
+  quarlo_base::HeldValue value;
 };
 
 }  // namespace quarlo_event

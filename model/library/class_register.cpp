@@ -1,0 +1,63 @@
+#include "model/library/class_register.h"
+
+#include "model/base/array_list.h"
+#include "model/base/domain.h"
+#include "model/base/hash_map.h"
+#include "model/base/notifications.h"
+#include "model/base/random_number.h"
+#include "model/base/stack.h"
+#include "model/base/string.h"
+#include "model/base/values.h"
+#include "model/events/clock_message.h"
+#include "model/events/model_edit.h"
+#include "model/events/offline_command.h"
+#include "model/events/preset.h"
+#include "model/events/subscribe.h"
+#include "model/primitive/boxes.h"
+
+namespace quarlo_model {
+
+void registerClasses() { quarlo_base::addObjectMetas(streamableClasses()); }
+
+std::span<const quarlo_base::ObjectMeta> streamableClasses() {
+  using namespace quarlo_base;
+  using namespace quarlo_event;
+  // One line a class, by namespace and then by name.
+  static const ObjectMeta classes[] = {
+      // base
+      ArrayList::newMeta(),
+      Color::newMeta(),
+      Command::newMeta(),
+      Entity::newMeta(),
+      EntityRef::newMeta(),
+      Event::newMeta(),
+      Float::newMeta(),
+      HashMap::newMeta(),
+      Integer::newMeta(),
+      Message::newMeta(),
+      PortRefObject::newMeta(),
+      RandomNumber::newMeta(),
+      Stack::newMeta(),
+      String::newMeta(),
+      StringBuffer::newMeta(),
+      // events
+      ClockMessage::newMeta(),
+      EventSubscribeCommand::newMeta(),
+      ModelEditCommand::newMeta(),
+      ModelEditedMessage::newMeta(),
+      OfflineCommand::newMeta(),
+      ParamChangeCommand::newMeta(),
+      ParamChangedMessage::newMeta(),
+      ParamSubscribeCommand::newMeta(),
+      PresetCommand::newMeta(),
+      PresetMessage::newMeta(),
+      PropertyChangedMessage::newMeta(),
+      PropertyCommand::newMeta(),
+      PropertySubscribeCommand::newMeta(),
+      StandardCommand::newMeta(),
+      StandardMessage::newMeta(),
+  };
+  return classes;
+}
+
+}  // namespace quarlo_model

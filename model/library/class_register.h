@@ -1,0 +1,13 @@
+#pragma once
+#include <span>
+
+#include "model/base/class.h"
+
+namespace quarlo_model {
+
+// Makes all streamable classes known to the streams. Once, before the domains start.
+void registerClasses();
+
+std::span<const quarlo_base::ObjectMeta> streamableClasses();
+
+}  // namespace quarlo_model
