@@ -14,15 +14,17 @@ constexpr unsigned kBypassParam = 109;
 // A list stands in files as a reference to its array in place of a value.
 void Preset::slot(Fields& f, Slot& slot) {
   if (!f.streaming()) return f.ref(slot.items);
-  ParamValue value = slot.items ? ParamValue(slot.items.get()) : slot.value;
+  if (!f.reading()) {
+    ParamValue value = slot.items ? ParamValue(slot.items.get()) : slot.value;
+    return f.value(value);
+  }
+  HeldValue value;
   f.value(value);
-  if (!f.reading()) return;
   slot = {};
-  if (value.tag != ParamValue::kObject) {
-    slot.value = value;
-  } else if (value.object) {
+  if (value.tag == ParamValue::kObject) {
     slot.items = dynamic_cast<ParamValueArray*>(value.object);
-    value.object->release();  // the stream retained it for the value
+  } else {
+    slot.value = value;
   }
 }
 
