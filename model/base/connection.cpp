@@ -37,10 +37,12 @@ void DomainConnection::flush(EventList& list, AtomicQueue& queue) {
     Event* next = event->nextInQueue;
     event->nextInQueue = nullptr;
     event->queued = false;
+#ifdef NDEBUG  // else the queue looks at all objects of the event
     if (event->refCount() != 1) {
       print("MEM ERR, DomConn.sendAllOutbound, refCount is bad, event: %p type: %u refCnt: %d\n",
             static_cast<void*>(event), event->getEventType(), event->refCount());
     }
+#endif
     queue.add(event, own_);
     event = next;
   }

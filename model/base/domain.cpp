@@ -35,6 +35,7 @@ Domain::~Domain() {
 
 void Domain::setRealtime() {
   logRing_ = std::make_unique<LogRing>();
+  getCurrMemoryManager()->prepare();
   getCurrMemoryManager()->setCheckThread(true);
 }
 
@@ -48,6 +49,7 @@ void Domain::store(unsigned id, std::unique_ptr<DomainConnection> connection) {
 void Domain::connectAsPrimaryToDomain(Domain* other, bool service, bool backdoor) {
   info("Domain.connectAsPrimaryToDomain, thisDomId: %u theirDomId: %u service: %d backdoor: %d\n", domainId_,
        other->domainId_, service, backdoor);
+  assert(current() != this || !handlingEvents_);  // the lock is held then: a handler leaves this to the end of the pass
   const std::scoped_lock lock(connectionMutex_, other->connectionMutex_);
   auto queues = std::make_shared<QueuePair>();
   queues->hasBackdoor = backdoor;
@@ -60,6 +62,7 @@ void Domain::connectAsPrimaryToDomain(Domain* other, bool service, bool backdoor
 
 void Domain::disconnectAsPrimaryFromDomain(Domain* other) {
   info("Domain.disconnectAsPrimaryToDomain, thisDomId: %u theirDomId: %u\n", domainId_, other->domainId_);
+  assert(current() != this || !handlingEvents_);
   const std::scoped_lock lock(connectionMutex_, other->connectionMutex_);
   domainWillBeDisconnected(other);
   other->domainWillBeDisconnected(this);
@@ -113,12 +116,14 @@ void Domain::deliverLocalEvent(Event* event) {
 void Domain::handleAllEvents() {
   const std::unique_lock lock(connectionMutex_, std::try_to_lock);
   if (!lock) return;  // a link is changing: next pass
+  handlingEvents_ = true;
   for (auto& slot : connections_) {
     DomainConnection* connection = slot.load(std::memory_order_relaxed);
     if (!connection) continue;
     if (AtomicQueue* backdoor = connection->backdoorInput()) handleBackdoorEvents(*backdoor);
     if (!eventHandlerLocked()) handleQueue(*connection);
   }
+  handlingEvents_ = false;
 }
 
 void Domain::handleQueue(DomainConnection& connection) {
@@ -167,7 +172,7 @@ class CloneShared : public Fields {
  private:
   void held(Object*& o) override {
     if (!o || o->refCount() <= 1 || dynamic_cast<Entity*>(o)) return;
-    o = o->clone();
+    if (Object* copy = o->clone()) o = copy;
     any = true;
   }
 };
@@ -211,9 +216,29 @@ void Domain::handleEvent(Event* event) {
     }
   } else if (type == kRemoveNotificationsForEntity) {
     if (event->isMessage()) notifications_->removeEntity(static_cast<Message*>(event)->getSourceEid());
-  } else {
+  } else if (!handleSubscription(event)) {
     Entity::handleEvent(event);
   }
+}
+
+// Other domains subscribe here as a whole, and share out among their own entities what they are told.
+bool Domain::handleSubscription(Event* event) {
+  if (auto* command = dynamic_cast<EventSubscribeCommand*>(event)) {
+    if (command->getEventType() == kSubscribeToEvent) {
+      subscribeToEvent(command->subscriber, command->subject, command->subscribedEventType);
+    } else {
+      unSubscribeToEvent(command->subscriber, command->subject, command->subscribedEventType);
+    }
+  } else if (auto* command = dynamic_cast<ParamSubscribeCommand*>(event)) {
+    subscribeToParamChange(command->subscriber, command->subject, command->paramId, command->index);
+  } else if (auto* command = dynamic_cast<PropertySubscribeCommand*>(event)) {
+    subscribeToPropertyChange(command->subscriber, command->subject, command->propertyId);
+  } else if (event->isMessage() && static_cast<Message*>(event)->getSourceEid().domain != domainId_) {
+    notify(static_cast<Message*>(event));
+  } else {
+    return false;
+  }
+  return true;
 }
 
 void Domain::removeEntity(Entity* entity) {
@@ -281,17 +306,18 @@ size_t Domain::numSubscribersForPropertyChange(entityId subject, unsigned proper
 
 void Domain::removeNotificationsForEntity(entityId entity) { notifications_->removeEntity(entity); }
 
-void Domain::notify(Message* message) { notifications_->notify(message); }
+void Domain::notify(Message* message) { notifications_->notify(message, false); }
 
 void Domain::notifyPropertyChanged(entityId subject, unsigned propertyId, Object* arg, Object* value, int index) {
   if (numSubscribersForPropertyChange(subject, propertyId) == 0) return;
   auto* message = PropertyChangedMessage::newMsg(mm(), subject, getEntityId(), propertyId, arg, value);
   message->setIndex(index);
-  notify(message);
+  notifications_->notify(message, true);
 }
 
 void Domain::notifyParamChanged(entityId subject, unsigned paramId, unsigned index, ParamValue value) {
-  notify(ParamChangedMessage::newMsg(mm(), subject, getEntityId(), paramId, index, value));
+  if (notifications_->numSubscribers(subject, Event::eventHashFor(kParamChanged, int(paramId), int(index))) == 0) return;
+  notifications_->notify(ParamChangedMessage::newMsg(mm(), subject, getEntityId(), paramId, index, value), true);
 }
 
 // Messages for the user -----------------------------------------------------------------------------------------------
@@ -304,9 +330,12 @@ unsigned Domain::getDomainIdForUserMsgs() const {
 }
 
 void Domain::tellUser(unsigned level, const char* format, va_list arguments) {
+  va_list forLog;
+  va_copy(forLog, arguments);
+  printLine(domainId_, level, format, forLog);
+  va_end(forLog);
   char text[4096];
   std::vsnprintf(text, sizeof text, format, arguments);
-  quarlo_base::print("[%3u] %s %s\n", domainId_, level == kLogUserWarn ? "UWRN" : "UERR", text);
   const unsigned ui = getDomainIdForUserMsgs();
   if (!ui) return error("Domain.userError, USR ERR FAILURE! no ui dom id found\n");
   sendEvent(StandardMessage::newStandardMsg(mm(), kLogLine + level, getEntityId(), domainEntity(ui), nullptr,

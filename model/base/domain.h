@@ -100,7 +100,7 @@ class Domain : public Entity {
   size_t numSubscribersForPropertyChange(entityId subject, unsigned propertyId);
   void removeNotificationsForEntity(entityId);
 
-  // Publishing: every subscriber gets a clone.
+  // Publishing: every subscriber gets a clone, but not the one that the message is addressed to.
   void notify(Message*);
   void notifyPropertyChanged(entityId subject, unsigned propertyId, Object* arg, Object* value, int index = 0);
   void notifyParamChanged(entityId subject, unsigned paramId, unsigned index, ParamValue value);
@@ -117,7 +117,7 @@ class Domain : public Entity {
   void store(unsigned id, std::unique_ptr<DomainConnection>);
   void handleQueue(DomainConnection&);
   void handleBackdoorEvents(AtomicQueue&);
-  void dispatchFromQueue(Event*);
+  bool handleSubscription(Event*);
   void cloneWhatOthersHold();
   unsigned getDomainIdForUserMsgs() const;
   void tellUser(unsigned level, const char* format, va_list);
@@ -135,6 +135,7 @@ class Domain : public Entity {
   std::vector<Domain*> serviceList_;
 
   bool forceAllEventsToDispatcher_ = false;
+  bool handlingEvents_ = false;
   unsigned maxEventsPerSlice_ = 1000;
   unsigned numEventsHandledLastCycle_ = 0;
   std::vector<Object*, PoolAllocator<Object*>> pool_, oldPool_;

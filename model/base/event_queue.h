@@ -1,4 +1,6 @@
 #pragma once
+#include <atomic>
+
 #include "model/base/event.h"
 #include "model/base/inbox.h"
 
@@ -21,6 +23,10 @@ class AtomicQueue {
   Event* rawRemove();
 
   void dropAll();
+
+  // Builds with assertions count here what went out while its sender still held a part of it: two threads then share
+  // an object. Each is reported; tests expect none.
+  static inline std::atomic<unsigned> numSharedSends{0};
 
  private:
   Inbox<Event, &Event::nextInQueue> incoming_;

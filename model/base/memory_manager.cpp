@@ -1,5 +1,6 @@
 #include "model/base/memory_manager.h"
 
+#include <bit>
 #include <cassert>
 #include <cstdlib>
 #include <cstring>
@@ -70,7 +71,10 @@ void MemoryManager::service() {
   }
 }
 
-void MemoryManager::prepare(size_t size) { poolForSize(size)->service(); }
+void MemoryManager::prepare() {
+  for (size_t size = 16; size <= kLargestObject; size += 16) poolForSize(size)->service();
+  for (size_t size = 2 * kLargestObject; size <= 65536; size *= 2) poolForSize(size)->service();
+}
 
 MemoryPool2* MemoryManager::poolForSize(size_t size) {
   auto& entry = pools_[getKeySizeForMemSize(size)];
@@ -141,6 +145,7 @@ struct alignas(16) BlockHeader {
 
 void* allocBlock(size_t size) {
   size += sizeof(BlockHeader);
+  if (size > MemoryManager::kLargestObject) size = std::bit_ceil(size);  // few sizes, all prepared, for whatever grows
   void* block = currentMemory ? currentMemory->alloc(size) : std::calloc(1, size);
   if (!block) throw std::bad_alloc();
   return new (block) BlockHeader{currentMemory, size} + 1;

@@ -25,7 +25,7 @@ class MemoryManager {
 
   void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
   void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
-  void prepare(size_t size);  // makes the pool for a size before the audio starts
+  void prepare();  // before the audio starts: pools for all objects and for growing lists, some 2 MB
 
   void setDomain(Domain* domain) { domain_ = domain; }
   Domain* getDomain() const { return domain_; }
@@ -41,6 +41,7 @@ class MemoryManager {
   static void retire(std::unique_ptr<MemoryManager>);
   static void serviceRetired();
 
+  static constexpr size_t kLargestObject = 1024;
   static constexpr size_t getKeySizeForMemSize(size_t size) { return (size + 15) / 16; }
   static constexpr size_t blockSizeForObjectSize(size_t size) { return getKeySizeForMemSize(size) * 16; }
   static constexpr unsigned chunkMultForPageSize(size_t size) { return size <= 512 ? 128 : size <= 4096 ? 16 : 2; }

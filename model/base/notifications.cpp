@@ -30,7 +30,8 @@ bool NotificationManager::unsubscribe(entityId subscriber, entityId subject, uin
 }
 
 size_t NotificationManager::numSubscribers(entityId subject, uint32_t eventHash) const {
-  return copyOfSubscribers(subject, eventHash).size();
+  const List<entityId>* subscribers = find(subject, eventHash);
+  return subscribers ? subscribers->size() : 0;
 }
 
 void NotificationManager::removeEntity(entityId entity) {
@@ -41,16 +42,23 @@ void NotificationManager::removeEntity(entityId entity) {
   bySubject_.erase(entity);  // the subscribers forget it when they go themselves
 }
 
-NotificationManager::List<entityId> NotificationManager::copyOfSubscribers(entityId subject, uint32_t eventHash) const {
+const NotificationManager::List<entityId>* NotificationManager::find(entityId subject, uint32_t eventHash) const {
   const auto events = bySubject_.find(subject);
-  if (events == bySubject_.end()) return {};
+  if (events == bySubject_.end()) return nullptr;
   const auto subscribers = events->second.find(eventHash);
-  return subscribers == events->second.end() ? List<entityId>() : subscribers->second;
+  return subscribers == events->second.end() ? nullptr : &subscribers->second;
+}
+
+NotificationManager::List<entityId> NotificationManager::copyOfSubscribers(entityId subject, uint32_t eventHash) const {
+  const List<entityId>* subscribers = find(subject, eventHash);
+  return subscribers ? *subscribers : List<entityId>();
 }
 
 // Both go over a copy: whoever is told may subscribe or leave at once.
-void NotificationManager::notify(Message* message) {
+void NotificationManager::notify(Message* message, bool includeTarget) {
+  const entityId target = message->getTargetEid();
   for (const entityId subscriber : copyOfSubscribers(message->getSourceEid(), message->hash())) {
+    if (!includeTarget && subscriber == target) continue;
     auto* clone = static_cast<Message*>(message->clone());
     if (!clone) return;
     clone->setTargetEid(subscriber);

@@ -17,7 +17,9 @@ class NotificationManager {
   size_t numSubscribers(entityId subject, uint32_t eventHash) const;
   void removeEntity(entityId);  // as subscriber and as subject
 
-  void notify(Message*);                            // a clone for each subscriber
+  // A clone for each subscriber. Without includeTarget whom the message itself is addressed to is left out: it gets the
+  // message directly.
+  void notify(Message*, bool includeTarget);
   void notifyEventLocal(Event*, entityId subject);  // the event itself, at once, to subscribers of this domain
   void printReport() const;
 
@@ -31,6 +33,7 @@ class NotificationManager {
     uint32_t eventHash;
     bool operator==(const Subscription&) const = default;
   };
+  const List<entityId>* find(entityId subject, uint32_t eventHash) const;
   List<entityId> copyOfSubscribers(entityId subject, uint32_t eventHash) const;
 
   Domain& domain_;

@@ -8,12 +8,19 @@
 #include "model/base/stack.h"
 #include "model/base/string.h"
 #include "model/base/values.h"
+#include "model/document/rta_event_track.h"
 #include "model/events/clock_message.h"
+#include "model/events/midi_event.h"
 #include "model/events/model_edit.h"
 #include "model/events/offline_command.h"
 #include "model/events/preset.h"
 #include "model/events/subscribe.h"
+#include "model/files/file_header.h"
+#include "model/files/stack_info.h"
+#include "model/module/param_value_array.h"
+#include "model/module/preset.h"
 #include "model/primitive/boxes.h"
+#include "model/primitive/param_value_groups.h"
 
 namespace quarlo_model {
 
@@ -40,9 +47,19 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       Stack::newMeta(),
       String::newMeta(),
       StringBuffer::newMeta(),
+      // model
+      FileHeader::newMeta(),
+      ParamValueArray::newMeta(),
+      ParamValuePair::newMeta(),
+      ParamValueTriple::newMeta(),
+      Preset::newMeta(),
+      RtaEventTrack::newMeta(),
+      StackInfo::newMeta(),
       // events
       ClockMessage::newMeta(),
       EventSubscribeCommand::newMeta(),
+      MidiEvent::newMeta(),
+      MidiMessage::newMeta(),
       ModelEditCommand::newMeta(),
       ModelEditedMessage::newMeta(),
       OfflineCommand::newMeta(),

@@ -15,6 +15,7 @@ class DomainFixture : public testing::Test {
     domain.reset();
     EXPECT_EQ(memory.numLiveBlocks(), 0u) << "objects that nobody let go";
     EXPECT_EQ(memory.memoryCheck(), 0u);
+    EXPECT_EQ(quarlo_base::AtomicQueue::numSharedSends.exchange(0), 0u) << "events whose sender kept a part of them";
   }
 
   quarlo_base::MemoryManager* mm() { return &memory; }

@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace quarlo_model {
+
+// What the product does with files of its own and of the user, beyond platform/files.h. Paths are "" when the folder
+// that they need is missing. Any thread but the render thread.
+class FileUtils {
+ public:
+  // By the extension; other files are opened to see.
+  static bool isAudioFile(const std::string& path);
+  static bool isMidiFile(std::string_view path);
+  static bool isAuPresetFile(std::string_view path);
+  static std::string getFileNameNoExt(std::string_view path);
+
+  // With the folder of audio files beside it: x.kmod and x.media. False, and all as before, when either can't go.
+  static bool moveModulePreset(const std::string& from, const std::string& to);
+  static bool copyFileToTmpDir(const std::string& path);  // under its own name
+
+  // The first name that is free: "name-1", "name-2" and so on, without folder or extension.
+  static std::string uniqueify(const std::string& folder, const std::string& name, std::string_view extension);
+  // Paths of files that don't exist yet, in the user's temporary folder.
+  static std::string getFullPathForTmpMidiClip(const std::string& stack, const std::string& module, unsigned number);
+  static std::string getFullPathForTmpModulePreset(const std::string& stack, const std::string& module,
+                                                   unsigned number);
+  static std::string getFullPathForTmpAudioFile(const std::string& name, std::string_view extension);
+
+  static std::string getTmpSamplesPath();
+  static std::string getAutoRecSamplesPath();
+  static std::string getPathnameForDiagnosticReports();
+  static std::string getPathnameForCrashReports();
+
+  static float sizeOfAllFilesInDirectory(const std::string& folder);  // megabytes, without sub-folders
+};
+
+}  // namespace quarlo_model
