@@ -64,6 +64,10 @@ void MemoryManager::freeReturnedBlocks() {
 
 void MemoryManager::service() {
   for (MemoryPool2* pool = newestPool_.load(std::memory_order_acquire); pool; pool = pool->nextPool) pool->service();
+  freeLargeBlocks();
+}
+
+void MemoryManager::freeLargeBlocks() {
   for (Returned *block = returnedLarge_.takeAll(), *next; block; block = next) {
     next = block->next;
     std::free(block);
@@ -90,6 +94,7 @@ MemoryPool2* MemoryManager::poolForSize(size_t size) {
 
 size_t MemoryManager::numLiveBlocks() {
   freeReturnedBlocks();
+  freeLargeBlocks();
   size_t live = numLarge_.load(std::memory_order_relaxed);
   for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) live += pool->numAllocated();
   return live;

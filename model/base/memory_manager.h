@@ -25,7 +25,7 @@ class MemoryManager {
 
   void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
   void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
-  void prepare();  // before the audio starts: pools for all objects and for growing lists, some 2 MB
+  void prepare();             // before the audio starts: pools for all objects and for growing lists, some 2 MB
 
   void setDomain(Domain* domain) { domain_ = domain; }
   Domain* getDomain() const { return domain_; }
@@ -54,6 +54,7 @@ class MemoryManager {
 
   MemoryPool2* poolForSize(size_t size);
   void freeLocal(size_t size, void* block);
+  void freeLargeBlocks();
 
   const size_t maxBlockSize_;
   const bool lockMemory_;

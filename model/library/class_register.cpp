@@ -13,7 +13,9 @@
 #include "model/events/midi_event.h"
 #include "model/events/model_edit.h"
 #include "model/events/offline_command.h"
+#include "model/events/osc_event.h"
 #include "model/events/preset.h"
+#include "model/events/record_command.h"
 #include "model/events/subscribe.h"
 #include "model/files/file_header.h"
 #include "model/files/stack_info.h"
@@ -41,7 +43,9 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       Float::newMeta(),
       HashMap::newMeta(),
       Integer::newMeta(),
+      Long::newMeta(),
       Message::newMeta(),
+      ParamValueRef::newMeta(),
       PortRefObject::newMeta(),
       RandomNumber::newMeta(),
       Stack::newMeta(),
@@ -60,9 +64,11 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       EventSubscribeCommand::newMeta(),
       MidiEvent::newMeta(),
       MidiMessage::newMeta(),
+      MidiSeqEvent::newMeta(),
       ModelEditCommand::newMeta(),
       ModelEditedMessage::newMeta(),
       OfflineCommand::newMeta(),
+      OscEvent::newMeta(),
       ParamChangeCommand::newMeta(),
       ParamChangedMessage::newMeta(),
       ParamSubscribeCommand::newMeta(),
@@ -71,6 +77,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       PropertyChangedMessage::newMeta(),
       PropertyCommand::newMeta(),
       PropertySubscribeCommand::newMeta(),
+      RecordCommand::newMeta(),
       StandardCommand::newMeta(),
       StandardMessage::newMeta(),
   };
