@@ -1,8 +1,10 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 
 #include "model/base/array_list.h"
 #include "model/base/namespaces.h"
+#include "model/events/property.h"
 
 namespace quarlo_model {
 
@@ -54,6 +56,9 @@ class EngineContext : public Class<EngineContext, Object> {
   static unsigned getElementSizeForType(unsigned portType) {
     return portType == kMidiPort || portType == kClockPort ? 8 : 4;
   }
+
+  // Takes a command to learn a controller or address for a parameter; the next one that moves is it.
+  std::function<void(PropertyCommand*)> learnHandler;
 
   // What modules want to send back to the controllers that they learned; the engine sends it after the pass.
   bool reflectLearnedParams = false;

@@ -13,8 +13,16 @@ enum : unsigned {
   kGetParam = 2006,
   kGetPortRef = 2007,
   kCopyParamToAllPresets = 2009,
+  kCopyAllParamsToAllPresets = 2010,
   kClearPortRef = 2011,
+  kCopyRoutingsToAllPresets = 2013,
+  kCopyAllWithRoutings = 2014,
   kSetDefaultValue = 2015,
+  kSetAllParamsToDefault = 2016,
+  // Automation tracks of a module; the first two name a parameter and its index.
+  kDeleteRtaTrack = 7018,
+  kToggleRtaTrack = 7019,
+  kToggleAllRtaTracks = 7026,
 };
 
 // Reads or writes one parameter of a module. `index` is the element where a parameter has several values.

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "model/base/hash_map.h"
+#include "model/document/rta_event_track.h"
 #include "model/module/module_meta.h"
 #include "model/module/param_value_array.h"
 
@@ -56,6 +57,20 @@ class Preset : public Class<Preset, Object> {
   void saveValues() { copyValues(current_, saved_); }
   void revertValues() { copyValues(saved_, current_); }
   void copyValuesFrom(const Preset*);  // with the automation tracks
+
+  // Automation: a track for each parameter item that a controller has moved during a take.
+  RtaEventTrack* getRtaTrack(unsigned paramId, unsigned index) const;
+  bool hasRtaTracks() const { return rtaTracks_ && rtaTracks_->size(); }
+  template <class Visit>
+  void forEachRtaTrack(Visit visit) const {  // the tracks must not change meanwhile
+    if (rtaTracks_) rtaTracks_->forEach([&](Object*, Object* track) { visit(static_cast<RtaEventTrack*>(track)); });
+  }
+  void rtaRecordParamChange(double beat, double startBeat, unsigned recNumber, unsigned paramId, unsigned index,
+                            ParamValue);
+  void rtaEndRecordings(double beat);
+  bool cancelAnyRtaRecordings();  // when the module leaves the preset; true if there was one
+  void deleteRtaParamTrack(unsigned paramId, unsigned index);
+  void toggleRtaPlaybackForAllTracks();
 
   // Ids of modules in the values follow modules that were copied: old EntityRef to new EntityRef.
   void remapEids(unsigned domainId, unsigned oldScope, const HashMap* map);

@@ -50,7 +50,7 @@ void StandardModule::fields(Fields& f) {
   f.ref(pathName_);
   f.ref(customModuleMeta_);
   for (auto& settings : evolveSettings_) f.ref(settings);
-  for (auto& amount : autoEvolveAmounts_) f.s32(amount);
+  for (auto& amount : autoEvolve_.amounts) f.s32(amount);
   f.u32(autoEvolveEnabled_);
   f.ref(generatorAlgName_);
   f.ref(linkedRemotes_);
@@ -149,7 +149,7 @@ void StandardModule::preProdSetup(EngineContext* context) {
   if (!randomNumberGenerator_) randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
 }
 
-void StandardModule::initProductionData() {}
+void StandardModule::initProductionData() { setupParamMidiOscAssign(); }
 void StandardModule::reinitializeBuffers(EngineContext* context) {
   setEngineContext(context);
   if (Patchbay* own = getLocalPatchbay()) own->reinitializeBuffers(context);
@@ -162,6 +162,6 @@ void StandardModule::willBeDeleted() {
   setInRenderLoop(false);
 }
 
-void StandardModule::reset() {}
+void StandardModule::reset() { autoEvolve_.reset(); }
 
 }  // namespace quarlo_model

@@ -1,15 +1,45 @@
 #pragma once
 #include <array>
+#include <unordered_map>
+#include <vector>
 
 #include "model/base/random_number.h"
 #include "model/engine/render_context.h"
+#include "model/module/auto_evolve.h"
 #include "model/module/declare.h"
 #include "model/module/module.h"
 #include "model/module/param_change_log.h"
+#include "model/module/param_detail.h"
 #include "model/module/preset.h"
 #include "model/port/port_table.h"
 
+namespace quarlo_event {
+class MidiEvent;
+class OscEvent;
+class ParamChangeCommand;
+class PropertyCommand;
+}  // namespace quarlo_event
+
 namespace quarlo_model {
+
+enum ModuleProperty : unsigned {
+  kPropChangedParams = 1001,  // batches of four values: parameter id, index, value, refNum
+  kPropParamMetaList = 1002,
+  kPropPortMetaList = 1006,
+  kPropModuleSize = 1019,
+  kPropModuleError = 1024,
+  kPropMinimized = 1031,
+  kPropSupportedEvoTransformations = 1045,
+  kPropEvolveTransformations = 1046,  // one for each dimension, as the next three
+  kPropEvolveProbabilities = 1049,
+  kPropEvolveSettings = 1052,
+  kPropAutoEvolveAmounts = 1055,
+  kPropAutoEvolveEnabled = 1058,
+  kPropGeneratorAlgName = 1066,
+  kPropParamDetailMap = 1102,
+  kPropParamDetail = 1108,
+  kPropAllParamsChanged = 7002,
+};
 
 // The base of every module type: it holds the parameter values in presets, the ports, the assignments to controllers,
 // and tells the rest of the system what changed. A type adds its tables (ModuleType) and what it does with a block.
@@ -133,6 +163,59 @@ class StandardModule : public Class<StandardModule, Module> {
     changedParams_.add(id, index, value, refNum);
   }
 
+  void setIndexedParamChanged(unsigned id);  // all items of a list
+  void setAllParamsChanged();
+  void
+  notifyChangedParams();  // sends what has changed to the windows, remotes and learned controllers; a timer calls it
+
+  // Commands and properties ------------------------------------------------------------------------------------------
+  void handleEvent(Event*) override;  // types that have events of their own treat them and pass on the rest
+  using Module::getProperty, Module::setProperty;
+  virtual Object* getProperty(unsigned propertyId, int index, Object* arg);
+  virtual void setProperty(unsigned propertyId, int index, Object* value, Object* arg);
+
+  void loadModuleSettings(StandardModule* source);  // of the same type
+  virtual void loadParamValuesFromModule(StandardModule* source);
+  virtual void loadPropertiesFromModule(StandardModule* source);
+
+  // For the dispatcher, while the engine holds its model still.
+  PropertyChangedMessage* olh_getAllParamsChangedMsg(Domain*);
+  virtual void olh_gatherOtherChangedParams(Domain*, ParamValueArray*) {}
+  virtual void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages);
+
+  // Assignments to notes, controllers and OSC addresses --------------------------------------------------------------
+  ParamDetail* getParamDetailById(unsigned id, unsigned index, bool create);
+  void replaceParamDetailForParam(ParamDetail*);
+  void setupParamMidiOscAssign();
+  void shutdownAllParamMidiOscAssign();
+  void learnMidiAssignForParam(MidiEvent*, unsigned id, unsigned index);
+  void learnOscAssignForParam(OscEvent*, unsigned id, unsigned index);
+  void unlearnMidiAssignForParam(unsigned id, unsigned index);
+  void unlearnOscAssignForParam(unsigned id, unsigned index);
+  void setParamFromMidiCc(unsigned id, unsigned index, float value);  // 0 to 1
+  void setParamFromOsc(unsigned id, unsigned index, float value);
+
+  // Evolution --------------------------------------------------------------------------------------------------------
+  void setupEvolution();  // for types that evolve: at set-up, with their defaults
+  virtual void setupDefaultEvolveSettings() {}
+  void addEvolveSetting(int dimension, int transformation, int probability);
+  ArrayList* getEvolveSettings(int dimension) const {
+    return evolveSettings_[dimension == 0 || dimension == 1 ? dimension : 2];
+  }
+  virtual void addSupportedEvoTransformations(ParamValueArray*) {}
+  virtual void performTransformation(int number, ParamValueArray* args);
+  virtual void evolve(int dimension, unsigned count);
+  void autoEvolveCheckCounters(const RenderContext&);               // once a pass
+  void autoEvolveCheckFlags(const RenderContext&, unsigned frame);  // at each control frame
+
+  // Automation -------------------------------------------------------------------------------------------------------
+  virtual bool rtaSupported(unsigned paramId) const { return true; }
+  void rtaCheckParam(unsigned id, unsigned index, ParamValue value);  // a controller moves it
+  void rtaRender(RenderContext*);
+  void deleteRtaParamTrack(unsigned id, unsigned index);
+  void toggleRtaPlaybackForTrack(unsigned id, unsigned index);
+  void toggleRtaPlaybackForAllTracks();
+
   // Ports ------------------------------------------------------------------------------------------------------------
   // They are made from the type's table in preProdSetup(). Buffers begin at the first frame of the part that is
   // rendered, and hold context->controlFrames values, events or beats, or context->audioFrames samples:
@@ -226,6 +309,7 @@ class StandardModule : public Class<StandardModule, Module> {
   }
   Preset* firstNonNullPreset() const;
   void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
+  virtual void updateRemotesForChangedParams() {}
 
   EngineContext* engineContext_ = nullptr;
   ParamChangeLog changedParams_;
@@ -249,6 +333,27 @@ class StandardModule : public Class<StandardModule, Module> {
       if (preset) f(static_cast<Preset*>(preset.get()));
   }
 
+  void handleParamCommand(ParamChangeCommand*);
+  void handlePropertyCommand(PropertyCommand*);
+  void handleProxyCommand(Command*);
+  void reflectChangedParams();
+  Object* getEvolutionProperty(unsigned id, int index);
+  bool setEvolutionProperty(unsigned id, int index, Object* value);
+
+  void storeParamDetail(ParamDetail*);
+  void assign(uint32_t eventHash, ParamDetail*);
+  void unassign(uint32_t eventHash, ParamDetail*);
+  void setupParamMidiAssign(ParamDetail*);
+  void removeParamMidiAssign(ParamDetail*);
+  void setupParamOscAssign(ParamDetail*);
+  void removeParamOscAssign(ParamDetail*);
+  void notifyParamDetailChanged(ParamDetail*);
+  void forAssigned(uint32_t eventHash, void (StandardModule::*apply)(unsigned id, unsigned index, float value),
+                   float value);
+  void handleMidiNoteAssign(unsigned id, unsigned index, float);
+  void handleOscEvent(OscEvent*);
+  void setFromRange(unsigned id, unsigned index, float value, float min, float max);
+
   PortTable ports_;
   const ModuleMeta* sharedModuleMeta_ = nullptr;  // lives as long as the process
   Ref<ModuleMeta> customModuleMeta_;
@@ -258,8 +363,12 @@ class StandardModule : public Class<StandardModule, Module> {
   uint32_t currPresetNum_ = 0, prevPresetNum_ = 0;
   Ref<HashMap> paramDetailMap_;
   Ref<String> pathName_;
-  Ref<Object> evolveSettings_[3];
-  int32_t autoEvolveAmounts_[3] = {};
+  using Assignments = std::unordered_map<
+      uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>, std::hash<uint32_t>, std::equal_to<uint32_t>,
+      PoolAllocator<std::pair<const uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>>>>;
+  Assignments assignments_;                                 // by event; the details are those of the map
+  Ref<ArrayList> evolveSettings_[AutoEvolve::kDimensions];  // of ParamValuePair: transformation, probability in percent
+  AutoEvolve autoEvolve_;
   uint32_t autoEvolveEnabled_ = 0;
   Ref<String> generatorAlgName_;
   Ref<HashMap> linkedRemotes_;

@@ -16,6 +16,7 @@ void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value,
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
   if (options.notify && meta->has(kPfWillSet)) paramWillBeSet(id, int(index), value);
+  if (options.fromController && meta->has(kPfAssignable) && rtaSupported(id)) rtaCheckParam(id, index, value);
   const ParamValue old = currPreset_->getParamById(id, index);
   if (meta->has(kPfAllPresets)) {
     forEachPreset([&](Preset* preset) { preset->setParamById(id, index, value); });
@@ -44,6 +45,19 @@ void StandardModule::copyParamValueToAllPreset(unsigned id, unsigned index) {
   forEachPreset([&](Preset* preset) {
     if (preset != currPreset_) preset->setParamById(id, index, value);
   });
+}
+
+void StandardModule::copyAllParamValuesToAllPresets(bool withRoutings) {
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    if (meta->has(kPfNoPreset)) continue;
+    if (withRoutings && meta->type == kPortRefListParam) {
+      copyPortParamToAllPresets(meta->paramId);
+    } else {
+      for (unsigned i = 0; i < currPreset_->getNumItems(meta->paramId); ++i)
+        copyParamValueToAllPreset(meta->paramId, i);
+    }
+  }
 }
 
 void StandardModule::setDefaultValueForParam(unsigned id, unsigned index) {

@@ -7,6 +7,7 @@ namespace quarlo_model {
 
 void StandardModule::preRender(RenderContext* context) {
   ports_.forEach([&](Port& port) { port.preRender(context); });
+  if (currPreset_->hasRtaTracks()) rtaRender(context);
 }
 
 void StandardModule::postRender(RenderContext* context) {
