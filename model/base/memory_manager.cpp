@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "model/base/log.h"
+#include "model/base/object.h"
 
 namespace quarlo_base {
 
@@ -17,7 +18,10 @@ namespace quarlo_base {
 MemoryManager::MemoryManager(size_t maxBlockSize, bool lockMemory)
     : maxBlockSize_(maxBlockSize),
       lockMemory_(lockMemory),
-      pools_(new std::atomic<MemoryPool2*>[getKeySizeForMemSize(maxBlockSize) + 1]()) {}
+      pools_(new std::atomic<MemoryPool2*>[getKeySizeForMemSize(maxBlockSize) + 1]()) {
+  heldBlocks_.reserve(8192);
+  heldObjects_.reserve(8192);
+}
 
 MemoryManager::~MemoryManager() {
   freeReturnedBlocks();
@@ -41,6 +45,7 @@ void* MemoryManager::alloc(size_t size) {
 }
 
 void MemoryManager::free(size_t size, void* block) {
+  if (holds_ && currentMemory == this) return heldBlocks_.push_back({block, size});
   if (size <= maxBlockSize_ && currentMemory == this) return freeLocal(size, block);
   if (size <= maxBlockSize_) std::memset(block, 0, size);  // here, not on the render thread
   auto* returned = static_cast<Returned*>(block);
@@ -51,6 +56,14 @@ void MemoryManager::free(size_t size, void* block) {
 void MemoryManager::freeLocal(size_t size, void* block) {
   std::memset(block, 0, size);
   pools_[getKeySizeForMemSize(size)].load(std::memory_order_relaxed)->free(block);
+}
+
+void MemoryManager::endHold() {
+  if (--holds_ > 0) return;
+  for (size_t i = 0; i < heldObjects_.size(); ++i) heldObjects_[i]->endRelease();
+  for (const HeldBlock& held : heldBlocks_) free(held.size, held.block);
+  heldObjects_.clear();
+  heldBlocks_.clear();
 }
 
 void MemoryManager::freeReturnedBlocks() {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "model/base/inbox.h"
 #include "model/base/memory_pool.h"
@@ -11,6 +12,7 @@
 namespace quarlo_base {
 
 class Domain;
+class Object;
 
 // The allocator of one domain: a pool for each size class of 16 bytes. Its thread allocates and frees without a lock or
 // a system call; blocks that other threads let go travel home through an inbox.
@@ -26,6 +28,13 @@ class MemoryManager {
   void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
   void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
   void prepare();             // before the audio starts: pools for all objects and for growing lists, some 2 MB
+
+  // While another thread reads this domain's objects (see OfflineCommand), nothing that is let go may disappear: it is
+  // kept until the last hold ends. The domain's thread.
+  void hold() { ++holds_; }
+  void endHold();
+  bool isHeld() const { return holds_ > 0; }
+  void keepUntilEndOfHold(Object* object) { heldObjects_.push_back(object); }
 
   void setDomain(Domain* domain) { domain_ = domain; }
   Domain* getDomain() const { return domain_; }
@@ -56,8 +65,16 @@ class MemoryManager {
   void freeLocal(size_t size, void* block);
   void freeLargeBlocks();
 
+  struct HeldBlock {
+    void* block;
+    size_t size;
+  };
+
   const size_t maxBlockSize_;
   const bool lockMemory_;
+  int holds_ = 0;
+  std::vector<HeldBlock> heldBlocks_;  // with room made beforehand, as the next
+  std::vector<Object*> heldObjects_;
   bool checkThread_ = false;
   Domain* domain_ = nullptr;
   std::unique_ptr<std::atomic<MemoryPool2*>[]> pools_;  // by size class

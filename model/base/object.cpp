@@ -48,6 +48,7 @@ void Object::lastRelease() {
     return;
   }
   refCount_ = 0;
+  if (currentMemory && currentMemory->isHeld() && homeMemMgr_) return currentMemory->keepUntilEndOfHold(this);
   if (nestedReleases == kMaxNestedReleases) {
     lastVisitor_ = reinterpret_cast<uintptr_t>(std::exchange(postponed, this));
     return;

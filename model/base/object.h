@@ -55,6 +55,8 @@ class Object {
   Object* autorelease();
   int refCount() const { return refCount_; }
 
+  void endRelease() { destroy(); }  // of an object that was kept after its last release (MemoryManager::hold)
+
   // The manager for whatever this object makes: that of the calling thread's domain, else the object's own.
   MemoryManager* getMemoryManager() const { return currentMemory ? currentMemory : currMemMgr_; }
   MemoryManager* mm() const { return getMemoryManager(); }
