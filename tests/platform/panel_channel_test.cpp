@@ -1,6 +1,8 @@
 #include "platform/panel_channel.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -81,10 +83,11 @@ TEST_F(PanelChannelTest, TakesOnePanelAfterTheOther) {
 TEST_F(PanelChannelTest, OutlivesACrashedPanel) {
   const pid_t child = fork();
   if (child == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
     auto panel = PanelChannel::attach(signature);
     while (panel->state() != ChannelState::connected) usleep(1000);
     for (uint32_t i = 0; i < 2'000;) i += panel->send(0, Bytes(1 + i % 300, uint8_t(i)));
-    panel->send(0, Bytes{0xff, 0xff});
+    while (!panel->send(0, Bytes{0xff, 0xff})) usleep(1000);
     pause();
   }
   unsigned next = 0, wrong = 0;
