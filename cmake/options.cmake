@@ -19,9 +19,11 @@ endif()
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")  # assertions stay on in what we develop with
 
 # -ffp-contract=off: files and audio must not depend on the processor.
-add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers -Werror -ffp-contract=off)
+add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers -Werror
+                    -ffp-contract=off)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-flifetime-dse=1)       # fresh objects are zero-filled storage, and stay so
+  add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)  # false alarms inside std::string
 endif()
 if(SANITIZE)
   add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer)
@@ -36,6 +38,10 @@ if(BUILD_FUZZERS)
 endif()
 
 find_program(CCACHE ccache)
-if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+if(CCACHE)                                    # other clones hit the same entries, precompiled headers included
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    add_compile_options(-fpch-preprocess)
+  endif()
 endif()

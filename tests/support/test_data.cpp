@@ -1,0 +1,3 @@
+#include "support/test_data.h"
+
+std::string testData(const std::string& name) { return TEST_DATA + name; }
