@@ -36,6 +36,7 @@ SNDFILE* openForReading(const std::string& path, SF_INFO& info, int& status) {
     status = S_ISDIR(facts.st_mode) ? EISDIR : EINVAL;
     return nullptr;
   }
+  errno = 0;
   SNDFILE* file = sf_open_fd(descriptor, SFM_READ, &info, SF_TRUE);
   status = file ? 0 : statusOf(nullptr);
   return file;

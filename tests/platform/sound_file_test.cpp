@@ -1,14 +1,18 @@
 #include "platform/sound_file.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cmath>
 #include <filesystem>
+#include <limits>
 
 #include "platform/files.h"
+#include "support/child_process.h"
+#include "support/test_data.h"
 
 using namespace platform;
 
@@ -25,7 +29,7 @@ class SoundFiles : public testing::Test {
 };
 
 TEST_F(SoundFiles, TheTrueLengthWhateverTheHeaderSays) {
-  std::string flac = *readFile(std::string(TEST_DATA) + "/tone.flac", 1 << 20);
+  std::string flac = *readFile(testData("tone.flac"), 1 << 20);
   flac[21] = char(flac[21] | 0x0f);  // 36 bits that count the frames
   for (int i = 22; i <= 25; ++i) flac[i] = char(0xff);
   const std::string path = folder + "/lying.flac";
@@ -84,6 +88,90 @@ TEST_F(SoundFiles, WhatIsNoSoundFileIsRefusedAtOnce) {
       EXPECT_EQ(status, expected) << name;
     }
     EXPECT_FALSE(canOpenSoundFile(folder + name)) << name;
+  }
+}
+
+int write(SoundFile& file, const std::vector<std::vector<float>>& channels) {
+  std::vector<const float*> pointers;
+  for (const auto& channel : channels) pointers.push_back(channel.data());
+  return file.write(pointers, uint32_t(channels[0].size()));
+}
+
+TEST_F(SoundFiles, EverySampleOfEveryFormReturnsExactly) {
+  for (const auto container : {SoundContainer::aiff, SoundContainer::wave})
+    for (const int bits : {16, 24}) {
+      SCOPED_TRACE(bits);
+      const std::string path =
+          folder + ("/x" + std::to_string(bits) + (container == SoundContainer::aiff ? ".aiff" : ".wav"));
+      const float step = 1.0f / float(1 << (bits - 1));
+      std::vector<float> left(70'000), right(left.size());
+      for (size_t i = 0; i < left.size(); ++i) left[i] = (float(i) - 32768) * step, right[i] = -left[i] / 2;
+      left.back() = 1.2f;
+      right.back() = std::numeric_limits<float>::quiet_NaN();
+
+      int status = -1;
+      auto file = SoundFile::create(path, container, 2, bits, 48000, status);
+      ASSERT_TRUE(file) << status;
+      EXPECT_EQ(write(*file, {left, right}), 0);
+      EXPECT_EQ(file->position(), 70'000);
+      EXPECT_EQ(file->close(), 0);
+
+      file = SoundFile::open(path, status);
+      ASSERT_TRUE(file) << status;
+      EXPECT_EQ(file->facts().frames, 70'000);
+      EXPECT_EQ(file->facts().channels, 2);
+      EXPECT_EQ(file->facts().bits, bits);
+      EXPECT_EQ(file->facts().rate, 48000);
+      std::vector<float> a(left.size() + 10, 9), b = a, untouched(1, 9);
+      float* const channels[] = {a.data(), b.data(), untouched.data()};
+      uint32_t frames = uint32_t(a.size());
+      EXPECT_EQ(file->read(channels, frames), 0);
+      EXPECT_EQ(frames, 70'000u);
+      EXPECT_EQ(untouched[0], 9);
+      for (size_t i = 0; i + 1 < left.size(); ++i) ASSERT_EQ(a[i], std::min(left[i], 1 - step)) << i;
+      EXPECT_EQ(a[left.size() - 1], 1 - step);  // clipped, not wrapped
+      EXPECT_EQ(b[left.size() - 1], 0);
+
+      EXPECT_EQ(file->seek(69'999), 0);
+      frames = 5;
+      EXPECT_EQ(file->read({channels, 1}, frames), 0);
+      EXPECT_EQ(frames, 1u);
+      EXPECT_EQ(file->seek(70'001), EINVAL);
+    }
+}
+
+TEST_F(SoundFiles, ATakeOutlivesAFullDiskAndAKilledProgram) {
+  const std::vector<std::vector<float>> block{std::vector<float>(4096, 0.5f)};
+  for (const auto container : {SoundContainer::aiff, SoundContainer::wave}) {
+    const std::string path = folder + "/take";
+    removeFile(path);
+    const bool reported = ChildProcess([&] {
+                            signal(SIGXFSZ, SIG_IGN);
+                            const rlimit small{100'000, 100'000};
+                            setrlimit(RLIMIT_FSIZE, &small);
+                            int status = 0;
+                            auto file = SoundFile::create(path, container, 1, 16, 44100, status);
+                            for (int i = 0; i < 12; ++i) status = status ? status : write(*file, block);
+                            if (status != 0) _exit(1);
+                            while (status == 0) status = write(*file, block);
+                            if (status != EFBIG || write(*file, block) != EFBIG || file->close() != EFBIG) _exit(1);
+                          }).succeeds();
+    EXPECT_TRUE(reported);
+    int status = 0;
+    auto file = SoundFile::open(path, status);
+    ASSERT_TRUE(file) << status;
+    EXPECT_GE(file->facts().frames, 12 * 4096);
+    file.reset();
+
+    removeFile(path);
+    ChildProcess([&] {
+      auto take = SoundFile::create(path, container, 1, 16, 44100, status);
+      for (int i = 0; i < 10; ++i) write(*take, block);
+      kill(getpid(), SIGKILL);
+    }).succeeds();
+    file = SoundFile::open(path, status);
+    ASSERT_TRUE(file) << status;
+    EXPECT_EQ(file->facts().frames, 10 * 4096);
   }
 }
 

@@ -1,0 +1,25 @@
+#pragma once
+#include <stdlib.h>
+
+#include <filesystem>
+#include <string>
+
+// An empty folder for a test, gone with it.
+class ScratchFolder {
+ public:
+  ScratchFolder() {
+    char name[] = "/tmp/kaleidorum-scratch-XXXXXX";
+    path_ = mkdtemp(name);
+  }
+  ~ScratchFolder() {
+    std::error_code ignored;
+    std::filesystem::remove_all(path_, ignored);
+  }
+  ScratchFolder(const ScratchFolder&) = delete;
+  ScratchFolder& operator=(const ScratchFolder&) = delete;
+  std::string operator/(const std::string& name) const { return path_ + "/" + name; }
+  const std::string& path() const { return path_; }
+
+ private:
+  std::string path_;
+};
