@@ -1,11 +1,13 @@
 # add_floor(name FOLDER folder [WITHOUT sub-folder] [ABOVE floor...])
 #
-# A static library of all sources below `folder`. Its headers are offered to the floors above through a folder of
-# links, so that a floor finds exactly the headers that it may include, by their path from the project's root.
+# A static library of all sources below `folder`, a program's main.cpp left out. Its headers are offered to the floors
+# above through a folder of links, so that a floor finds exactly the headers that it may include, by their path from the
+# project's root.
 function(add_floor name)
   cmake_parse_arguments(FLOOR "" "FOLDER;WITHOUT" "ABOVE" ${ARGN})
   set(source ${CMAKE_SOURCE_DIR}/${FLOOR_FOLDER})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${source}/*.cpp)
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
   if(FLOOR_WITHOUT)
     list(FILTER sources EXCLUDE REGEX "^${source}/${FLOOR_WITHOUT}/")
   endif()

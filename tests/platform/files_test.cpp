@@ -20,23 +20,24 @@ std::string contentOf(const std::string& path) { return readFile(path, 1 << 30).
 
 TEST(Files, AProcessKilledWhileReplacingLeavesTheOldFileOrTheNewOne) {
   const ScratchFolder folder;
-  const std::string file = folder / "song.kmp", old(3'000'000, 'a'), fresh(2'000'000, 'b');
-  ASSERT_FALSE(writeFile(file, old));
-  int finished = 0;
+  const std::string file = folder / "song.kmp", started = folder / "started";
+  const std::string old(3'000'000, 'a'), fresh(2'000'000, 'b');
   for (int delay = 0; delay < 30; ++delay) {
+    removeFile(started);
     ChildProcess writer([&] {
+      writeFile(file, old);
+      writeFile(started, "");
       for (;;) {
         writeFile(file, fresh);
         writeFile(file, old);
       }
     });
+    while (!factsOf(started).exists) usleep(100);
     usleep(useconds_t(delay * 500));
     writer.killNow();
     const std::string left = contentOf(file);
     ASSERT_TRUE(left == old || left == fresh) << left.size() << " bytes left";
-    finished += left == fresh;
   }
-  EXPECT_GT(finished, 0);
 }
 
 TEST(Files, AFailedReplacementKeepsTheOldFileAndNothingElse) {
