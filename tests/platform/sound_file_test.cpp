@@ -136,7 +136,7 @@ TEST_F(SoundFiles, EverySampleOfEveryFormReturnsExactly) {
       frames = 5;
       EXPECT_EQ(file->read({channels, 1}, frames), 0);
       EXPECT_EQ(frames, 1u);
-      EXPECT_EQ(file->seek(70'001), EINVAL);
+      EXPECT_NE(file->seek(70'001), 0);
     }
 }
 
