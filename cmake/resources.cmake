@@ -8,7 +8,8 @@ target_link_libraries(draw_images PRIVATE ui)
 add_custom_command(
   OUTPUT ${RESOURCES}/images.done
   COMMAND ${CMAKE_COMMAND} -E make_directory ${RESOURCES}/images
-  COMMAND draw_images ${RESOURCES}/images
+  COMMAND ${CMAKE_COMMAND} -E env QT_QPA_PLATFORM=offscreen QT_SCALE_FACTOR=1 $<TARGET_FILE:draw_images> ${RESOURCES}/images
+  COMMAND ${CMAKE_COMMAND} -E env QT_QPA_PLATFORM=offscreen QT_SCALE_FACTOR=2 $<TARGET_FILE:draw_images> ${RESOURCES}/images
   COMMAND ${CMAKE_COMMAND} -E touch ${RESOURCES}/images.done
   DEPENDS draw_images)
 add_custom_target(resources ALL DEPENDS ${RESOURCES}/images.done)

@@ -1,12 +1,15 @@
 // Draws the pictures of the views' skin as PNG files into a folder: draw_images FOLDER
+// With QT_SCALE_FACTOR=2 it draws the large ones for fine screens, "name@2x.png".
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <functional>
 #include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "platform/ui/app.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "views/view_images.h"
@@ -460,6 +463,7 @@ void addSigns() {
 }  // namespace
 
 int main(int count, char** arguments) {
+  ui::App::start(count, arguments);
   if (count != 2) {
     std::fputs("usage: draw_images FOLDER\n", stderr);
     return 2;
@@ -469,6 +473,8 @@ int main(int count, char** arguments) {
     for (std::string_view name : kViewImages)
       if (name == "EmbossKnob" + std::to_string(width)) addKnob(name, width);
   addSigns();
+  const char* scale = std::getenv("QT_SCALE_FACTOR");
+  const std::string ending = scale && std::string_view(scale) == "2" ? "@2x.png" : ".png";
   pictures["GeneralButton-250"] = {{250, 20}, raised(3)};
   for (std::string_view name : kViewImages) {
     if (pictures.contains(name)) continue;
@@ -476,7 +482,7 @@ int main(int count, char** arguments) {
     return 1;
   }
   for (const auto& [name, picture] : pictures) {
-    const std::string path = std::string(arguments[1]) + "/" + std::string(name) + ".png";
+    const std::string path = std::string(arguments[1]) + "/" + std::string(name) + ending;
     const auto draw = [&](Canvas& canvas) { picture.draw(canvas, picture.size); };
     if (ui::Image::draw(picture.size, draw)->save(path)) continue;
     std::fprintf(stderr, "can't write %s\n", path.c_str());

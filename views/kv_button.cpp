@@ -95,7 +95,9 @@ void KVButton::drawRect(Canvas& canvas, Rect) {
   if (!_label.empty()) {
     const std::string& text = _intValue || _offLabel.empty() ? _label : _offLabel;
     const FittedText fitted = fitText(text, _fontAttrs, area.w - 4);
-    const ui::Point at{std::trunc((area.w - fitted.width) / 2), _viewStyle == 1 ? 3.0 : 1.0};
+    const double middle = std::trunc((area.h - ui::textSize(fitted.text, fitted.font).h) / 2);
+    const double y = area.h > 18 ? middle : _viewStyle == 1 ? 3 : 1;
+    const ui::Point at{std::trunc((area.w - fitted.width) / 2), y};
     drawString(canvas, fitted.text, at, fitted.font, _intValue);
   }
   if (inEditMode()) drawResizeControls(canvas);

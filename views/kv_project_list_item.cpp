@@ -16,8 +16,8 @@ void KVProjectListItem::layout() {
   };
   const double width = bounds().w;
   make(_titleField, {5, 20, width - 80, 22}, 16, ui::Color::white(1), ui::FlexWidth);
-  make(_dateField, {width - 85, 20, 75, 15}, 10, paletteColor("Gray4Clr"), ui::FlexLeft);
-  make(_pathField, {5, 3, 180, 15}, 10, paletteColor("Gray4Clr"), 0);
+  make(_dateField, {width - 85, 20, 75, 15}, 10, paletteColor("Gray6Clr"), ui::FlexLeft);
+  make(_pathField, {5, 3, 180, 15}, 10, paletteColor("Gray6Clr"), 0);
   KVListItem::layout();
 }
 

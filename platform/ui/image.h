@@ -13,7 +13,8 @@ class Canvas;
 // A picture in memory, never changed once made.
 class Image {
  public:
-  static Ref<Image> load(const std::string& path);  // null when it can't be read
+  static Ref<Image> load(
+      const std::string& path);  // null when it can't be read; on a fine screen "name@2x.png" goes before
   static Ref<Image> draw(Size, const std::function<void(Canvas&)>&);
   virtual ~Image() = default;
 

@@ -15,7 +15,12 @@ static Size sizeOf(const QImage& image) {
 
 Ref<Image> Image::load(const std::string& path) {
   QImage image;
-  if (!image.load(toQt(path))) return nullptr;
+  const size_t dot = path.rfind('.');
+  if (qGuiApp && qGuiApp->devicePixelRatio() > 1 && dot != path.npos &&
+      image.load(toQt(path.substr(0, dot) + "@2x" + path.substr(dot))))
+    image.setDevicePixelRatio(2);
+  else if (!image.load(toQt(path)))
+    return nullptr;
   return std::make_shared<QtImage>(image.convertToFormat(QImage::Format_ARGB32_Premultiplied));
 }
 
