@@ -124,7 +124,10 @@ MediaBufferAudio* MediaBufferAudio::newBuffer(MemoryManager* mm, unsigned frames
   buffer->sampleBytes_ = size_t(frames) * sizeof(float) * buffer->ownChannels_;
   if (buffer->sampleBytes_) {
     int lockError = 0;
-    buffer->samples_ = static_cast<float*>(platform::allocPages(buffer->sampleBytes_, lock, lockError));
+    buffer->inPages_ = lock || buffer->sampleBytes_ > kMaxPooledBytes;
+    buffer->samples_ =
+        static_cast<float*>(buffer->inPages_ ? platform::allocPages(buffer->sampleBytes_, lock, lockError)
+                                             : quarlo_base::allocBlock(buffer->sampleBytes_));
     if (!buffer->samples_) buffer->rawNumElements_ = buffer->numActiveElements_ = 0;
   }
   for (unsigned i = 0; i < buffer->ownChannels_; ++i)
@@ -133,7 +136,7 @@ MediaBufferAudio* MediaBufferAudio::newBuffer(MemoryManager* mm, unsigned frames
 }
 
 void MediaBufferAudio::deInit() {
-  if (samples_) platform::freePages(samples_, sampleBytes_);
+  if (samples_) inPages_ ? platform::freePages(samples_, sampleBytes_) : quarlo_base::freeBlock(samples_);
   samples_ = nullptr;
 }
 

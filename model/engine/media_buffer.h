@@ -39,6 +39,7 @@ class MediaBuffer : public Class<MediaBuffer, Object> {
   bool isEmpty() const;                              // MIDI: no event in the window
   bool isFull() const { return writeIndex_ >= numActiveElements_; }
   void resetCopy() { writeIndex_ = 0; }
+  unsigned getWriteIndex() const { return writeIndex_; }  // elements that copyFrom() has appended
   // Appends from the source's window, `first` on, as much as fits; MIDI events as clones. Answers how many elements.
   virtual unsigned copyFrom(const MediaBuffer& source, const RenderContext&, unsigned first);
   virtual void addFrom(const MediaBuffer& source);  // the window: values are summed, MIDI events added as clones
@@ -81,8 +82,12 @@ class MediaBufferAudio : public Class<MediaBufferAudio, MediaBuffer> {
   void deInit() override;
 
  private:
-  float* samples_ = nullptr;  // all channels, one after the other; pages of the system, since takes can be long
+  // Those of ports and recordings come from the domain's pools and can be made on the render thread, long takes from
+  // the system.
+  static constexpr size_t kMaxPooledBytes = 1 << 17;
+  float* samples_ = nullptr;  // all channels, one after the other
   size_t sampleBytes_ = 0;
+  bool inPages_ = false;
   unsigned numChannels_ = 0, ownChannels_ = 0;
   float* bases_[kMaxChannels] = {};
   float* channels_[kMaxChannels] = {};

@@ -37,6 +37,7 @@ void declareParam(ModuleMeta* meta, const ParamDecl& decl) {
   param->minValue = value(decl.minValue);
   param->maxValue = value(decl.maxValue);
   param->initialValue = value(decl.initialValue);
+  param->internalName = text(decl.internalName);
   param->paramGroupName = text(decl.group);
   param->probabilityOfRnd = decl.probabilityOfRnd;
   meta->addParamMeta(param);

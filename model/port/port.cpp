@@ -21,6 +21,7 @@ void Port::init(const PortMeta* meta, int moduleId, Patchbay* patchbay, const En
 void Port::fields(Fields& f) {
   f.own(meta_);
   f.own(buffer_);
+  f.own(recorder_);
 }
 
 void Port::deInit() { disconnectAll(); }
@@ -174,9 +175,16 @@ void Port::preRender(RenderContext* context) {
 }
 
 void Port::postRender(RenderContext* context) {
-  if (!metering_ || meta_->portType != kAudioPort) return;
-  if (MediaBuffer* buffer = getMediaBuffer(context))
-    meter_.follow(static_cast<const MediaBufferAudio&>(*buffer), *context);
+  const bool meters = metering_ && meta_->portType == kAudioPort;
+  const MediaBuffer* buffer = meters || recorder_ ? getMediaBuffer(context) : nullptr;
+  if (!buffer) return;
+  if (meters) meter_.follow(static_cast<const MediaBufferAudio&>(*buffer), *context);
+  if (recorder_) recorder_->record(*buffer, *context);
+}
+
+void Port::enableRecording(const String* name, entityId owner) {
+  if (name && (meta_->portType == kAudioPort || meta_->portType == kMidiPort))
+    recorder_ = PortRecorder::newPortRecorder(mm(), *meta_, name, owner);
 }
 
 void Port::checkMeterValues(StandardModule* module, unsigned paramId, unsigned firstIndex) {

@@ -4,6 +4,7 @@
 #include "model/module/param_value_array.h"
 #include "model/module/port_meta.h"
 #include "model/port/port_meter.h"
+#include "model/port/port_recorder.h"
 
 namespace quarlo_model {
 
@@ -82,6 +83,11 @@ class Port : public Class<Port, Object> {
                         unsigned firstIndex = 0);          // sets the parameter to the levels
   void collectMeterValues(ParamValueArray*, int paramId);  // appends id, channel and level of each that changed
 
+  // Audio and MIDI ports.
+  void enableRecording(const String* name, entityId owner);
+  void disableRecording() { recorder_ = nullptr; }
+  PortRecorder* getRecorder() const { return recorder_; }  // null until enabled
+
   void printConnections() const;
   void print() const override { quarlo_base::print("Port[]"); }
 
@@ -113,6 +119,7 @@ class Port : public Class<Port, Object> {
   float volume_ = 1, currVolume_ = 1;
   bool metering_ = false;
   PortMeter meter_;
+  Ref<PortRecorder> recorder_;
 };
 
 }  // namespace quarlo_model

@@ -50,7 +50,7 @@ class GroupOut : public ModuleType<GroupOut> {
                          floatParam(209, "Audio Pan", kMix, -1, 1, 0),
                          floatParam(210, "Midi Pan", kMix, -1, 1, 0),
                          intParam(229, "Aux Pre/Post", kMix, 0, 1, 1, kNumAux),
-                         floatParam(228, "Aux Send Level", kMix, 0, 1, 0, kNumAux),
+                         floatParam(228, "Aux Send Level", kMix, 0, 1, 0, kNumAux).internal("Aux Level"),
                          intParam(248, "Group On/Off", kMix, 0, 1, 0),
                          intParam(249, "Preset Sync Mode", kMix, 0, 2, 2),
                          intParam(250, "Arrange Mode", kMix, 0, 2, 0),

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "model/base/array_list.h"
+#include "model/base/pointer_ref.h"
 #include "model/base/string.h"
 #include "model/base/values.h"
 #include "model/events/property.h"
@@ -87,6 +88,23 @@ TEST(Domains, ExchangeObjectsBetweenThreads) {
   EXPECT_EQ(memoryA.numLiveBlocks(), 0u);
   EXPECT_EQ(memoryB.numLiveBlocks(), 0u);
   EXPECT_EQ(memoryA.memoryCheck() + memoryB.memoryCheck(), 0u);
+}
+
+TEST(Domains, ControllersHearEventsThroughAPointerRef) {
+  MemoryManager memory;
+  Domain domain(memory, 9);
+  const DomainScope scope(domain);
+  int heard = 0;
+  Ref<PointerRef> ref;
+  ref = PointerRef::newPointerRef(&memory, [&](Event* event) {
+    heard += int(event->getEventType());
+    ref->registerEventHandlerProc(nullptr);
+  });
+  domain.sendMessage(Message::newMsg(&memory, {}, ref->getEntityId(), 7, 0));
+  domain.sendMessage(Message::newMsg(&memory, {}, ref->getEntityId(), 7, 0));
+  EXPECT_EQ(heard, 7);
+  ref->removeFromDomain();
+  ref = nullptr;
 }
 
 }  // namespace
