@@ -18,6 +18,7 @@
 #include "model/events/record_command.h"
 #include "model/events/subscribe.h"
 #include "model/files/file_header.h"
+#include "model/files/module_wrapper.h"
 #include "model/files/stack_info.h"
 #include "model/module/param_value_array.h"
 #include "model/module/preset.h"
@@ -53,6 +54,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       StringBuffer::newMeta(),
       // model
       FileHeader::newMeta(),
+      ModuleWrapper::newMeta(),
       ParamValueArray::newMeta(),
       ParamValuePair::newMeta(),
       ParamValueTriple::newMeta(),
