@@ -201,7 +201,10 @@ void Domain::service() {
     if (domain->logRing_) domain->logRing_->writeOut();
   };
   serve(this);
-  for (Domain* domain : serviceList_) serve(domain);
+  for (Domain* domain : serviceList_) {
+    serve(domain);
+    domain->idle();
+  }
 }
 
 // Events for the domain itself ----------------------------------------------------------------------------------------

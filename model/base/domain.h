@@ -72,6 +72,7 @@ class Domain : public Entity {
   virtual bool eventHandlerLocked() { return false; }  // true: ordinary events wait, the backdoor stays open
   virtual bool handlingOfflineEvent() { return false; }
   void service();  // the dispatcher's thread: memory and log lines of this domain and of those that it serves
+  virtual void idle() {}  // the thread of the domain that serves this one, each time that it does
 
   void autorelease(Object* object) {
     object->retain();

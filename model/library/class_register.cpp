@@ -22,6 +22,7 @@
 #include "model/files/stack_info.h"
 #include "model/module/param_value_array.h"
 #include "model/module/preset.h"
+#include "model/prefs/user_prefs.h"
 #include "model/primitive/boxes.h"
 #include "model/primitive/param_value_groups.h"
 
@@ -61,6 +62,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       Preset::newMeta(),
       RtaEventTrack::newMeta(),
       StackInfo::newMeta(),
+      UserPrefs::newMeta(),
       // events
       ClockMessage::newMeta(),
       EventSubscribeCommand::newMeta(),

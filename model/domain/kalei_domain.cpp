@@ -1,0 +1,22 @@
+#include "model/domain/kalei_domain.h"
+
+#include "model/base/values.h"
+
+namespace quarlo_model {
+
+KaleiDomain::~KaleiDomain() {
+  const quarlo_base::DomainScope scope(*this);
+  userPrefs_ = nullptr;
+  libraries_ = nullptr;
+}
+
+void KaleiDomain::setLibraryByKey(KaleiLibKey key, Object* library) {
+  if (!libraries_) libraries_ = HashMap::newHashMap(mm());
+  libraries_->put(quarlo_base::Integer::newInteger(mm(), key), library);
+}
+
+Object* KaleiDomain::getLibraryByKey(KaleiLibKey key) const {
+  return libraries_ ? libraries_->get<Object>(key) : nullptr;
+}
+
+}  // namespace quarlo_model

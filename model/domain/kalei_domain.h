@@ -1,0 +1,32 @@
+#pragma once
+#include "model/base/domain.h"
+#include "model/base/hash_map.h"
+#include "model/prefs/user_prefs.h"
+
+namespace quarlo_model {
+
+using quarlo_base::Domain;
+using quarlo_base::HashMap;
+
+enum KaleiLibKey : int { kGeneratorLibrary = 1 };
+
+// What the product's domains share: the dispatcher, the engines and the MIDI scheduler.
+class KaleiDomain : public Domain {
+ public:
+  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("kdom"), "KaleiDomain", "KaleiDomain"};
+  const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
+  using Domain::Domain;
+  ~KaleiDomain() override;
+
+  UserPrefs* getUserPrefs() const { return userPrefs_; }  // this domain's own copy
+  void setUserPrefs(UserPrefs* prefs) { userPrefs_ = prefs; }
+
+  void setLibraryByKey(KaleiLibKey key, Object* library);
+  Object* getLibraryByKey(KaleiLibKey key) const;  // null: not here yet
+
+ private:
+  Ref<UserPrefs> userPrefs_;
+  Ref<HashMap> libraries_;
+};
+
+}  // namespace quarlo_model

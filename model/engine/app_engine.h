@@ -1,0 +1,160 @@
+#pragma once
+#include <vector>
+
+#include "model/clock/sync_follower.h"
+#include "model/device/audio_direct_port.h"
+#include "model/device/midi_endpoint.h"
+#include "model/device/patchbay_spec.h"
+#include "model/document/session.h"
+#include "model/engine/engine.h"
+#include "model/engine/host_time_estimate.h"
+#include "model/engine/master_bus.h"
+#include "model/engine/render_load.h"
+#include "model/midi/midi_input_queue.h"
+#include "platform/audio.h"
+#include "platform/midi.h"
+
+namespace quarlo_event {
+class ClockMessage;
+class PropertyChangedMessage;
+}  // namespace quarlo_event
+
+namespace quarlo_model {
+
+class MasterClock;
+
+enum AppEngineProperty : unsigned {
+  kMidiDeviceName = 6006,       // of the device that the argument, a PortRefObject, names
+  kPatchbayInputPorts = 6010,   // lists of PortMetas: where stacks may play to
+  kPatchbayOutputPorts = 6011,  // and what they may hear
+  kPatchbayMidiInputPorts = 6047,
+  kPatchbayMidiOutputPorts = 6048,
+  kGeneratorLib = 6031,     // asked of the dispatcher
+  kMidiEnvironment = 6046,  // from the dispatcher: a list of the new input map, output map and patchbay spec
+  kMainVolume = 6105,       // Floats, on a fader in millimetres
+  kAltVolume = 6106,
+  kMainMute = 6107,
+  kAltMute = 6108,
+  kMainOut = 6109,  // PortRefObjects: the outputs that the mix plays on
+  kAltOut = 6110,
+  kMasterMeters = 6111,  // levels of both mixes; only published
+  kMainRecEnable = 6112,
+  kAltRecEnable = 6113,
+};
+
+enum AppEngineEvent : unsigned {
+  kAvailableSampleRam = 1748,  // the value is a Float
+  kSessionSaved = 1038,        // to the dispatcher
+  kPrefsUpdated = 3010,        // the value is a UserPrefs
+  kRtaParamChanged = 7020,
+  kClockHostRuns = 7009,
+  kClockHostStands = 7010,
+  kClockHostReset = 7015,
+  kPanelShutdown = 8501,
+  kShutdown = 8502,
+};
+
+// The engine of the program, and of the device that plays inside another program: it renders all open projects.
+//
+// Start-up, on the thread that makes it: the endpoint maps, setupMidi, setupForRendering, the connections to the other
+// domains, then AudioHost::startAudio. From the first pass on it belongs to the thread that renders.
+class AppEngine final : public Engine, public platform::AudioClient {
+ public:
+  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("aeng"), "AppEngine", "AppEngine"};
+  const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
+  AppEngine(MemoryManager&, const UserPrefs&, const platform::Settings& = {});
+  ~AppEngine() override;
+
+  // By device name, MidiEndpoints and MidiOutputEndpoints. The engine keeps copies.
+  void setMidiEndpointMaps(const HashMap* inputs, const HashMap* outputs);
+  void setupMidi(platform::MidiSystem&);
+  void setupForRendering(const PatchbaySpec*, const platform::StreamFacts& device);
+
+  // A block of the audio device: one pass.
+  void render(const platform::AudioBlock&) noexcept override;
+
+  // A block that a mixing host asks for. It leads all clocks.
+  struct HostPosition {
+    int64_t tick;  // negative: the host has no position yet, nothing plays
+    double beat;
+    float tempo;
+    bool playing;
+  };
+  void renderForHost(const HostPosition&, std::span<float* const> out, unsigned frames, uint64_t nowNs);
+  // What the transport of the program's panel asks of the host since the last call: kClockRunOn, kClockRunOff,
+  // kClockHostReset.
+  bool takeHostRequest(unsigned clockEvent) { return std::exchange(hostRequests_[clockEvent - 7013], false); }
+
+  // For the master clock: hears this device's MIDI clock and time code from now on; null: none.
+  music::SyncFollower& followSync(const MidiEndpoint* source);
+
+  void handleEvent(Event*) override;
+  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void shutdown() override;
+
+  size_t getNumSessions() const { return sessions_.size(); }
+  Session* getSession(size_t index) const { return index < sessions_.size() ? sessions_[index].get() : nullptr; }
+
+ protected:
+  void finishOfflineCommand(OfflineCommand*) override;
+  void toggleRtaRecording() override;
+
+ private:
+  // The pass
+  void introduce();
+  void adaptToDevice(double sampleRate, unsigned frames);
+  void handleEvents();
+  void readDevices(std::span<const float* const> in, std::span<float* const> out, unsigned frames);
+  void readMidiQueue();
+  void renderSessions();
+  void checkAutoSaveTimer();
+  void checkParamChangedTimer();
+  void syncAllMasterClocks(const HostPosition&);
+
+  // The patchbay's ports
+  void setupPatchbayDirectPorts();
+  void setupMidiPorts(PortMode deviceMode);
+  void setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo*, std::vector<AudioEndpoint>&);
+  void createPortsForBusses(PortType, unsigned inputParamId, unsigned outputParamId);
+  void connectMidiInputSources(bool connect);
+  void handleMidiEnvironmentChanged(const ArrayList*);
+
+  // Sessions
+  MasterClock* masterClock(const Session&) const;
+  Session* findSession(entityId) const;
+  void addSession(Session*, int64_t refNum);
+  void closeSession(Session*);
+  void closeAllSessions();
+  void saveSession(quarlo_event::ModelEditCommand*);
+  void sendSave(OfflineCommand*);
+  void saveDone(OfflineCommand*);
+  void updateFromPrefs(UserPrefs*);
+
+  void handleClockMessage(quarlo_event::ClockMessage*);
+  void handleModelEdit(quarlo_event::ModelEditCommand*);
+  void handlePropertyChanged(quarlo_event::PropertyChangedMessage*);
+  void startRecording();
+
+  std::vector<Ref<Session>, quarlo_base::PoolAllocator<Ref<Session>>> sessions_;
+  Ref<PatchbaySpec> patchbaySpec_;
+  MasterBus main_, alt_;
+
+  std::vector<AudioEndpoint> audioInputs_, audioOutputs_;  // by channel of the device
+  Ref<HashMap> midiInputs_, midiOutputs_;
+  MidiInputQueue midiQueue_;
+  music::SyncFollower syncFollower_;
+  std::atomic<uint32_t> syncSource_{0};
+  std::unique_ptr<platform::MidiInput> midiInput_;  // ends before what it writes to
+
+  bool introduced_ = false;
+  RenderLoad load_;
+  float autoSaveMs_ = 0, metersMs_ = 0;
+
+  HostTimeEstimate hostTime_;
+  unsigned carriedFrames_ = 0;  // of the last pass, that did not fill a control frame
+  bool hostPlayed_ = false;
+  bool hostRequests_[3] = {};
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,341 @@
+#include "model/engine/engine.h"
+
+#include "model/base/notifications.h"
+#include "model/events/midi_event.h"
+#include "model/events/model_edit.h"
+#include "model/events/offline_command.h"
+#include "model/events/osc_event.h"
+#include "model/events/property.h"
+#include "model/events/standard.h"
+#include "model/module/standard_module.h"
+#include "platform/host_time.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::DomainScope;
+using quarlo_base::Float;
+using quarlo_base::Integer;
+
+entityId EngineContext::getEngineEid() const { return engine ? engine->getEntityId() : entityId(); }
+
+Engine::Engine(MemoryManager& memory, unsigned domainId, entityId dispatcher)
+    : KaleiDomain(memory, domainId), dispatcher_(dispatcher), lastPassNs_(platform::hostTime()) {
+  const DomainScope scope(*this);
+  context_ = RenderContext::newRenderContext(&memory, this);
+  context_->learnHandler = [this](PropertyCommand* command) { setLearnCommand(command); };
+  patchbay_ = Patchbay::newPatchbay(&memory, context_, nullptr, quarlo_primitive::kEnginePatchbay);
+}
+
+Engine::~Engine() {
+  const DomainScope scope(*this);
+  info("Engine::deInit\n");
+  shutdownAudioPreviewModule();
+  midiLearnCmd_ = oscLearnCmd_ = nullptr;
+  commandsDone_.clear();
+  patchbay_ = nullptr;
+  context_ = nullptr;
+}
+
+// Sizes ---------------------------------------------------------------------------------------------------------------
+
+unsigned Engine::bufferSizeForRequestedSize(unsigned frames) {
+  for (unsigned size = 64; size <= 4096; size *= 2)
+    if (frames <= size) return size;
+  return frames;
+}
+
+// Short passes leave little time for events.
+unsigned Engine::eventsPerPass(unsigned frames) {
+  return frames <= 64 ? 1 : frames <= 128 ? 3 : frames <= 256 ? 7 : frames <= 512 ? 15 : 10;
+}
+
+void Engine::updateRenderContext(double sampleRate, unsigned audioBufferSize) {
+  info("Engine::updateRenderContext, sampRate: %f buffSize: %u\n", sampleRate, audioBufferSize);
+  context_->setRates(sampleRate, context_->controlRate, audioBufferSize);
+  context_->audioFrames = audioBufferSize;
+  context_->controlFrames = context_->controlBufferLength;
+  setMaxEventsPerSlice(eventsPerPass(audioBufferSize));
+  if (getConnection(dispatcher_.domain))
+    sendMessage(StandardMessage::newStandardMsg(mm(), kEngineContextChanged, getEntityId(), dispatcher_, nullptr,
+                                                context_->clone()));
+}
+
+void Engine::reinitializeBuffers() {
+  info("Engine.reinitializeBuffers, buffSize: %u cvBuffSize: %u\n", context_->audioBufferLength,
+       context_->controlBufferLength);
+  patchbay_->reinitializeBuffers(context_);
+  if (previewPlayer_) previewPlayer_->reinitializeBuffers(context_);
+}
+
+// A pass --------------------------------------------------------------------------------------------------------------
+
+void Engine::beginPass(uint64_t hostNs, unsigned frames, unsigned controlFrames) {
+  lastPassNs_.store(platform::hostTime(), std::memory_order_relaxed);
+  RenderContext& c = *context_;
+  if (controlFrames > c.controlBufferLength) {
+    error("AppEngine CV BUFF ERROR: %u %u\n", controlFrames, c.controlBufferLength);
+    controlFrames = c.controlBufferLength;
+  }
+  ++c.renderCount;
+  c.passHostTime = hostNs;
+  c.audioFrames = frames;
+  c.controlFrames = controlFrames;
+  c.audioFrameOffset = c.controlFrameOffset = 0;
+}
+
+void Engine::idle() {
+  constexpr uint64_t kStandstillNs = 200'000'000;
+  if (!runsWhenIdle_ || domainState != 3) return;
+  if (platform::hostTime() - lastPassNs_.load(std::memory_order_relaxed) <= kStandstillNs) return;
+  const std::unique_lock lock(mutex_, std::try_to_lock);
+  if (!lock) return;
+  const DomainScope scope(*this);
+  runOffline();
+}
+
+void Engine::runOffline() {
+  handleAllEvents();
+  finishPass();
+}
+
+// What modules want their controllers to show. It leaves before the stacks render, one pass late.
+void Engine::sendReflectedEvents() {
+  if (ArrayList* events = context_->getOscReflectionEvents(); !events->isEmpty()) {
+    sendMessage(
+        StandardMessage::newStandardMsg(mm(), kOscReflection, getEntityId(), dispatcher_, nullptr, events->clone()));
+    events->clear();
+  }
+  context_->getMidiReflectionEvents()->clear();
+}
+
+// Automation ----------------------------------------------------------------------------------------------------------
+
+void Engine::renderRta() {
+  RenderContext& c = *context_;
+  if (c.renderRta()) {
+    const unsigned state = c.rtaQueuedState == kRtaStartQueued ? 1 : c.rtaRecState == kRtaRecording ? 2 : 0;
+    constexpr unsigned kTypes[] = {kRtaRecordEnded, kRtaRecordQueued, kRtaRecordStarted};
+    sendMessage(StandardMessage::newStandardMsg(mm(), kTypes[state], getEntityId(), dispatcher_));
+    notifyPropertyChanged(getEntityId(), kEngineRtaState, state ? Integer::newInteger(mm(), c.rtaBeatCounter) : nullptr,
+                          Integer::newInteger(mm(), int(state)));
+  }
+}
+
+void Engine::checkRtaReportNeeded() {
+  RenderContext& c = *context_;
+  if (const bool overload = c.rtaPlayCounter > c.maxRtaTracksAllowed; overload != c.rtaOverload) {
+    info("AppEngine MAX RTA TRACKS %sEXCEEDED!\n", overload ? "" : "NOT ");
+    c.rtaOverload = overload;
+    notifyPropertyChanged(getEntityId(), kEngineRtaOverload, nullptr, Integer::newInteger(mm(), overload));
+  }
+  if (std::exchange(c.rtaReportUpdateNeeded, false))
+    notifyPropertyChanged(getEntityId(), kEngineRtaReportNeeded, nullptr, nullptr);
+}
+
+void Engine::updateRenderCtxRtaParam(unsigned paramId, int value) {
+  constexpr unsigned kQuantizeMode = 704, kAutoRecordLength = 706;
+  info("Engine.updateRenderCtxRtaParam: %u val: %d\n", paramId, value);
+  if (paramId == kAutoRecordLength) context_->rtaAutoRecordLength = unsigned(value);
+  if (paramId == kQuantizeMode) context_->rtaQuantizeMode = unsigned(value);
+}
+
+// Learning ------------------------------------------------------------------------------------------------------------
+
+void Engine::setLearnCommand(PropertyCommand* command) {
+  (command->getEventType() == kOscLearnForParam ? oscLearnCmd_ : midiLearnCmd_) = command;
+}
+
+// One command learns one event. It keeps waiting while its module can't be found.
+StandardModule* Engine::moduleToLearn(Ref<PropertyCommand>& command, unsigned& paramId, int& index) {
+  auto* module = command ? dynamic_cast<StandardModule*>(findEntity(command->getTargetEid())) : nullptr;
+  if (!module) return nullptr;
+  const auto* arg = dynamic_cast<Integer*>(command->getArg());
+  paramId = command->propertyId;
+  index = arg ? arg->getIntValue() : 0;
+  command = nullptr;
+  info("!!!AppEngine.handleMidiLearn, paramId: %u index: %d\n", paramId, index);
+  return index >= 0 ? module : nullptr;
+}
+
+void Engine::domainHandleMidiLearnEvent(MidiEvent* event) {
+  unsigned paramId = 0;
+  int index = 0;
+  if (event->getEventType() == kNoteOn || event->getEventType() == kControlChange)
+    if (StandardModule* module = moduleToLearn(midiLearnCmd_, paramId, index))
+      module->learnMidiAssignForParam(event, paramId, unsigned(index));
+  getNotificationManager().notifyEventLocal(event, getEntityId());
+}
+
+void Engine::handleOscEvent(OscEvent* event) {
+  unsigned paramId = 0;
+  int index = 0;
+  if (StandardModule* module = moduleToLearn(oscLearnCmd_, paramId, index))
+    module->learnOscAssignForParam(event, paramId, unsigned(index));
+  getNotificationManager().notifyEventLocal(event, getEntityId());
+}
+
+// The preview player --------------------------------------------------------------------------------------------------
+
+void Engine::setupAudioPreviewModule(PortRef destination) {
+  constexpr unsigned kLoopMode = 411, kAttack = 266, kAudioDestPort = 193;
+  const ModuleMeta* description = lookupModuleMetaByRef("Qz05_AudioPlayer");
+  const auto* type = description ? quarlo_base::getObjectMeta(quarlo_base::typeCode("audp")) : nullptr;
+  auto* player = type ? dynamic_cast<StandardModule*>(type->create(mm())) : nullptr;
+  if (!player) return info("Engine.setupAudioPreviewModule, no player\n");
+  previewPlayer_ = player;
+  player->init();
+  player->initWithMeta(description);
+  player->name = String::newFromCString(mm(), "PreviewPlayer");
+  player->setPatchbay(patchbay_);
+  player->preProdSetup(context_);
+  player->setCurrPreset(0);
+  player->initProductionData();
+  player->setInRenderLoop(true);
+  player->setIntParamById(kLoopMode, 0);
+  player->setFloatParamById(kAttack, -40);
+  if (Port* out = player->getPortByParamId(kAudioDestPort)) out->connectPorts(destination);
+}
+
+void Engine::shutdownAudioPreviewModule() {
+  if (!previewPlayer_) return;
+  previewPlayer_->willBeDeleted();
+  previewPlayer_->deInitProductionData();
+  previewPlayer_->postProdTeardown();
+  previewPlayer_->removeFromDomain();
+  previewPlayer_ = nullptr;
+}
+
+void Engine::renderAudioPreviewModule() {
+  if (!previewPlayer_) return;
+  previewPlayer_->preRender(context_);
+  previewPlayer_->render(context_);
+  previewPlayer_->postRender(context_);
+}
+
+void Engine::handlePreviewEvent(Event* event) {
+  constexpr unsigned kFile = 1501, kWaveform = 1506, kPosition = 1509, kPlay = 150;
+  auto* message = StandardMessage::cast(event);
+  if (!previewPlayer_ || !message) return;
+  switch (event->getEventType()) {
+    case kPreviewLoadFile:
+      return previewPlayer_->setProperty(kFile, message->getValue(), nullptr);
+    case kPreviewPlay:
+    case kPreviewStop:
+      return previewPlayer_->setIntParamById(kPlay, event->getEventType() == kPreviewPlay);
+    default: {
+      const unsigned id = event->getEventType() == kPreviewGetWaveform ? kWaveform : kPosition;
+      if (Object* answer = previewPlayer_->getProperty(id, id == kWaveform ? message->getArg() : nullptr))
+        sendMessage(PropertyChangedMessage::newMsg(mm(), getEntityId(), message->getSourceEid(), id, nullptr, answer));
+    }
+  }
+}
+
+// Offline commands ----------------------------------------------------------------------------------------------------
+
+// Every one that leaves for the dispatcher passes here, whoever sends it.
+void Engine::sendCommand(Command* command) {
+  const auto* offline = dynamic_cast<OfflineCommand*>(command);
+  const unsigned target = command->getTargetEid().domain;
+  if (offline && !offline->getDone() && target == quarlo_base::kDispatcherDomain && getConnection(target)) {
+    ++commandsOut_;
+    getCurrMemoryManager()->hold();
+  }
+  KaleiDomain::sendCommand(command);
+}
+
+void Engine::sendOffline(OfflineCommand* command) {
+  const auto* ref = dynamic_cast<quarlo_base::EntityRef*>(command->getValue());
+  const entityId id = ref ? ref->getEntityId() : entityId();
+  Entity* entity = findEntity(id);
+  if (!entity)
+    return error("Engine, handle OFFLINE CMD, NO ENTITY: %u.%u.%u.%u\n", id.domain, id.scope, id.type, id.id);
+  if (!entity->prepForOfflineEvent(command)) return;
+  command->setEntity(entity);
+  command->setEngineEid(getEntityId());
+  command->setTargetEid(domainEntity(quarlo_base::kDispatcherDomain));
+  sendCommand(command);
+}
+
+// What a command brings back changes the model: it waits until nobody reads there any more.
+void Engine::handleOfflineCommand(OfflineCommand* command) {
+  if (!command->getDone()) return sendOffline(command);
+  commandsDone_.push_back(command);
+  if (commandsOut_) {
+    --commandsOut_;
+    getCurrMemoryManager()->endHold();
+  }
+  while (!commandsOut_ && !commandsDone_.empty()) {
+    const Ref<OfflineCommand> done = commandsDone_.front();
+    commandsDone_.erase(commandsDone_.begin());
+    if (auto* messages = dynamic_cast<ArrayList*>(done->getArg()); messages && done->getFlag(kOcfUiUpdateMsgs)) {
+      for (const Ref<Object>& item : *messages)
+        if (auto* message = dynamic_cast<Message*>(item.get())) sendMessage(message);
+      messages->clear();  // they travel on their own now
+    }
+    finishOfflineCommand(done);
+  }
+}
+
+void Engine::finishOfflineCommand(OfflineCommand* command) {
+  const auto* value = dynamic_cast<quarlo_base::EntityRef*>(command->getValue());
+  if (command->getFlag(kOcfForwardToValue) && value) {
+    command->setTargetEid(value->getEntityId());
+  } else if (command->getFlag(kOcfReturnToSender)) {
+    command->setTargetEid(command->getSourceEid());
+  } else {
+    return;
+  }
+  sendCommand(command);
+}
+
+// The parent prepares the newcomer by an offline command of its own.
+void Engine::addToParent(ModelEditCommand* command) {
+  const entityId parent = command->getParentEid();
+  if (findEntity(parent)) {
+    command->setTargetEid(parent);
+    return sendCommand(command);
+  }
+  error("Engine.addModule, the parent is gone: %u.%u.%u.%u\n", parent.domain, parent.scope, parent.type, parent.id);
+  if (Entity* entity = command->getEntity()) entity->removeFromDomain();
+}
+
+// Events and properties -----------------------------------------------------------------------------------------------
+
+void Engine::handleEvent(Event* event) {
+  if (auto* command = dynamic_cast<OfflineCommand*>(event)) return handleOfflineCommand(command);
+  switch (event->getEventType()) {
+    case kOscInput: {
+      auto* message = StandardMessage::cast(event);
+      if (auto* osc = message ? dynamic_cast<OscEvent*>(message->getValue()) : nullptr) handleOscEvent(osc);
+      return;
+    }
+    case kPreviewLoadFile:
+    case kPreviewPlay:
+    case kPreviewStop:
+    case kPreviewGetWaveform:
+    case kPreviewGetPosition:
+      return handlePreviewEvent(event);
+    case kToggleRtaRecording:
+      return toggleRtaRecording();
+    default:
+      KaleiDomain::handleEvent(event);
+  }
+}
+
+void Engine::setProperty(unsigned id, Object* value, Object* arg) { KaleiDomain::setProperty(id, value, arg); }
+
+Object* Engine::getProperty(unsigned id, Object* arg) {
+  switch (id) {
+    case kEngineTotalSampleMemMB:
+      return Float::newFloat(mm(), context_->totalSampleMemMB);
+    case kEngineAvailableSampleMemMB:
+      return Float::newFloat(mm(), context_->availableSampleMemMB);
+    case kEngineStackDisplay:
+      return Integer::newInteger(mm(), 0);
+    default:
+      return KaleiDomain::getProperty(id, arg);
+  }
+}
+
+}  // namespace quarlo_model

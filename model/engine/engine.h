@@ -1,0 +1,140 @@
+#pragma once
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+#include "model/domain/kalei_domain.h"
+#include "model/engine/render_context.h"
+#include "model/port/patchbay.h"
+
+namespace quarlo_event {
+class MidiEvent;
+class ModelEditCommand;
+class OfflineCommand;
+class OscEvent;
+class PropertyCommand;
+}  // namespace quarlo_event
+
+namespace quarlo_model {
+
+using quarlo_event::Command;
+using quarlo_event::MidiEvent;
+using quarlo_event::OfflineCommand;
+using quarlo_event::OscEvent;
+using quarlo_event::PropertyCommand;
+
+enum EngineProperty : unsigned {
+  kEngineRenderLoad = 6018,  // a Float from 0 to 1: the share of the time that rendering takes; only published
+  kEngineMidiScheduling = 6025,
+  kEngineSchedulingDevice = 6026,
+  kEngineTotalSampleMemMB = 6044,
+  kEngineAvailableSampleMemMB = 6045,
+  kEngineStackDisplay = 6114,
+  kEngineRtaState = 3304,  // RtaState; the argument counts the beats. 3304 to 3308 are only published.
+  kEngineRtaReportNeeded = 3305,
+  kEngineRtaOverload = 3308,
+};
+
+enum EngineEvent : unsigned {
+  kPreviewLoadFile = 8018,  // the value is its path
+  kPreviewPlay = 8019,
+  kPreviewStop = 8020,
+  kPreviewGetWaveform = 8023,  // answered with property 1506 of the player, as the next with 1509
+  kPreviewGetPosition = 8024,
+  kToggleRtaRecording = 7017,
+  kRtaRecordQueued = 7023,  // to the dispatcher, as the next two
+  kRtaRecordStarted = 7024,
+  kRtaRecordEnded = 7025,
+  kOscInput = 4503,             // the value is an OscEvent
+  kOscReflection = 4505,        // to the dispatcher: a list of OscEvents for all controllers
+  kEngineContextChanged = 8513  // to the dispatcher: the value is a copy of the render context
+};
+
+// A domain that renders: what the application's engine and those of the plug-ins have in common.
+//
+// Its model belongs to the thread that renders. Work on it that takes long runs on the dispatcher's thread, by an
+// OfflineCommand: while one is out the model is held still, so ordinary events wait, and nothing is freed.
+class Engine : public KaleiDomain {
+ public:
+  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("eng "), "Engine", "Engine"};
+  const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
+  Engine(MemoryManager&, unsigned domainId, entityId dispatcher);
+  ~Engine() override;
+
+  entityId getDispatcherEid() const { return dispatcher_; }
+  entityId getUiDomainEid() const { return ui_; }
+  void setUiDomainEid(entityId ui) { ui_ = ui; }
+  RenderContext* getRenderContext() const { return context_; }  // the one of this engine, for its whole life
+  Patchbay* getPatchbay() const { return patchbay_; }           // the devices and buses that all stacks reach
+  void setPatchbay(Patchbay* patchbay) { patchbay_ = patchbay; }
+
+  // The device's rate, and the longest pass that it will ask for. All that is measured in frames follows.
+  void updateRenderContext(double sampleRate, unsigned audioBufferSize);
+  virtual void reinitializeBuffers();  // after it, before the next pass: all buffers get the new length
+  static unsigned bufferSizeForRequestedSize(unsigned frames);
+  static unsigned eventsPerPass(unsigned frames);
+
+  // For a plug-in or device whose host may stop calling: the render thread and the idle run exclude each other by
+  // trying this. Nobody ever waits for it.
+  std::mutex& getMutex() { return mutex_; }
+  void setRunsWhenIdle(bool runs) { runsWhenIdle_ = runs; }
+  void idle() override;  // the dispatcher's thread: handles events once no pass has come for 200 ms
+
+  void handleEvent(Event*) override;
+  void sendCommand(Command*) override;
+  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, Object* arg) override;
+
+  // How many offline commands are out. Only the last to come back lets the model go.
+  unsigned getModelLock() const { return commandsOut_; }
+  bool eventHandlerLocked() override { return commandsOut_ > 0; }
+
+  // Assigns what a controller sends to the parameter that waits for it, and tells those who listen. MIDI comes here
+  // from the remote controllers, OSC from the dispatcher.
+  void domainHandleMidiLearnEvent(MidiEvent*);
+  void handleOscEvent(OscEvent*);
+
+  void renderRta();  // the master clock, once a pass, after it has moved the context's beat
+  void updateRenderCtxRtaParam(unsigned paramId, int value);
+
+  // A player for sounds in the library's browser, outside all stacks.
+  void setupAudioPreviewModule(PortRef destination);
+  void shutdownAudioPreviewModule();
+
+  virtual void shutdown() { shutdownAudioPreviewModule(); }
+
+ protected:
+  // The steps of a pass that every engine has. Each follows the one before it.
+  void beginPass(uint64_t hostNs, unsigned frames, unsigned controlFrames);
+  void sendReflectedEvents();
+  void renderAudioPreviewModule();
+  void checkRtaReportNeeded();
+
+  virtual void finishOfflineCommand(OfflineCommand*);  // it is back, and the model is free
+  virtual void toggleRtaRecording() {}
+  virtual void runOffline();
+  void addToParent(quarlo_event::ModelEditCommand*);  // a new stack or module, made by the dispatcher
+
+ private:
+  void handleOfflineCommand(OfflineCommand*);
+  void sendOffline(OfflineCommand*);
+  void handlePreviewEvent(Event*);
+  void setLearnCommand(PropertyCommand*);
+  StandardModule* moduleToLearn(Ref<PropertyCommand>& command, unsigned& paramId, int& index);
+
+  const entityId dispatcher_;
+  entityId ui_;
+  Ref<RenderContext> context_;
+  Ref<Patchbay> patchbay_;
+  Ref<StandardModule> previewPlayer_;
+  Ref<PropertyCommand> midiLearnCmd_, oscLearnCmd_;
+
+  unsigned commandsOut_ = 0;
+  std::vector<Ref<OfflineCommand>, quarlo_base::PoolAllocator<Ref<OfflineCommand>>> commandsDone_;
+
+  std::mutex mutex_;
+  bool runsWhenIdle_ = false;
+  std::atomic<uint64_t> lastPassNs_;
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,55 @@
+#pragma once
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <cstring>
+#include <memory>
+#include <span>
+
+namespace quarlo_model {
+
+// MIDI messages on their way from the thread that receives them to the one that plays them. Neither locks or allocates.
+class MidiInputQueue {
+ public:
+  static constexpr unsigned kRoom = 1024, kLongestMessage = 384;
+  struct Message {
+    std::span<const uint8_t> bytes() const { return {data.data(), size}; }
+    uint64_t hostNs;
+    uint32_t tag;  // of its source, see platform::MidiInput::connect
+    uint32_t size;
+    std::array<uint8_t, kLongestMessage> data;
+  };
+
+  // The receiving thread. False, and counted as lost: no room, or longer than any that we read.
+  bool write(uint32_t tag, uint64_t hostNs, std::span<const uint8_t> bytes) noexcept {
+    const unsigned at = written_.load(std::memory_order_relaxed);
+    if (at - read_.load(std::memory_order_acquire) == kRoom || bytes.size() > kLongestMessage) {
+      lost_.fetch_add(1, std::memory_order_relaxed);
+      return false;
+    }
+    Message& message = messages_[at % kRoom];
+    message.hostNs = hostNs;
+    message.tag = tag;
+    message.size = uint32_t(bytes.size());
+    std::memcpy(message.data.data(), bytes.data(), bytes.size());
+    written_.store(at + 1, std::memory_order_release);
+    return true;
+  }
+
+  // The playing thread: takes all that has come so far.
+  template <class Visit>
+  void readAll(Visit visit) {
+    const unsigned end = written_.load(std::memory_order_acquire);
+    for (unsigned at = read_.load(std::memory_order_relaxed); at != end; ++at) {
+      visit(static_cast<const Message&>(messages_[at % kRoom]));
+      read_.store(at + 1, std::memory_order_release);
+    }
+  }
+  unsigned takeLost() noexcept { return lost_.load(std::memory_order_relaxed) ? lost_.exchange(0) : 0; }
+
+ private:
+  std::unique_ptr<Message[]> messages_ = std::make_unique<Message[]>(kRoom);
+  std::atomic<unsigned> written_{0}, read_{0}, lost_{0};
+};
+
+}  // namespace quarlo_model
