@@ -19,14 +19,20 @@ endif()
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O1 -g1")  # quick to build, and assertions stay on
 
 # -ffp-contract=off: files and audio must not depend on the processor.
-add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers -Werror
+add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers
                     -ffp-contract=off)
+if(NOT CMAKE_BUILD_TYPE STREQUAL "Release")   # a user's newer compiler may warn of more
+  add_compile_options(-Werror)
+endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-flifetime-dse=1)       # fresh objects are zero-filled storage, and stay so
   add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)  # false alarms inside std::string
 endif()
 if(SANITIZE)
   add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer)
+  if(SANITIZE MATCHES undefined)              # half of its time goes into what AddressSanitizer or the processor tells
+    add_compile_options(-fno-sanitize=null,alignment,object-size,vptr,return,nonnull-attribute)
+  endif()
   add_link_options(-fsanitize=${SANITIZE})
   add_compile_definitions(SANITIZED=1)
 endif()
