@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/util/notes.h"
 #include "views/fitted_text.h"
 #include "views/fonts.h"
-#include "views/note_names.h"
 #include "views/palette.h"
 
 using ui::Rect;
@@ -35,7 +35,8 @@ void KVMidiMeter::show(int channel, ui::Color color, float level, std::string te
 
 void KVMidiMeter::setNoteNumVelocityChannel(int noteNum, float velocity, int channel) {
   if (velocity > 0)
-    show(channel, {0.25f, 0.9f, 0.4f}, velocity, noteName(noteNum) + " " + std::to_string(percent(velocity)));
+    show(channel, {0.25f, 0.9f, 0.4f}, velocity,
+         quarlo_model::K2NoteNameFromNum(noteNum) + " " + std::to_string(percent(velocity)));
 }
 
 void KVMidiMeter::setNoteModifierValueChannel(int, float value, int channel) {

@@ -7,10 +7,10 @@
 #include <cstdlib>
 #include <utility>
 
+#include "model/util/notes.h"
 #include "platform/ui/window.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
-#include "views/note_names.h"
 #include "views/numbers.h"
 
 using ui::Canvas;
@@ -101,7 +101,7 @@ std::vector<int> KVNumberBox::colorStyleKeys() const {
 
 std::string KVNumberBox::valueText() const {
   const float value = activeValue();
-  if (_displayMode != Number) return noteName(toInt(value));
+  if (_displayMode != Number) return quarlo_model::K2NoteNameFromNum(toInt(value));
   if (_mode == 1 || _precision == 0) return std::to_string(toInt(value));
   const auto* typed = std::get_if<TypedNumber>(&_typed);
   if (value == 0 && typed && typed->negative()) return "-0.0";

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
+#include "model/util/notes.h"
 #include "views/kv_view_manager.h"
-#include "views/note_names.h"
 #include "views/numbers.h"
 
 using ui::Point;
@@ -139,11 +139,11 @@ std::string KVSliderRow2::labelFor(float value) const {
   const int whole = toInt(value);
   switch (_labelMode) {
     case IntervalNumerals:
-      return intervalNumeral(whole);
+      return quarlo_model::K2IntervalINameFromNum(whole);
     case IntervalNames:
-      return intervalName(whole);
+      return quarlo_model::K2IntervalMNameFromNum(whole);
     case NoteNames:
-      return noteName(_baseNoteNum + whole);
+      return quarlo_model::K2NoteNameFromNum(_baseNoteNum + whole);
     case Divisions: {
       static const auto menu = KVViewManager::instance().getMenu("ClockDiv");
       const auto item = menu->itemAtIndex(whole);

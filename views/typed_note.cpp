@@ -4,20 +4,15 @@
 #include <cstdlib>
 #include <string_view>
 
-namespace {
-
-constexpr int kSemitones[] = {0, 2, 4, 5, 7, 9, 11};
-constexpr int kLetterOf[] = {0, 1, 1, 2, 2, 3, 4, 4, 5, 5, 6, 6};  // a black key counts as the letter above
-
-}  // namespace
+#include "model/util/notes.h"
 
 TypedNote::TypedNote(int noteNum) {
   const int note = std::clamp(noteNum, 0, 127);
-  scalarNote_ = kLetterOf[note % 12];
+  scalarNote_ = quarlo_model::K2ScalarNoteFromNoteNum(note);
   octave_ = note / 12 - 2;
 }
 
-int TypedNote::noteNum() const { return 24 + 12 * octave_ + kSemitones[scalarNote_] - flat_; }
+int TypedNote::noteNum() const { return quarlo_model::K2CalcNoteNumFromParts(scalarNote_, flat_, octave_); }
 
 bool TypedNote::type(char32_t key) {
   constexpr std::u32string_view kLetters = U"CDEFGAB";
