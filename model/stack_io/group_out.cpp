@@ -51,18 +51,22 @@ void GroupOut::preProdSetup(EngineContext* context) {
   midiClip_ = MidiClip::newMidiClip(mm(), 128);
   presetBoundaryOffset_ = kNoBoundary;
   trackDelay_.setLength(1);
-  GroupOut::reinitializeBuffers(context);
+  makeDelayLine(*context);
   getPort(kAudioPort, kOutputPort, 0)->setEnableMetering(true);
 }
 
 void GroupOut::reinitializeBuffers(EngineContext* context) {
   ModuleType::reinitializeBuffers(context);
-  const auto lineFrames = unsigned(std::ceil(kMaxTrackDelayMs / context->msPerAudioFrame));
+  makeDelayLine(*context);
+}
+
+void GroupOut::makeDelayLine(const EngineContext& context) {
+  const auto lineFrames = unsigned(std::ceil(kMaxTrackDelayMs / context.msPerAudioFrame));
   if (!delayLine_ || delayLine_->getRawNumElements() != lineFrames) {
     delayLine_ = MediaBufferAudio::newBuffer(mm(), lineFrames, 2);
     trackDelay_.reset(lineFrames);
   }
-  delayed_ = MediaBufferAudio::newBuffer(mm(), context->audioBufferLength, 2);
+  delayed_ = MediaBufferAudio::newBuffer(mm(), context.audioBufferLength, 2);
 }
 
 void GroupOut::setTrackDelayInSamp(unsigned samples) {

@@ -131,6 +131,7 @@ class GroupOut : public ModuleType<GroupOut> {
   bool sessionSoloActive_ = false;
 
  private:
+  void makeDelayLine(const EngineContext&);
   bool isAudible() const;
   void renderAudio(RenderContext*);
   void renderAux(RenderContext*, const MediaBufferAudio& dry, unsigned dryChannels, const MediaBufferAudio& wet);

@@ -28,6 +28,7 @@ class KAuGroupIn : public ModuleType<KAuGroupIn, GroupIn> {
                                         {"Audio", kAudioPort, kOutputPort, 0, 193, 2}};
   static ModuleMeta* createModuleMeta();
 
+  void fields(Fields& f) override { GroupIn::fields(f); }
   void preProdSetup(EngineContext*) override;
   void autoConnect() override {}
   bool forceAutoconnect() override { return getNeedsAutoconnect(); }
