@@ -83,7 +83,6 @@ Draw raisedTall(double radius, double strength = 1) {
     const Rect all{0, 0, size.w, size.h};
     canvas.save();
     canvas.clip(Path::roundRect(all, radius));
-    canvas.fill(all, white(0.03 * strength));
     canvas.gradient({0, size.h - 4, size.w, 3}, white(0), white(0.22 * strength));
     canvas.gradient({0, 1, size.w, 3}, black(0.24 * strength), black(0));
     canvas.restore();
