@@ -16,7 +16,7 @@ class Entity : public Class<Entity, Object> {
   // Scope -1 is the directory's default scope. Factories call it.
   void init(int scope, unsigned type);
   void init(int scope, unsigned type, unsigned id);
-  void removeFromDomain();  // ends its subscriptions and its place in the directory
+  virtual void removeFromDomain();  // ends its subscriptions and its place in the directory
 
   entityId getEntityId() const { return entityId_; }
   void setEntityId(entityId e) { entityId_ = e; }  // doesn't touch the directory
@@ -30,7 +30,7 @@ class Entity : public Class<Entity, Object> {
 
   virtual void setProperty(unsigned propertyId, Object* value, Object* arg) {}
   virtual Object* getProperty(unsigned propertyId, Object* arg);  // null: there is no such property
-  void setIntProperty(unsigned propertyId, int value);
+  virtual void setIntProperty(unsigned propertyId, int value);
   void setFloatProperty(unsigned propertyId, float value);
   virtual int getIntProperty(unsigned propertyId) { return 0; }
   virtual void copyFrom(Object*) {}

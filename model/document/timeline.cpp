@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/document/list_edits.h"
 #include "model/document/preset_detail.h"
 
 namespace quarlo_model {
@@ -17,14 +18,12 @@ void Timeline::fields(Fields& f) {
 }
 
 void Timeline::wasRead() {
-  std::vector<Ref<TimelineEvent>> read;
-  if (events_)
-    for (const Ref<Object>& item : *events_)
-      if (auto* event = dynamic_cast<TimelineEvent*>(item.get())) read.push_back(event);
-  initSelf();
-  for (const auto& event : read) {
-    insert(event);
-    nextEventId_ = std::max(nextEventId_, event->getId() + 1);
+  keepOnly<TimelineEvent>(events_);
+  for (size_t i = 0; i < events_->size(); ++i) {
+    nextEventId_ = std::max(nextEventId_, at(i)->getId() + 1);
+    size_t place = i;  // files hold them sorted; others may not
+    while (place > 0 && at(place - 1)->getTimestamp() > at(i)->getTimestamp()) --place;
+    events_->move(i, place);
   }
 }
 

@@ -42,11 +42,15 @@ class FileMessage : public Class<FileMessage, Message> {
   void setPrevPathName(String* path) { prevPathName_ = path; }
   bool isAutosave() const { return autosave_; }
   void setAutosave(bool autosave) { autosave_ = autosave; }
+  // A copy is written for elsewhere: what a module changes in itself for kFileWillBeSaved, it changes back when
+  // kFileWasSaved comes, since the open project goes on with its own files.
+  bool isExport() const { return export_; }
+  void setExport(bool isExport) { export_ = isExport; }
 
  private:
   Ref<Object> kaleiFile_;
   Ref<String> pathName_, prevPathName_;
-  bool copyAudioFiles_ = false, autosave_ = false;
+  bool copyAudioFiles_ = false, autosave_ = false, export_ = false;
 };
 
 }  // namespace quarlo_event

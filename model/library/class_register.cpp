@@ -8,7 +8,10 @@
 #include "model/base/stack.h"
 #include "model/base/string.h"
 #include "model/base/values.h"
+#include "model/document/midi_edit_clip.h"
 #include "model/document/rta_event_track.h"
+#include "model/document/session.h"
+#include "model/document/track_edit_events.h"
 #include "model/events/clock_message.h"
 #include "model/events/midi_event.h"
 #include "model/events/model_edit.h"
@@ -54,21 +57,32 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       String::newMeta(),
       StringBuffer::newMeta(),
       // model
+      AudioClip::newMeta(),
+      Clip::newMeta(),
+      ClipStep::newMeta(),
       FileHeader::newMeta(),
       ModuleWrapper::newMeta(),
+      Group::newMeta(),
+      MidiClip::newMeta(),
+      MidiEditClip::newMeta(),
       ParamValueArray::newMeta(),
       ParamValuePair::newMeta(),
       ParamValueTriple::newMeta(),
       Preset::newMeta(),
+      PresetDetail::newMeta(),
       RtaEventTrack::newMeta(),
+      Session::newMeta(),
       StackInfo::newMeta(),
       UserPrefs::newMeta(),
+      Timeline::newMeta(),
+      TimelineEvent::newMeta(),
       // events
       ClockMessage::newMeta(),
       EventSubscribeCommand::newMeta(),
       MidiEvent::newMeta(),
       MidiMessage::newMeta(),
       MidiSeqEvent::newMeta(),
+      MidiTlEvent::newMeta(),
       ModelEditCommand::newMeta(),
       ModelEditedMessage::newMeta(),
       OfflineCommand::newMeta(),
@@ -78,12 +92,15 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       ParamSubscribeCommand::newMeta(),
       PresetCommand::newMeta(),
       PresetMessage::newMeta(),
+      PresetTlEvent::newMeta(),
       PropertyChangedMessage::newMeta(),
       PropertyCommand::newMeta(),
       PropertySubscribeCommand::newMeta(),
       RecordCommand::newMeta(),
       StandardCommand::newMeta(),
       StandardMessage::newMeta(),
+      TrackEditCommand::newMeta(),
+      TrackEditedMessage::newMeta(),
   };
   return classes;
 }

@@ -182,6 +182,7 @@ class StandardModule : public Class<StandardModule, Module> {
   PropertyChangedMessage* olh_getAllParamsChangedMsg(Domain*);
   virtual void olh_gatherOtherChangedParams(Domain*, ParamValueArray*) {}
   virtual void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages);
+  void olh_buildAllUiUpdateMessages(Domain*, entityId ui, ArrayList* messages);  // that it is there, then the same
 
   // Assignments to notes, controllers and OSC addresses --------------------------------------------------------------
   ParamDetail* getParamDetailById(unsigned id, unsigned index, bool create);

@@ -8,6 +8,7 @@
 #include "model/events/osc_event.h"
 #include "model/events/param_change.h"
 #include "model/events/property.h"
+#include "model/module/module_stack.h"
 #include "model/module/standard_module.h"
 
 namespace quarlo_model {
@@ -224,6 +225,28 @@ void StandardModule::olh_addAllPropertiesForUi(Domain* domain, entityId ui, Arra
   PropertyChangedMessage* params = olh_getAllParamsChangedMsg(domain);
   params->setTargetEid(ui);
   messages->add(params);
+}
+
+void StandardModule::olh_buildAllUiUpdateMessages(Domain* domain, entityId ui, ArrayList* messages) {
+  MemoryManager* mm = domain->getMemoryManager();
+  if (const ModuleStack* stack = getGroup()) {
+    const ModuleMeta* meta = getModuleMeta();
+    const auto copyOf = [](const Ref<String>& text) { return text ? static_cast<String*>(text->clone()) : nullptr; };
+    ArrayList* details = ArrayList::newArray(mm, 8);
+    details->add(copyOf(meta->interfaceBuilderFilename));
+    details->add(copyOf(meta->controllerClassName));
+    details->add(copyOf(meta->refString));
+    details->add(Integer::newInteger(mm, stack->getIndexForModule(this)));
+    details->add(Integer::newInteger(mm, int(minimized_)));
+    details->add(meta->portMetaList->clone());
+    if (meta->routingCtlrClassName) details->add(copyOf(meta->routingCtlrClassName));
+    if (meta->routingIBFilename) details->add(copyOf(meta->routingIBFilename));
+    auto* message =
+        ModelEditedMessage::newMsg(mm, kModuleAdded, 0, stack->getEntityId(), ui, getEntityId(), copyOf(name), details);
+    message->setItemTitle(copyOf(meta->moduleTitle));
+    messages->add(message);
+  }
+  olh_addAllPropertiesForUi(domain, ui, messages);
 }
 
 // Settings of another module

@@ -8,6 +8,7 @@
 
 #include "model/base/binary_stream.h"
 #include "model/base/text_stream.h"
+#include "model/module/kalei_model_object.h"
 #include "support/domain_fixture.h"
 
 namespace quarlo_model {
@@ -61,7 +62,11 @@ TEST_F(RegisteredClasses, SurviveTextFiles) {
     return lines;
   };
   std::vector<Object*> originals, read;
-  for (const ObjectMeta& meta : streamableClasses()) originals.push_back(keep(meta.create(mm())));
+  for (const ObjectMeta& meta : streamableClasses()) {
+    originals.push_back(keep(meta.create(mm())));
+    if (auto* named = dynamic_cast<KaleiModelObject*>(originals.back()))
+      named->name = String::newFromCString(mm(), "A");
+  }
   const auto lines = linesOf(originals);
   TextFileObjectInputStream in(mm(), path);
   while (Object* o = in.readObject()) read.push_back(keep(o));
