@@ -38,10 +38,9 @@ void Group::stopRecording(PortType type) {
 
 // Both follow the transport, while the tracks record.
 void Group::checkStartOrStopRecording(bool transportRunning) {
-  const bool record =
-      transportRunning && engineContext_ && static_cast<RenderContext*>(engineContext_)->trackRecord;
-  record && audioRecEnable_ ? startRecording(kAudioPort) : stopRecording(kAudioPort);
-  record && midiRecEnable_ ? startRecording(kMidiPort) : stopRecording(kMidiPort);
+  const bool record = transportRunning && engineContext_ && static_cast<RenderContext*>(engineContext_)->trackRecord;
+  record&& audioRecEnable_ ? startRecording(kAudioPort) : stopRecording(kAudioPort);
+  record&& midiRecEnable_ ? startRecording(kMidiPort) : stopRecording(kMidiPort);
 }
 
 void Group::setRecEnable(unsigned propertyId, bool enable, Object* value) {
