@@ -25,6 +25,7 @@
 #include "model/files/stack_info.h"
 #include "model/module/param_value_array.h"
 #include "model/module/preset.h"
+#include "model/osc/ip_port_addr.h"
 #include "model/prefs/user_prefs.h"
 #include "model/primitive/boxes.h"
 #include "model/primitive/param_value_groups.h"
@@ -63,6 +64,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       FileHeader::newMeta(),
       ModuleWrapper::newMeta(),
       Group::newMeta(),
+      IpPortAddr::newMeta(),
       MidiClip::newMeta(),
       MidiEditClip::newMeta(),
       ParamValueArray::newMeta(),
