@@ -27,7 +27,7 @@ class AudioDeviceInfo : public Class<AudioDeviceInfo, PortMeta> {
     PortMeta::fields(f);
     f.segment();
     f.u32(deviceId_);
-    f.ref(name);
+    if (f.streaming()) f.ref(name);
     f.u32(hasInputs_);
     f.u32(hasOutputs_);
   }

@@ -52,7 +52,7 @@ void AudioHost::stopAudio() {
 
 void AudioHost::supervise() {
   if (!running_) return;
-  constexpr uint64_t kNextTryNs = 5'000'000'000;
+  constexpr uint64_t kNextTryNs = 2'000'000'000;
   const uint64_t now = platform::hostTime();
   const bool lost = output_->lost();
   bool again = lost;

@@ -7,6 +7,7 @@
 #include "model/events/osc_event.h"
 #include "model/events/property.h"
 #include "model/events/standard.h"
+#include "model/midi/midi_scheduler.h"
 #include "model/module/standard_module.h"
 #include "platform/host_time.h"
 
@@ -32,9 +33,11 @@ Engine::~Engine() {
   info("Engine::deInit\n");
   shutdownAudioPreviewModule();
   midiLearnCmd_ = oscLearnCmd_ = nullptr;
+  forwardingBuffers_ = nullptr;
   commandsDone_.clear();
   patchbay_ = nullptr;
   context_ = nullptr;
+  for (; commandsOut_; --commandsOut_) getCurrMemoryManager()->endHold();
 }
 
 // Sizes ---------------------------------------------------------------------------------------------------------------
@@ -66,6 +69,7 @@ void Engine::reinitializeBuffers() {
        context_->controlBufferLength);
   patchbay_->reinitializeBuffers(context_);
   if (previewPlayer_) previewPlayer_->reinitializeBuffers(context_);
+  if (forwardMidi_) setupMidiForwardingBuffers();
 }
 
 // A pass --------------------------------------------------------------------------------------------------------------
@@ -173,6 +177,47 @@ void Engine::handleOscEvent(OscEvent* event) {
   if (StandardModule* module = moduleToLearn(oscLearnCmd_, paramId, index))
     module->learnOscAssignForParam(event, paramId, unsigned(index));
   getNotificationManager().notifyEventLocal(event, getEntityId());
+}
+
+// Scheduled MIDI ------------------------------------------------------------------------------------------------------
+
+void Engine::tellScheduler(unsigned eventType, Object* arg, Object* value) {
+  constexpr unsigned kScheduler = quarlo_base::kMidiSchedulerDomain;
+  if (getConnection(kScheduler))
+    sendMessage(StandardMessage::newStandardMsg(mm(), eventType, getEntityId(), domainEntity(kScheduler), arg, value));
+}
+
+void Engine::setForwardMidi(bool forward) {
+  if (std::exchange(forwardMidi_, forward) == forward) return;
+  info("Engine.%sMidiScheduler\n", forward ? "start" : "stop");
+  tellScheduler(forward ? kStartMidiScheduler : kStopMidiScheduler);
+  if (forward) setupMidiForwardingBuffers();
+}
+
+void Engine::setupMidiForwardingBuffers() {
+  constexpr int kBuffers = 20;
+  forwardingBuffers_ = quarlo_base::Stack::newStack(mm(), kBuffers);
+  for (int i = 0; i < kBuffers; ++i)
+    forwardingBuffers_->push(MediaBuffer::newBuffer(mm(), kMidiPort, EngineContext::getElementSizeForType(kMidiPort),
+                                                    context_->controlBufferLength));
+  tellScheduler(kMidiSchedulerSettings, Integer::newInteger(mm(), int(context_->audioBufferLength)),
+                Integer::newInteger(mm(), int(context_->sampleRate)));
+}
+
+void Engine::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, MidiOutputEndpoint* second) {
+  auto* buffer = forwardingBuffers_ ? static_cast<MediaBuffer*>(forwardingBuffers_->pop()) : nullptr;
+  if (!buffer) {
+    warn("AuEngine, MIDI buffer underflow! (MIDI Forwarding STOPPED)\n");
+    return setForwardMidi(false);
+  }
+  buffer->adjustBuffers(*context_);
+  buffer->addFrom(midi);
+  auto* command = MidiScheduleCommand::newMidiScheduleCommand(mm(), getEntityId(),
+                                                              domainEntity(quarlo_base::kMidiSchedulerDomain), buffer);
+  const auto copy = [](MidiOutputEndpoint* e) { return e ? static_cast<MidiOutputEndpoint*>(e->clone()) : nullptr; };
+  command->endpoint1 = copy(endpoint);
+  command->endpoint2 = copy(second);
+  sendCommand(command);
 }
 
 // The preview player --------------------------------------------------------------------------------------------------
@@ -318,12 +363,22 @@ void Engine::handleEvent(Event* event) {
       return handlePreviewEvent(event);
     case kToggleRtaRecording:
       return toggleRtaRecording();
+    case kScheduleMidi:  // sent: the buffer is free again
+      if (auto* command = dynamic_cast<MidiScheduleCommand*>(event); command && command->buffer) {
+        command->buffer->zeroBufferData();
+        if (forwardingBuffers_) forwardingBuffers_->push(command->buffer);
+      }
+      return;
     default:
       KaleiDomain::handleEvent(event);
   }
 }
 
-void Engine::setProperty(unsigned id, Object* value, Object* arg) { KaleiDomain::setProperty(id, value, arg); }
+void Engine::setProperty(unsigned id, Object* value, Object* arg) {
+  const auto* number = dynamic_cast<Integer*>(value);
+  if (id == kEngineMidiScheduling && number) return setForwardMidi(number->getIntValue() != 0);
+  KaleiDomain::setProperty(id, value, arg);
+}
 
 Object* Engine::getProperty(unsigned id, Object* arg) {
   switch (id) {

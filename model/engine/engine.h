@@ -3,6 +3,8 @@
 #include <mutex>
 #include <vector>
 
+#include "model/base/stack.h"
+#include "model/device/midi_endpoint.h"
 #include "model/domain/kalei_domain.h"
 #include "model/engine/render_context.h"
 #include "model/port/patchbay.h"
@@ -26,7 +28,6 @@ using quarlo_event::PropertyCommand;
 enum EngineProperty : unsigned {
   kEngineRenderLoad = 6018,  // a Float from 0 to 1: the share of the time that rendering takes; only published
   kEngineMidiScheduling = 6025,
-  kEngineSchedulingDevice = 6026,
   kEngineTotalSampleMemMB = 6044,
   kEngineAvailableSampleMemMB = 6045,
   kEngineStackDisplay = 6114,
@@ -94,6 +95,10 @@ class Engine : public KaleiDomain {
   void domainHandleMidiLearnEvent(MidiEvent*);
   void handleOscEvent(OscEvent*);
 
+  // For engines whose host calls unevenly: with scheduling on, what a pass plays goes to the MIDI scheduler.
+  bool getForwardMidiToScheduler() const { return forwardMidi_; }
+  void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, MidiOutputEndpoint* second = nullptr);
+
   void renderRta();  // the master clock, once a pass, after it has moved the context's beat
   void updateRenderCtxRtaParam(unsigned paramId, int value);
 
@@ -119,6 +124,9 @@ class Engine : public KaleiDomain {
   void handleOfflineCommand(OfflineCommand*);
   void sendOffline(OfflineCommand*);
   void handlePreviewEvent(Event*);
+  void setForwardMidi(bool);
+  void setupMidiForwardingBuffers();
+  void tellScheduler(unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
   void setLearnCommand(PropertyCommand*);
   StandardModule* moduleToLearn(Ref<PropertyCommand>& command, unsigned& paramId, int& index);
 
@@ -131,6 +139,9 @@ class Engine : public KaleiDomain {
 
   unsigned commandsOut_ = 0;
   std::vector<Ref<OfflineCommand>, quarlo_base::PoolAllocator<Ref<OfflineCommand>>> commandsDone_;
+
+  bool forwardMidi_ = false;
+  Ref<quarlo_base::Stack> forwardingBuffers_;  // those that are not with the scheduler
 
   std::mutex mutex_;
   bool runsWhenIdle_ = false;

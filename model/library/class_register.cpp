@@ -23,6 +23,7 @@
 #include "model/files/file_header.h"
 #include "model/files/module_wrapper.h"
 #include "model/files/stack_info.h"
+#include "model/midi/midi_schedule_command.h"
 #include "model/module/param_value_array.h"
 #include "model/module/preset.h"
 #include "model/osc/ip_port_addr.h"
@@ -83,6 +84,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       EventSubscribeCommand::newMeta(),
       MidiEvent::newMeta(),
       MidiMessage::newMeta(),
+      MidiScheduleCommand::newMeta(),
       MidiSeqEvent::newMeta(),
       MidiTlEvent::newMeta(),
       ModelEditCommand::newMeta(),

@@ -1,0 +1,222 @@
+#include "model/engine/app_engine.h"
+
+#include "model/clock/master_clock.h"
+#include "model/events/clock_message.h"
+#include "model/events/offline_command.h"
+#include "model/events/property.h"
+#include "model/module/standard_module.h"
+#include "platform/host_time.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::DomainScope;
+using quarlo_base::Float;
+using quarlo_base::Integer;
+
+AppEngine::AppEngine(MemoryManager& memory, const UserPrefs& prefs, const platform::Settings& settings)
+    : Engine(memory, quarlo_base::kEngineDomain, domainEntity(quarlo_base::kDispatcherDomain)),
+      load_(platform::hostTime()) {
+  const DomainScope scope(*this);
+  setUiDomainEid(domainEntity(quarlo_base::kUiDomain));
+  updateFromPrefs(static_cast<UserPrefs*>(const_cast<UserPrefs&>(prefs).clone()));
+  RenderContext& context = *getRenderContext();
+  context.controlRate = unsigned(std::max(1, prefs.controlRate));
+  context.midiSampleOffset = unsigned(prefs.midiAudioSampleOffset);
+  context.reflectLearnedParams = prefs.reflectLearnedCc != 0;
+  context.rtaQuantizeMode = unsigned(settings.number("RtaQuantizeMode").value_or(kRtaOnBeat));
+  context.rtaAutoRecordLength = unsigned(settings.number("RtaAutoRecordLength").value_or(4));
+  updateRenderContext(prefs.audioSampleRate, unsigned(prefs.audioBufferSize));
+  sessions_.reserve(4);
+}
+
+AppEngine::~AppEngine() {
+  const DomainScope scope(*this);
+  midiInput_ = nullptr;
+  closeAllSessions();
+  shutdownAudioPreviewModule();
+  patchbaySpec_ = nullptr;
+  midiInputs_ = midiOutputs_ = nullptr;
+}
+
+void AppEngine::updateFromPrefs(UserPrefs* prefs) {
+  setUserPrefs(prefs);
+  for (const Ref<Session>& session : sessions_)
+    if (MasterClock* clock = masterClock(*session)) clock->setResetOnStop(prefs->resetOnStop != 0);
+}
+
+void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::StreamFacts& device) {
+  const DomainScope scope(*this);
+  RenderContext* context = getRenderContext();
+  context->rewireMode = false;
+  updateRenderContext(device.rate, device.frames);
+  getPatchbay()->reinitializeBuffers(context);
+
+  patchbaySpec_ = static_cast<PatchbaySpec*>(const_cast<PatchbaySpec*>(spec)->clone());
+  audioInputs_.resize(device.inputs);
+  audioOutputs_.resize(device.outputs);
+  setupPatchbayDirectPorts();
+  main_.setup(*getPatchbay(), context, MasterBus::kMainPortId, "Main", getUserPrefs()->audioMainOutId);
+  alt_.setup(*getPatchbay(), context, MasterBus::kAltPortId, "Alt", getUserPrefs()->audioAltOutId);
+  setupAudioPreviewModule({kAudioPort, kInputPort, MasterBus::kMainPortId, quarlo_primitive::kEnginePatchbay});
+
+  getCurrMemoryManager()->prepare();
+  clearAutoreleasePool();
+  setRealtime();
+  info("AppEngine.setupForRendering DONE\n");
+}
+
+void AppEngine::shutdown() {
+  const DomainScope scope(*this);
+  Engine::shutdown();
+  clearAutoreleasePool();
+}
+
+// A pass --------------------------------------------------------------------------------------------------------------
+
+void AppEngine::render(const platform::AudioBlock& block) noexcept {
+  const DomainScope scope(*this);
+  for (float* channel : block.out) std::fill_n(channel, block.frames, 0.f);
+  RenderContext& context = *getRenderContext();
+  if (block.frames > context.audioBufferLength || block.time.sampleRate != context.sampleRate)
+    adaptToDevice(block.time.sampleRate, block.frames);
+
+  const uint64_t begin = platform::hostTime();
+  beginPass(block.time.hostNs, block.frames, block.frames / context.controlRate);
+  handleEvents();
+  readDevices(block.in, block.out, block.frames);
+  renderSessions();
+  renderAudioPreviewModule();
+  getPatchbay()->postRender(&context);
+  checkParamChangedTimer();
+  checkRtaReportNeeded();
+  context.sampleTime += block.frames;
+  finishPass();
+  if (const auto load = load_.add(begin, platform::hostTime()))
+    notifyPropertyChanged(getEntityId(), kEngineRenderLoad, nullptr, Float::newFloat(mm(), *load));
+}
+
+void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> out, unsigned frames, uint64_t now) {
+  const DomainScope scope(*this);
+  for (float* channel : out) std::fill_n(channel, frames, 0.f);
+  RenderContext& context = *getRenderContext();
+  context.rewireMode = true;
+  const bool starts = host.playing && !hostPlayed_;
+  const unsigned waiting = carriedFrames_ + frames, controlFrames = waiting / context.controlRate;
+  beginPass(hostTime_.next(now, context.hostTicksPerAudioFrame * frames, starts), frames, controlFrames);
+  carriedFrames_ = waiting - context.controlFrames * context.controlRate;
+  handleEvents();
+  if (host.tick >= 0) {
+    syncAllMasterClocks(host);
+    hostPlayed_ = host.playing;
+    readDevices({}, out, frames);
+    renderSessions();
+    getPatchbay()->postRender(&context);
+    checkParamChangedTimer();
+    checkRtaReportNeeded();
+  }
+  context.sampleTime += frames;
+  finishPass();
+}
+
+// What needs a connection, which comes after the set-up.
+void AppEngine::introduce() {
+  if (introduced_ || !getConnection(getDispatcherEid().domain)) return;
+  introduced_ = true;
+  sendCommand(PropertyCommand::newGetPropertyCmd(mm(), getEntityId(), getDispatcherEid(), kGeneratorLib));
+  sendMessage(StandardMessage::newStandardMsg(mm(), kEngineContextChanged, getEntityId(), getDispatcherEid(), nullptr,
+                                              getRenderContext()->clone()));
+}
+
+// Rare, and heard as a click: all buffers are made again.
+void AppEngine::adaptToDevice(double sampleRate, unsigned frames) {
+  const unsigned length = getRenderContext()->audioBufferLength;
+  info("K3 Eng BUFF/SR CHANGE sample rate: %f frames: %u old buffSize: %u\n", sampleRate, frames, length);
+  updateRenderContext(sampleRate, frames > length ? bufferSizeForRequestedSize(frames) : length);
+  reinitializeBuffers();
+  for (const Ref<Session>& session : sessions_) session->reinitializeBuffers(getRenderContext());
+}
+
+void AppEngine::handleEvents() {
+  introduce();
+  handleAllEvents();
+  checkAutoSaveTimer();
+  StandardModule* clock = sessions_.empty() ? nullptr : sessions_[0]->getMasterClock();
+  getRenderContext()->clockBuffer =
+      clock ? clock->getMediaBuffer(getRenderContext(), kClockPort, kOutputPort, 0) : nullptr;
+}
+
+// Every endpoint is aimed anew: a stream that took the place of another may have fewer channels.
+void AppEngine::readDevices(std::span<const float* const> in, std::span<float* const> out, unsigned frames) {
+  for (size_t c = 0; c < audioInputs_.size(); ++c)
+    audioInputs_[c] = {c < in.size() ? const_cast<float*>(in[c]) : nullptr, frames};  // ports of inputs only read
+  for (size_t c = 0; c < audioOutputs_.size(); ++c) audioOutputs_[c] = {c < out.size() ? out[c] : nullptr, frames};
+  getPatchbay()->preRender(getRenderContext());
+  readMidiQueue();
+  sendReflectedEvents();
+}
+
+void AppEngine::renderSessions() {
+  RenderContext& context = *getRenderContext();
+  for (const Ref<Session>& session : sessions_) {
+    const MasterClock* clock = masterClock(*session);
+    context.setTransportRunning(clock && clock->isRunning());
+    context.tempo = session->getMasterClockBPM();
+    context.currentBeat = clock ? clock->getCurrBeat() : 0;
+    context.beatsPerBar = unsigned(session->getMasterClockBeatsPerBar());
+    context.newBar = false;
+    context.newBarOffset = context.newBeatOffset = -1;
+    context.rtaPlayCounter = 0;
+    session->preRender(&context);
+    session->render(&context);
+    session->postRender(&context);
+  }
+}
+
+void AppEngine::syncAllMasterClocks(const HostPosition& host) {
+  const unsigned event = host.playing ? (hostPlayed_ ? unsigned(kClockHostRuns) : unsigned(kClockStart))
+                                      : (hostPlayed_ ? unsigned(kClockStop) : unsigned(kClockHostStands));
+  for (const Ref<Session>& session : sessions_) {
+    if (MasterClock* clock = masterClock(*session)) {
+      clock->setTempoAndBeat(host.tempo, host.beat, getRenderContext(), event);
+    } else {
+      error("AppEngine.syncAllMasterClocksToReWire, no master clock for session!\n");
+    }
+  }
+}
+
+MasterClock* AppEngine::masterClock(const Session& session) const {
+  return dynamic_cast<MasterClock*>(session.getMasterClock());
+}
+
+// Timers --------------------------------------------------------------------------------------------------------------
+
+// Once due, it stays due until a save goes out.
+void AppEngine::checkAutoSaveTimer() {
+  constexpr float kIntervalMs = 300000;
+  const RenderContext& context = *getRenderContext();
+  autoSaveMs_ += float(context.msPerControlFrame) * float(context.controlFrames);
+  if (autoSaveMs_ < kIntervalMs) return;
+  const int mode = getUserPrefs()->autoSaveMode;
+  const bool due = mode == 1 || (mode == 2 && !context.transportRunning);
+  if (!due || sessions_.empty() || getModelLock() || !sessions_[0]->getChanged()) return;
+  info("AppEngine: DO AUTO SAVE\n");
+  sendCommand(OfflineCommand::newOfflineCmd(mm(), getEntityId(), getEntityId(), getEntityId(), kOlAutoSaveSession,
+                                            nullptr,
+                                            quarlo_base::EntityRef::newEntityRef(mm(), sessions_[0]->getEntityId())));
+  autoSaveMs_ = 0;
+}
+
+void AppEngine::checkParamChangedTimer() {
+  constexpr float kIntervalMs = 33;
+  const RenderContext& context = *getRenderContext();
+  metersMs_ += float(context.msPerControlFrame) * float(context.controlFrames);
+  if (metersMs_ < kIntervalMs) return;
+  metersMs_ = 0;
+  ParamValueArray* levels = ParamValueArray::newArray(mm(), 12);
+  main_.collectMeterValues(levels, 0);
+  alt_.collectMeterValues(levels, 1);
+  if (levels->size()) notifyPropertyChanged(getEntityId(), kMasterMeters, nullptr, levels);
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,313 @@
+// Projects come and go, and what else the engine is asked.
+#include "model/clock/master_clock.h"
+#include "model/engine/app_engine.h"
+#include "model/events/clock_message.h"
+#include "model/events/model_edit.h"
+#include "model/events/offline_command.h"
+#include "model/events/property.h"
+#include "model/events/record_command.h"
+#include "model/module/standard_module.h"
+#include "model/primitive/boxes.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::EntityRef;
+using quarlo_base::Float;
+using quarlo_base::Integer;
+using quarlo_base::PortRefObject;
+
+// Projects ------------------------------------------------------------------------------------------------------------
+
+Session* AppEngine::findSession(entityId id) const {
+  for (const Ref<Session>& session : sessions_)
+    if (session->getEntityId() == id) return session;
+  error("AppEngine, can't find session: %u.%u.%u\n", id.domain, id.scope, id.id);
+  return nullptr;
+}
+
+// It stands here at once, silent. The dispatcher tells the windows all about it, then it sets itself going.
+void AppEngine::addSession(Session* session, int64_t refNum) {
+  RenderContext* context = getRenderContext();
+  session->setPatchbay(Patchbay::newPatchbay(mm(), context, getPatchbay(), quarlo_primitive::kSessionPatchbay));
+  context->tempo = session->getMasterClockBPM();
+  context->beatsPerBar = unsigned(session->getMasterClockBeatsPerBar());
+  if (MasterClock* clock = masterClock(*session)) clock->setResetOnStop(getUserPrefs()->resetOnStop != 0);
+  session->setInRenderLoop(false);
+  sessions_.push_back(session);
+
+  ArrayList* arguments = ArrayList::newArray(mm(), 3);
+  arguments->add(quarlo_base::PointerWrapper::newWrapper(mm(), context));
+  arguments->add(quarlo_base::Long::newLong(mm(), refNum));
+  arguments->add(EntityRef::newEntityRef(mm(), getUiDomainEid()));
+  OfflineCommand* setup =
+      OfflineCommand::newOfflineCmd(mm(), session->getEntityId(), getDispatcherEid(), getEntityId(),
+                                    kOlSetupSessionForRender, ArrayList::newArray(mm(), 64), arguments);
+  setup->setFlags(kOcfReturnToSender | kOcfUiUpdateMsgs);
+  setup->setEntity(session);
+  sendCommand(setup);
+
+  main_.setVolume(session->masterVolume);
+  alt_.setVolume(session->altVolume);
+  main_.setRecEnable(session->mainRecEnable);
+  alt_.setRecEnable(session->altRecEnable);
+  for (const unsigned id : {kMainVolume, kAltVolume, kMainRecEnable, kAltRecEnable})
+    notifyPropertyChanged(getEntityId(), id, nullptr, getProperty(id, nullptr));
+}
+
+void AppEngine::closeSession(Session* closing) {
+  const Ref<Session> session = closing;
+  info("AppEngine.closeSession\n");
+  session->shutdown();
+  std::erase(sessions_, session);
+  session->removeFromDomain();
+}
+
+void AppEngine::closeAllSessions() {
+  info("Eng.closeAllSessions\n");
+  while (!sessions_.empty()) closeSession(sessions_.back());
+}
+
+// On behalf of the user interface, or of the engine itself (kSaveSession).
+void AppEngine::sendSave(OfflineCommand* command) {
+  if (sessions_.empty()) {
+    command->setDone(true);
+    command->setTargetEid(getUiDomainEid());
+    return sendCommand(command);
+  }
+  Session* session = sessions_[0];
+  session->masterVolume = main_.getVolume();
+  session->altVolume = alt_.getVolume();
+  command->setEngineEid(getEntityId());
+  command->setEntity(session);
+  command->setTargetEid(getDispatcherEid());
+  sendCommand(command);
+}
+
+void AppEngine::saveSession(ModelEditCommand* command) {
+  Session* session = findSession(command->getParentEid());
+  if (!session || !command->getItemName()) return;
+  session->masterVolume = main_.getVolume();
+  session->altVolume = alt_.getVolume();
+  OfflineCommand* save = OfflineCommand::newOfflineCmd(mm(), getEntityId(), getEntityId(), getEntityId(),
+                                                       kOlSaveSession, command->getItemName()->clone(),
+                                                       EntityRef::newEntityRef(mm(), session->getEntityId()));
+  Engine::handleEvent(save);
+}
+
+void AppEngine::finishOfflineCommand(OfflineCommand* command) {
+  switch (command->getEventType()) {
+    case kOlSaveSession:  // it has failed; the user was told why
+    case kOlSaveSessionDone:
+      if (command->getSourceEid() == getEntityId() && command->getArg())  // kSaveSession
+        return sendMessage(StandardMessage::newStandardMsg(mm(), kSessionSaved, getEntityId(), getDispatcherEid()));
+      command->setTargetEid(getUiDomainEid());
+      return sendCommand(command);
+    case kOlSetupSessionForRender:
+      autoSaveMs_ = 0;
+      break;
+    case kOlCloseSession:
+      if (const auto* ref = dynamic_cast<EntityRef*>(command->getValue()))
+        if (Session* session = findSession(ref->getEntityId())) closeSession(session);
+      break;
+    default:
+      break;
+  }
+  Engine::finishOfflineCommand(command);
+}
+
+// Transport -----------------------------------------------------------------------------------------------------------
+
+void AppEngine::startRecording() {
+  if (sessions_.empty()) return;
+  Session& session = *sessions_[0];
+  for (MasterBus* bus : {&main_, &alt_})
+    if (bus->getRecEnable()) bus->startRecording(session.getPathName(), session.getTakeNumber());
+}
+
+// The clock speaks to the engine, and the engine to all who follow.
+void AppEngine::handleClockMessage(ClockMessage* message) {
+  switch (message->getEventType()) {
+    case kClockRunOn:
+    case kClockRunOff:
+    case kClockHostReset:
+      hostRequests_[message->getEventType() - kClockRunOn] = true;
+      break;
+    case kClockStart:
+      startRecording();
+      break;
+    case kClockStop:
+      main_.stopRecording();
+      alt_.stopRecording();
+      break;
+    default:
+      break;
+  }
+  message->setSourceEid(message->getTargetEid());
+  notify(message);
+}
+
+void AppEngine::toggleRtaRecording() {
+  constexpr unsigned kRtaRecord = 701;
+  for (const Ref<Session>& session : sessions_) {
+    StandardModule* clock = session->getMasterClock();
+    if (!clock) continue;
+    const bool starts = clock->getIntParamById(kRtaRecord) == 0;
+    clock->setIntParamById(kRtaRecord, starts);
+    if (!starts) continue;
+    sendMessage(StandardMessage::newStandardMsg(mm(), kRtaRecordQueued, getEntityId(), getDispatcherEid()));
+    notifyPropertyChanged(getEntityId(), kEngineRtaState, nullptr, Integer::newInteger(mm(), 1));
+  }
+}
+
+// Events --------------------------------------------------------------------------------------------------------------
+
+void AppEngine::handleEvent(Event* event) {
+  const auto numberOf = [](Object* o) {
+    const auto* integer = dynamic_cast<Integer*>(o);
+    return integer ? integer->getIntValue() : 0;
+  };
+  if (auto* message = dynamic_cast<ClockMessage*>(event)) return handleClockMessage(message);
+  if (auto* command = dynamic_cast<ModelEditCommand*>(event)) return handleModelEdit(command);
+  if (auto* message = dynamic_cast<PropertyChangedMessage*>(event); message && message->getTargetEid() == getEntityId())
+    return handlePropertyChanged(message);
+  if (auto* command = dynamic_cast<OfflineCommand*>(event);
+      command && event->getEventType() == kOlSaveSession && !command->getDone())
+    return sendSave(command);
+  if (auto* command = dynamic_cast<RecordCommand*>(event)) {
+    auto* buffer = dynamic_cast<MediaBuffer*>(command->getMediaBuffer());
+    return (command->getPortId() == MasterBus::kAltPortId ? alt_ : main_).recycleBuffer(buffer);
+  }
+
+  auto* message = dynamic_cast<StandardMessage*>(event);
+  switch (event->getEventType()) {
+    case kKeyPressed:
+      if (!message) return;
+      message->setSourceEid(message->getTargetEid());
+      return notify(message);
+    case kRtaParamChanged:
+      if (message) updateRenderCtxRtaParam(unsigned(numberOf(message->getArg())), numberOf(message->getValue()));
+      return;
+    case kAvailableSampleRam:
+      if (const auto* megabytes = message ? dynamic_cast<Float*>(message->getValue()) : nullptr) {
+        getRenderContext()->availableSampleMemMB = megabytes->getFloatValue();
+        notifyPropertyChanged(getEntityId(), kEngineAvailableSampleMemMB, nullptr, message->getValue());
+      }
+      return;
+    case kPrefsUpdated:
+      if (auto* prefs = message ? dynamic_cast<UserPrefs*>(message->getValue()) : nullptr) updateFromPrefs(prefs);
+      return;
+    case kPanelShutdown:
+      return closeAllSessions();
+    case kShutdown:
+      closeAllSessions();
+      if (!getRenderContext()->rewireMode) connectMidiInputSources(false);
+      return sendCommand(Command::newCmd(mm(), getEntityId(), getDispatcherEid(), kShutdown, 0));
+    default:
+      Engine::handleEvent(event);
+  }
+}
+
+void AppEngine::handleModelEdit(ModelEditCommand* command) {
+  switch (command->getEventType()) {
+    case kAddSession:
+      if (auto* session = dynamic_cast<Session*>(command->getEntity())) addSession(session, command->getRefNum());
+      return;
+    case kSaveSession:
+      return saveSession(command);
+    case kAddEntity:
+      return addToParent(command);
+    case kCloseSession:
+      if (Session* session = findSession(command->getParentEid())) closeSession(session);
+      return;
+    default:
+      return;
+  }
+}
+
+void AppEngine::handlePropertyChanged(PropertyChangedMessage* message) {
+  if (message->propertyId == kGeneratorLib && message->value) setLibraryByKey(kGeneratorLibrary, message->value);
+  if (message->propertyId == kMidiEnvironment)
+    handleMidiEnvironmentChanged(dynamic_cast<ArrayList*>(message->value.get()));
+}
+
+// Properties ----------------------------------------------------------------------------------------------------------
+
+void AppEngine::setProperty(unsigned id, Object* value, Object* arg) {
+  const auto* number = dynamic_cast<Float*>(value);
+  const auto* integer = dynamic_cast<Integer*>(value);
+  const auto* ref = dynamic_cast<PortRefObject*>(value);
+  const bool alt = id == kAltVolume || id == kAltMute || id == kAltOut || id == kAltRecEnable;
+  MasterBus& bus = alt ? alt_ : main_;
+  switch (id) {
+    case kMidiDeviceName:
+      if (const auto* device = dynamic_cast<PortRefObject*>(arg))
+        getPatchbay()->setMidiDeviceName(device->getPortRef(), dynamic_cast<String*>(value));
+      return;
+    case kMainVolume:
+    case kAltVolume:
+      if (number) bus.setVolume(number->getFloatValue());
+      return;
+    case kMainMute:
+    case kAltMute:
+      if (integer) bus.setMute(integer->getIntValue() != 0);
+      return;
+    case kMainOut:
+    case kAltOut:
+      if (ref) bus.setOutRef(*getPatchbay(), ref->getPortRef());
+      return;
+    case kMainRecEnable:
+    case kAltRecEnable:
+      if (!integer) return;
+      bus.setRecEnable(integer->getIntValue() != 0);
+      for (const Ref<Session>& session : sessions_)
+        (alt ? session->altRecEnable : session->mainRecEnable) = bus.getRecEnable();
+      if (!getRenderContext()->transportRunning || sessions_.empty()) return;
+      if (!bus.getRecEnable()) return bus.stopRecording();
+      return bus.startRecording(sessions_[0]->getPathName(), sessions_[0]->getTakeNumber());
+    default:
+      Engine::setProperty(id, value, arg);
+  }
+}
+
+Object* AppEngine::getProperty(unsigned id, Object* arg) {
+  const auto number = [this](float v) { return Float::newFloat(mm(), v); };
+  const auto flag = [this](bool on) { return Integer::newInteger(mm(), on); };
+  const auto ports = [this](PortMode mode, bool midiOnly) {
+    ArrayList *all = ArrayList::newArray(mm(), 64), *parameters = ArrayList::newArray(mm(), 64);
+    getPatchbay()->createPortAndParamMetaLists(mode, all, parameters);
+    if (!midiOnly) return all;
+    ArrayList* midi = ArrayList::newArray(mm(), 64);
+    for (const Ref<Object>& port : *all)
+      if (static_cast<PortMeta*>(port.get())->portType == kMidiPort) midi->add(port);
+    return midi;
+  };
+  switch (id) {
+    case kPatchbayInputPorts:
+    case kPatchbayMidiInputPorts:
+      return ports(kInputPort, id == kPatchbayMidiInputPorts);
+    case kPatchbayOutputPorts:
+    case kPatchbayMidiOutputPorts:
+      return ports(kOutputPort, id == kPatchbayMidiOutputPorts);
+    case kMainVolume:
+      return number(main_.getVolume());
+    case kAltVolume:
+      return number(alt_.getVolume());
+    case kMainMute:
+      return flag(main_.getMute());
+    case kAltMute:
+      return flag(alt_.getMute());
+    case kMainOut:
+      return PortRefObject::newPortRefObject(mm(), main_.getOutRef());
+    case kAltOut:
+      return PortRefObject::newPortRefObject(mm(), alt_.getOutRef());
+    case kMainRecEnable:
+      return flag(main_.getRecEnable());
+    case kAltRecEnable:
+      return flag(alt_.getRecEnable());
+    default:
+      return Engine::getProperty(id, arg);
+  }
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,172 @@
+// The devices and buses that stacks connect to.
+#include "model/base/values.h"
+#include "model/device/midi_direct_port.h"
+#include "model/engine/app_engine.h"
+
+namespace quarlo_model {
+
+using quarlo_base::DomainScope;
+using quarlo_base::String;
+
+namespace {
+// Devices and patchbay see the two ends of a wire: what a device sends is what a port of the patchbay gives out.
+constexpr PortMode otherEnd(PortMode mode) { return mode == kInputPort ? kOutputPort : kInputPort; }
+
+PortMeta* describe(MemoryManager* mm, const PortSpec& spec, PortMode mode, unsigned id, unsigned paramId) {
+  PortMeta* meta = PortMeta::newPortMeta(mm);
+  meta->name = spec.name ? static_cast<String*>(spec.name->clone()) : nullptr;
+  meta->portType = spec.portType;
+  meta->portSubType = spec.portSubType;
+  meta->portMode = mode;
+  meta->portId = id;
+  meta->paramId = paramId;
+  meta->numChannels = spec.numChannels;
+  meta->patchbayLevel = quarlo_primitive::kEnginePatchbay;
+  return meta;
+}
+
+template <class Visit>
+void forEachSpec(const ArrayList* specs, Visit visit) {
+  for (size_t i = 0; specs && i < specs->size(); ++i)
+    if (auto* spec = specs->get<PortSpec>(i)) visit(*spec, unsigned(i));
+}
+}  // namespace
+
+void AppEngine::setupPatchbayDirectPorts() {
+  setupMidiPorts(kInputPort);
+  setupMidiPorts(kOutputPort);
+  setupAudioPorts(kInputPort, patchbaySpec_->inputAudioDeviceInfo, audioInputs_);
+  setupAudioPorts(kOutputPort, patchbaySpec_->outputAudioDeviceInfo, audioOutputs_);
+  createPortsForBusses(kCvPort, 8000, 8100);
+  createPortsForBusses(kClockPort, 8800, 8900);
+  createPortsForBusses(kMidiPort, 8200, 8300);
+  createPortsForBusses(kAudioPort, 8400, 8500);
+}
+
+// Called again when devices came or went: ports that are there get their new endpoints, and none goes.
+void AppEngine::setupMidiPorts(PortMode deviceMode) {
+  const bool input = deviceMode == kInputPort;
+  const HashMap* endpoints = input ? midiInputs_ : midiOutputs_;
+  Patchbay* patchbay = getPatchbay();
+  forEachSpec(patchbaySpec_->getSpecList(deviceMode, kMidiPort), [&](PortSpec& spec, unsigned position) {
+    auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
+    auto* port = dynamic_cast<MidiDirectPort*>(patchbay->getPort(kMidiPort, otherEnd(deviceMode), position));
+    if (port && !endpoint) return;
+    if (!port) {
+      PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), position, (input ? 9300 : 9200) + position);
+      port = MidiDirectPort::newMidiDirectPort(mm(), meta, quarlo_primitive::kEnginePatchbay, patchbay,
+                                               getRenderContext());
+      patchbay->addPort(port);
+    }
+    if (endpoint && input) endpoint->portId = int(position);
+    if (input) {
+      port->setMidiInputEndpoint(endpoint);
+    } else {
+      port->setMidiOutputEndpoint(dynamic_cast<MidiOutputEndpoint*>(endpoint));
+    }
+  });
+}
+
+// A port for each pair of channels. One that the user has switched off keeps its number free.
+void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* device,
+                                std::vector<AudioEndpoint>& endpoints) {
+  if (!device) return;
+  const auto channel = [&](unsigned c) { return c < endpoints.size() ? &endpoints[c] : nullptr; };
+  const unsigned firstParamId = deviceMode == kInputPort ? 9500 : 9400;
+  forEachSpec(patchbaySpec_->getAudioSpecList(deviceMode, device->getDeviceName()), [&](PortSpec& spec, unsigned i) {
+    if (!spec.enabled || !channel(spec.deviceChannel)) return;
+    PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), 2 * i, firstParamId + i);
+    meta->numChannels = 2;
+    auto* port = AudioDirectPort::newAudioDirectPort(mm(), meta, quarlo_primitive::kEnginePatchbay, getPatchbay(),
+                                                     getRenderContext());
+    port->setAudioEndpoint(0, channel(spec.deviceChannel));
+    port->setAudioEndpoint(1, channel(spec.deviceChannel + 1));
+    getPatchbay()->addPort(port);
+  });
+}
+
+void AppEngine::createPortsForBusses(PortType type, unsigned inputParamId, unsigned outputParamId) {
+  constexpr unsigned kMasterBus = 7, kFirstBusId = 100;
+  forEachSpec(patchbaySpec_->getSpecList(quarlo_primitive::kBusPort, type), [&](PortSpec& spec, unsigned position) {
+    const bool master = spec.portSubType == kMasterBus;
+    const unsigned id = master ? spec.portId : kFirstBusId + position;
+    if (master && getPatchbay()->getPort(type, kInputPort, id)) return;  // older files name a master bus twice
+    BusPort* halves[2];
+    for (const PortMode mode : {kInputPort, kOutputPort}) {
+      PortMeta* meta = describe(mm(), spec, mode, id, (mode == kInputPort ? inputParamId : outputParamId) + position);
+      halves[mode] =
+          BusPort::newBusPort(mm(), meta, quarlo_primitive::kEnginePatchbay, getPatchbay(), getRenderContext());
+      getPatchbay()->addPort(halves[mode]);
+    }
+    halves[0]->setSiblingPort(halves[1]);
+    halves[1]->setSiblingPort(halves[0]);
+  });
+}
+
+// MIDI devices --------------------------------------------------------------------------------------------------------
+
+void AppEngine::setMidiEndpointMaps(const HashMap* inputs, const HashMap* outputs) {
+  const DomainScope scope(*this);
+  midiInputs_ = inputs ? static_cast<HashMap*>(const_cast<HashMap*>(inputs)->clone()) : nullptr;
+  midiOutputs_ = outputs ? static_cast<HashMap*>(const_cast<HashMap*>(outputs)->clone()) : nullptr;
+  getPatchbay()->setMidiEndpointMaps(midiInputs_, midiOutputs_);
+}
+
+void AppEngine::setupMidi(platform::MidiSystem& system) {
+  const DomainScope scope(*this);
+  midiInput_ = system.openInput(
+      [](void* self, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> bytes) {
+        auto& engine = *static_cast<AppEngine*>(self);
+        if (!bytes.empty() && bytes[0] < 0xf0) {
+          engine.midiQueue_.write(tag, hostNs, bytes);
+        } else if (tag == engine.syncSource_.load(std::memory_order_relaxed)) {
+          engine.syncFollower_.bytesArrived(hostNs, bytes);
+        }
+      },
+      this);
+  connectMidiInputSources(true);
+}
+
+// Their messages bear the endpoint's unique id, never a pointer: some are still waiting when their device has gone.
+void AppEngine::connectMidiInputSources(bool connect) {
+  if (!midiInput_ || !midiInputs_) return;
+  midiInputs_->forEach([&](Object*, Object* value) {
+    const auto* endpoint = dynamic_cast<MidiEndpoint*>(value);
+    if (!endpoint || !endpoint->address) return;
+    if (!connect) return midiInput_->disconnect(endpoint->address);
+    if (!midiInput_->connect(endpoint->address, uint32_t(endpoint->uniqueId)))
+      error("MidiDomain  : error connecting MIDI Input!\n");
+  });
+}
+
+music::SyncFollower& AppEngine::followSync(const MidiEndpoint* source) {
+  syncSource_.store(source ? uint32_t(source->uniqueId) : 0, std::memory_order_relaxed);
+  return syncFollower_;
+}
+
+void AppEngine::readMidiQueue() {
+  midiQueue_.readAll([this](const MidiInputQueue::Message& message) {
+    MidiEvent* event = MidiEvent::newBlankEvent(mm());
+    if (event->fillFromMidiData(message.bytes()))
+      getPatchbay()->queueMidiEvent(event, int(message.tag), getRenderContext());
+  });
+  if (const unsigned lost = midiQueue_.takeLost()) error("MidiDomain: midiInput queue overflow! (%u)\n", lost);
+}
+
+void AppEngine::handleMidiEnvironmentChanged(const ArrayList* news) {
+  auto* inputs = news ? news->get<HashMap>(0) : nullptr;
+  auto* outputs = news ? news->get<HashMap>(1) : nullptr;
+  auto* spec = news ? news->get<PatchbaySpec>(2) : nullptr;
+  if (!inputs || !outputs || !spec) return;
+  connectMidiInputSources(false);
+  midiInputs_ = inputs;
+  midiOutputs_ = outputs;
+  patchbaySpec_ = spec;
+  getPatchbay()->setMidiEndpointMaps(inputs, outputs);
+  connectMidiInputSources(true);
+  setupMidiPorts(kInputPort);
+  setupMidiPorts(kOutputPort);
+  info("AppEngine.handleMidiEnvironmentChanged DONE\n");
+}
+
+}  // namespace quarlo_model
