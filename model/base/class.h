@@ -1,6 +1,6 @@
 #pragma once
 #include <cassert>
-#include <cstdlib>
+#include <cstring>
 #include <new>
 #include <span>
 
@@ -35,11 +35,14 @@ template <class Self, class Base>
 class Class : public Base {
  public:
   static Self* make(MemoryManager* mm, RetainType retain = kAutoreleased) {
-    void* block = mm ? mm->alloc(sizeof(Self)) : std::calloc(1, sizeof(Self));
-    if (!block) throw std::bad_alloc();
+    static_assert(sizeof(Self) < 16 << 15);
+    void* block = Base::newBlock(mm, sizeof(Self));
+    std::memset(block, 0, sizeof(Self));
     Self* self = ::new (block) Self();
     assert(static_cast<void*>(static_cast<Object*>(self)) == block);  // Object comes first among the bases
-    self->beginLife(mm, sizeof(Self), retain);
+    self->bind(mm, sizeof(Self), hasDeInit());
+    if constexpr (hasInitSelf()) self->callInitSelf();
+    if (mm && retain == kAutoreleased) self->getMemoryManager()->pool(self);
     return self;
   }
 
@@ -62,18 +65,25 @@ class Class : public Base {
   // and sets back what a copy doesn't take over.
   Self* copy() {
     MemoryManager* mm = this->getMemoryManager();
-    void* block = mm ? mm->alloc(sizeof(Self)) : std::calloc(1, sizeof(Self));
-    if (!block) throw std::bad_alloc();
+    void* block = Base::newBlock(mm, sizeof(Self));
     copiedRefsStartEmpty = true;
     Self* self = ::new (block) Self(static_cast<const Self&>(*this));
     copiedRefsStartEmpty = false;
-    self->bind(mm, sizeof(Self));
+    self->bind(mm, sizeof(Self), hasDeInit());
     CloneHeld clones;
     this->fields(clones);
     clones.fill(self);
-    self->autorelease();
-    self->release();  // the pool's reference is the only one
+    if (mm) mm->pool(self);
     return self;
+  }
+
+ private:
+  // Most classes override neither, and are spared the calls.
+  static constexpr bool hasInitSelf() {
+    return !requires { requires std::is_same_v<decltype(&Self::initSelf), void (Object::*)()>; };
+  }
+  static constexpr bool hasDeInit() {
+    return !requires { requires std::is_same_v<decltype(&Self::deInit), void (Object::*)()>; };
   }
 };
 

@@ -1,6 +1,7 @@
 #include "model/base/domain.h"
 
 #include <algorithm>
+#include <bit>
 #include <cassert>
 #include <cstdio>
 
@@ -16,7 +17,7 @@ using quarlo_primitive::domainEntity;
 
 Domain::Domain(MemoryManager& memory, unsigned id)
     : domainId_(id), directory_(id), notifications_(std::make_unique<NotificationManager>(*this)) {
-  bind(nullptr, 0);  // the one reference is our maker's
+  bind(nullptr, 0, false);  // the one reference is our maker's
   setMemoryManager(&memory);
   memory.setDomain(this);
   directory_.allocNewScope();  // 0: the domain's own
@@ -28,7 +29,7 @@ Domain::Domain(MemoryManager& memory, unsigned id)
 Domain::~Domain() {
   const DomainScope scope(*this);
   allConnections_.clear();
-  while (!pool_.empty()) clearAutoreleasePool();
+  getCurrMemoryManager()->emptyPoolForGood();
   directory_.forget(this);
   if (logRing_) logRing_->writeOut();
 }
@@ -43,7 +44,18 @@ void Domain::setRealtime() {
 
 void Domain::store(unsigned id, std::unique_ptr<DomainConnection> connection) {
   connections_[id].store(connection.get(), std::memory_order_release);
+  const uint64_t bit = uint64_t(1) << (id % 64);
+  connection ? linked_[id / 64].fetch_or(bit) : linked_[id / 64].fetch_and(~bit);
   if (connection) allConnections_.push_back(std::move(connection));
+}
+
+template <class F>
+void Domain::forEachConnection(F f) {  // by the peer's id
+  for (unsigned word = 0; word < std::size(linked_); ++word) {
+    for (uint64_t bits = linked_[word].load(std::memory_order_acquire); bits; bits &= bits - 1) {
+      if (DomainConnection* connection = getConnection(word * 64 + unsigned(std::countr_zero(bits)))) f(*connection);
+    }
+  }
 }
 
 void Domain::connectAsPrimaryToDomain(Domain* other, bool service, bool backdoor) {
@@ -117,12 +129,10 @@ void Domain::handleAllEvents() {
   const std::unique_lock lock(connectionMutex_, std::try_to_lock);
   if (!lock) return;  // a link is changing: next pass
   handlingEvents_ = true;
-  for (auto& slot : connections_) {
-    DomainConnection* connection = slot.load(std::memory_order_relaxed);
-    if (!connection) continue;
-    if (AtomicQueue* backdoor = connection->backdoorInput()) handleBackdoorEvents(*backdoor);
-    if (!eventHandlerLocked()) handleQueue(*connection);
-  }
+  forEachConnection([this](DomainConnection& connection) {
+    if (AtomicQueue* backdoor = connection.backdoorInput()) handleBackdoorEvents(*backdoor);
+    if (!eventHandlerLocked()) handleQueue(connection);
+  });
   handlingEvents_ = false;
 }
 
@@ -155,12 +165,10 @@ void Domain::finishPass() {
   clearAutoreleasePool();
   cloneWhatOthersHold();
   getCurrMemoryManager()->freeReturnedBlocks();
-  for (auto& slot : connections_) {
-    DomainConnection* connection = slot.load(std::memory_order_acquire);
-    if (!connection) continue;
-    connection->sendAllOutboundEvents();
-    connection->sendAllBackdoorOutboundEvents();
-  }
+  forEachConnection([](DomainConnection& connection) {
+    connection.sendAllOutboundEvents();
+    connection.sendAllBackdoorOutboundEvents();
+  });
 }
 
 namespace {
@@ -180,19 +188,15 @@ class CloneShared : public Fields {
 
 void Domain::cloneWhatOthersHold() {
   CloneShared clones;
-  for (auto& slot : connections_) {
-    DomainConnection* connection = slot.load(std::memory_order_acquire);
-    if (connection && connection->hasOutbound()) connection->forOutbound([&](Event* event) { event->fields(clones); });
-  }
+  forEachConnection([&](DomainConnection& connection) {
+    if (connection.hasOutbound()) connection.forOutbound([&](Event* event) { event->fields(clones); });
+  });
   if (clones.any) clearAutoreleasePool();
 }
 
 void Domain::clearAutoreleasePool() {
   assert(currentMemory == getCurrMemoryManager());
-  if (pool_.empty()) return;
-  oldPool_.swap(pool_);  // what is pooled meanwhile waits for the next time
-  for (Object* object : oldPool_) object->release();
-  oldPool_.clear();
+  getCurrMemoryManager()->emptyPool();
 }
 
 void Domain::service() {
@@ -319,7 +323,8 @@ void Domain::notifyPropertyChanged(entityId subject, unsigned propertyId, Object
 }
 
 void Domain::notifyParamChanged(entityId subject, unsigned paramId, unsigned index, ParamValue value) {
-  if (notifications_->numSubscribers(subject, Event::eventHashFor(kParamChanged, int(paramId), int(index))) == 0) return;
+  if (notifications_->numSubscribers(subject, Event::eventHashFor(kParamChanged, int(paramId), int(index))) == 0)
+    return;
   notifications_->notify(ParamChangedMessage::newMsg(mm(), subject, getEntityId(), paramId, index, value), true);
 }
 

@@ -76,10 +76,10 @@ class Domain : public Entity {
 
   void autorelease(Object* object) {
     object->retain();
-    pool_.push_back(object);
+    getCurrMemoryManager()->pool(object);
   }
   void clearAutoreleasePool();
-  size_t autoreleasePoolSize() const { return pool_.size(); }
+  size_t autoreleasePoolSize() const { return getCurrMemoryManager()->poolSize(); }
 
   // For a domain that renders: what it logs waits in a ring for service(), and its thread is checked.
   void setRealtime();
@@ -116,6 +116,8 @@ class Domain : public Entity {
 
  private:
   void store(unsigned id, std::unique_ptr<DomainConnection>);
+  template <class F>
+  void forEachConnection(F f);
   void handleQueue(DomainConnection&);
   void handleBackdoorEvents(AtomicQueue&);
   bool handleSubscription(Event*);
@@ -132,6 +134,7 @@ class Domain : public Entity {
 
   std::mutex connectionMutex_;  // held while events are handled and while links change; a pass only tries it
   std::atomic<DomainConnection*> connections_[kMaxDomains] = {};
+  std::atomic<uint64_t> linked_[(kMaxDomains + 63) / 64] = {};     // a bit for each of them that is there
   std::vector<std::unique_ptr<DomainConnection>> allConnections_;  // ended ones too: a sender may still look at them
   std::vector<Domain*> serviceList_;
 
@@ -139,7 +142,6 @@ class Domain : public Entity {
   bool handlingEvents_ = false;
   unsigned maxEventsPerSlice_ = 1000;
   unsigned numEventsHandledLastCycle_ = 0;
-  std::vector<Object*, PoolAllocator<Object*>> pool_, oldPool_;
 };
 
 // Binds the calling thread to a domain for the length of a pass.

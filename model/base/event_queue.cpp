@@ -23,8 +23,9 @@ class SharedObjects : public Fields {
     for (const auto& [object, count] : seen.counts_) {
       if (object->refCount() == count) continue;
       ++AtomicQueue::numSharedSends;
-      print("MEM ERR, event type: %u leaves while its sender holds a part of it: %s refCount: %d within the event: %d\n",
-            event->getEventType(), object->classInfo().name, object->refCount(), count);
+      print(
+          "MEM ERR, event type: %u leaves while its sender holds a part of it: %s refCount: %d within the event: %d\n",
+          event->getEventType(), object->classInfo().name, object->refCount(), count);
     }
   }
 

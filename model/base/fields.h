@@ -115,9 +115,7 @@ class Walk : public Fields {
   static void over(Object* root, Visit visit) {
     Walk walk;
     walk.held(root);
-    while (!walk.todo_.empty()) {
-      Object* o = walk.todo_.back();
-      walk.todo_.pop_back();
+    while (Object* o = walk.next()) {
       visit(o);  // first, since it may drop or look up what follows
       o->fields(walk);
     }
@@ -126,11 +124,24 @@ class Walk : public Fields {
  private:
   Walk();
   void held(Object*& o) override {
-    if (o && o->markVisited(number_)) todo_.push_back(o);
+    if (!o || !o->markVisited(number_)) return;
+    if (numFew_ < std::size(few_)) {
+      few_[numFew_++] = o;
+    } else {
+      more_.push_back(o);
+    }
+  }
+  Object* next() {
+    if (more_.empty()) return numFew_ ? few_[--numFew_] : nullptr;
+    Object* o = more_.back();
+    more_.pop_back();
+    return o;
   }
 
   const uint64_t number_;
-  std::vector<Object*, PoolAllocator<Object*>> todo_;
+  Object* few_[16];  // enough for most events
+  size_t numFew_ = 0;
+  std::vector<Object*, PoolAllocator<Object*>> more_;
 };
 
 // Clones what an object holds, then puts the clones into its copy, in the same order.

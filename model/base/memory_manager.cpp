@@ -1,12 +1,9 @@
 #include "model/base/memory_manager.h"
 
 #include <bit>
-#include <cassert>
 #include <cstdlib>
-#include <cstring>
 #include <mutex>
 #include <new>
-#include <vector>
 
 #include "model/base/log.h"
 #include "model/base/object.h"
@@ -19,11 +16,11 @@ MemoryManager::MemoryManager(size_t maxBlockSize, bool lockMemory)
     : maxBlockSize_(maxBlockSize),
       lockMemory_(lockMemory),
       pools_(new std::atomic<MemoryPool2*>[getKeySizeForMemSize(maxBlockSize) + 1]()) {
-  heldBlocks_.reserve(8192);
-  heldObjects_.reserve(8192);
+  keptBlocks_.reserve(4096);
 }
 
 MemoryManager::~MemoryManager() {
+  emptyPoolForGood();
   freeReturnedBlocks();
   service();
   for (MemoryPool2* pool = newestPool_; pool;) {
@@ -33,45 +30,56 @@ MemoryManager::~MemoryManager() {
   }
 }
 
-void* MemoryManager::alloc(size_t size) {
-  assert(!checkThread_ || currentMemory == this);
+void* MemoryManager::allocFirstOrLarge(size_t size) {
   if (size == 0) {
     print("MEM ERR,, attempt to allocate 0-length mem block!\n");
     return nullptr;
   }
   if (size <= maxBlockSize_) return poolForSize(size)->alloc();
   numLarge_.fetch_add(1, std::memory_order_relaxed);
-  return std::calloc(1, size);
+  return std::malloc(size);
 }
 
-void MemoryManager::free(size_t size, void* block) {
-  if (holds_ && currentMemory == this) return heldBlocks_.push_back({block, size});
-  if (size <= maxBlockSize_ && currentMemory == this) return freeLocal(size, block);
-  if (size <= maxBlockSize_) std::memset(block, 0, size);  // here, not on the render thread
+void MemoryManager::sendHome(size_t size, void* block) {
   auto* returned = static_cast<Returned*>(block);
   returned->size = size;
   (size <= maxBlockSize_ ? returned_ : returnedLarge_).push(returned);
 }
 
-void MemoryManager::freeLocal(size_t size, void* block) {
-  std::memset(block, 0, size);
-  pools_[getKeySizeForMemSize(size)].load(std::memory_order_relaxed)->free(block);
+bool MemoryManager::emptyPool() {
+  if (pool_.empty()) return false;
+  oldPool_.swap(pool_);
+  for (Object* object : oldPool_) object->release();
+  oldPool_.clear();
+  return true;
+}
+
+void MemoryManager::emptyPoolForGood() {
+  while (emptyPool()) {
+  }
+  decltype(pool_)().swap(pool_);  // with their storage
+  decltype(pool_)().swap(oldPool_);
+}
+
+void MemoryManager::hold() {
+  static std::atomic<uint16_t> lastHold{0};
+  if (++numHolds_ > 1) return;
+  do hold_ = ++lastHold;
+  while (hold_ == 0);
 }
 
 void MemoryManager::endHold() {
-  if (--holds_ > 0) return;
-  for (size_t i = 0; i < heldObjects_.size(); ++i) heldObjects_[i]->endRelease();
-  for (const HeldBlock& held : heldBlocks_) free(held.size, held.block);
-  heldObjects_.clear();
-  heldBlocks_.clear();
+  if (--numHolds_ > 0) return;
+  hold_ = 0;
+  Object::endKept(std::exchange(keptObjects_, nullptr));
+  for (void* block : keptBlocks_) freeBlock(block);
+  keptBlocks_.clear();
 }
 
 void MemoryManager::freeReturnedBlocks() {
   for (Returned *block = returned_.takeAll(), *next; block; block = next) {
     next = block->next;
-    const size_t size = block->size;
-    std::memset(block, 0, sizeof(Returned));  // the rest was cleared by whoever let it go
-    pools_[getKeySizeForMemSize(size)].load(std::memory_order_relaxed)->free(block);
+    poolOf(block->size).load(std::memory_order_relaxed)->free(block);
   }
 }
 
@@ -94,7 +102,7 @@ void MemoryManager::prepare() {
 }
 
 MemoryPool2* MemoryManager::poolForSize(size_t size) {
-  auto& entry = pools_[getKeySizeForMemSize(size)];
+  auto& entry = poolOf(size);
   MemoryPool2* pool = entry.load(std::memory_order_relaxed);
   if (!pool) {
     pool = new MemoryPool2(blockSizeForObjectSize(size), chunkMultForPageSize(size), lockMemory_);
@@ -157,21 +165,25 @@ void MemoryManager::serviceRetired() {
 namespace {
 struct alignas(16) BlockHeader {
   MemoryManager* home;  // null: the system's heap
-  size_t size;          // header included
+  uint32_t size;        // header included
+  uint16_t bornInHold;
 };
 }  // namespace
 
 void* allocBlock(size_t size) {
   size += sizeof(BlockHeader);
   if (size > MemoryManager::kLargestObject) size = std::bit_ceil(size);  // few sizes, all prepared, for whatever grows
-  void* block = currentMemory ? currentMemory->alloc(size) : std::calloc(1, size);
+  MemoryManager* home = currentMemory;
+  void* block = size > UINT32_MAX ? nullptr : home ? home->allocUnfilled(size) : std::malloc(size);
   if (!block) throw std::bad_alloc();
-  return new (block) BlockHeader{currentMemory, size} + 1;
+  return new (block) BlockHeader{home, uint32_t(size), home ? home->currentHold() : uint16_t(0)} + 1;
 }
 
 void freeBlock(void* block) {
   BlockHeader* header = static_cast<BlockHeader*>(block) - 1;
-  if (header->home) {
+  if (MemoryManager* here = currentMemory; here && here->currentHold() && here->currentHold() != header->bornInHold) {
+    here->keepUntilEndOfHold(block);
+  } else if (header->home) {
     header->home->free(header->size, header);
   } else {
     std::free(header);

@@ -1,9 +1,12 @@
 #pragma once
 #include <atomic>
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "model/base/inbox.h"
@@ -12,7 +15,27 @@
 namespace quarlo_base {
 
 class Domain;
+class MemoryManager;
 class Object;
+
+// The manager of the domain that the calling thread runs; null outside any domain.
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local MemoryManager* currentMemory;
+
+// Storage for containers: taken from the calling thread's domain, given back to where it came from.
+void* allocBlock(size_t size);
+void freeBlock(void* block);
+
+// Lets the standard containers live in the domains' pools, so that they can grow on the render thread.
+template <class T>
+struct PoolAllocator {
+  using value_type = T;
+  PoolAllocator() = default;
+  template <class U>
+  PoolAllocator(const PoolAllocator<U>&) {}
+  T* allocate(size_t n) { return static_cast<T*>(allocBlock(n * sizeof(T))); }
+  void deallocate(T* p, size_t) { freeBlock(p); }
+  bool operator==(const PoolAllocator&) const { return true; }
+};
 
 // The allocator of one domain: a pool for each size class of 16 bytes. Its thread allocates and frees without a lock or
 // a system call; blocks that other threads let go travel home through an inbox.
@@ -22,19 +45,42 @@ class MemoryManager {
   ~MemoryManager();
   MemoryManager(const MemoryManager&) = delete;
 
-  void* alloc(size_t size);             // the domain's thread: at least `size` zero bytes, 16-byte aligned
-  void free(size_t size, void* block);  // any thread: the size asked for in alloc()
+  // The domain's thread: at least `size` bytes, 16-byte aligned.
+  void* alloc(size_t size) {
+    void* block = allocUnfilled(size);
+    if (block) std::memset(block, 0, size);
+    return block;
+  }
+  void* allocUnfilled(size_t size) {
+    assert(!checkThread_ || currentMemory == this);
+    if (size <= maxBlockSize_) {
+      if (MemoryPool2* pool = poolOf(size).load(std::memory_order_relaxed)) return pool->alloc();
+    }
+    return allocFirstOrLarge(size);
+  }
+  void free(size_t size, void* block) {  // any thread: the size asked for in alloc()
+    if (currentMemory == this && size <= maxBlockSize_)
+      return poolOf(size).load(std::memory_order_relaxed)->free(block);
+    sendHome(size, block);
+  }
 
   void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
   void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
   void prepare();             // before the audio starts: pools for all objects and for growing lists, some 2 MB
 
-  // While another thread reads this domain's objects (see OfflineCommand), nothing that is let go may disappear: it is
-  // kept until the last hold ends. The domain's thread.
-  void hold() { ++holds_; }
+  // The autorelease pool: it holds a reference of each, which the caller gives it, until the end of the pass.
+  void pool(Object* object) { pool_.push_back(object); }
+  bool emptyPool();  // false: there was nothing. What is pooled meanwhile stays for the next time.
+  void emptyPoolForGood();
+  size_t poolSize() const { return pool_.size(); }
+
+  // While another thread reads this domain's objects (see OfflineCommand), nothing that it may see can disappear: what
+  // is let go stays until the last hold ends, unless it is younger than the hold. The domain's thread.
+  void hold();
   void endHold();
-  bool isHeld() const { return holds_ > 0; }
-  void keepUntilEndOfHold(Object* object) { heldObjects_.push_back(object); }
+  uint16_t currentHold() const { return hold_; }                                              // 0: none
+  Object* keepUntilEndOfHold(Object* object) { return std::exchange(keptObjects_, object); }  // chained by the object
+  void keepUntilEndOfHold(void* block) { keptBlocks_.push_back(block); }                      // of allocBlock()
 
   void setDomain(Domain* domain) { domain_ = domain; }
   Domain* getDomain() const { return domain_; }
@@ -61,20 +107,19 @@ class MemoryManager {
     size_t size;
   };
 
+  std::atomic<MemoryPool2*>& poolOf(size_t size) { return pools_[getKeySizeForMemSize(size)]; }
   MemoryPool2* poolForSize(size_t size);
-  void freeLocal(size_t size, void* block);
+  void* allocFirstOrLarge(size_t size);
+  void sendHome(size_t size, void* block);
   void freeLargeBlocks();
-
-  struct HeldBlock {
-    void* block;
-    size_t size;
-  };
 
   const size_t maxBlockSize_;
   const bool lockMemory_;
-  int holds_ = 0;
-  std::vector<HeldBlock> heldBlocks_;  // with room made beforehand, as the next
-  std::vector<Object*> heldObjects_;
+  std::vector<Object*, PoolAllocator<Object*>> pool_, oldPool_;
+  int numHolds_ = 0;
+  uint16_t hold_ = 0;
+  Object* keptObjects_ = nullptr;
+  std::vector<void*> keptBlocks_;  // what old containers grew out of; with room made beforehand
   bool checkThread_ = false;
   Domain* domain_ = nullptr;
   std::unique_ptr<std::atomic<MemoryPool2*>[]> pools_;  // by size class
@@ -82,25 +127,6 @@ class MemoryManager {
   Inbox<Returned, &Returned::next> returned_;
   Inbox<Returned, &Returned::next> returnedLarge_;  // from the system's heap; freed in service()
   std::atomic<size_t> numLarge_{0};
-};
-
-// The manager of the domain that the calling thread runs; null outside any domain.
-[[gnu::tls_model("initial-exec")]] extern constinit thread_local MemoryManager* currentMemory;
-
-// Storage for containers: taken from the calling thread's domain, given back to where it came from.
-void* allocBlock(size_t size);
-void freeBlock(void* block);
-
-// Lets the standard containers live in the domains' pools, so that they can grow on the render thread.
-template <class T>
-struct PoolAllocator {
-  using value_type = T;
-  PoolAllocator() = default;
-  template <class U>
-  PoolAllocator(const PoolAllocator<U>&) {}
-  T* allocate(size_t n) { return static_cast<T*>(allocBlock(n * sizeof(T))); }
-  void deallocate(T* p, size_t) { freeBlock(p); }
-  bool operator==(const PoolAllocator&) const { return true; }
 };
 
 using PoolText = std::basic_string<char, std::char_traits<char>, PoolAllocator<char>>;

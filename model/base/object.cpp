@@ -1,33 +1,15 @@
 #include "model/base/object.h"
 
-#include <cstdlib>
-
 #include "model/base/class.h"
 #include "model/base/domain.h"
 #include "model/base/fields.h"
 
 namespace quarlo_base {
 
-void Object::bind(MemoryManager* home, size_t size) {
-  currMemMgr_ = homeMemMgr_ = home;
-  blockSize_ = uint32_t(size);
-  refCount_ = 1;
-}
-
-void Object::beginLife(MemoryManager* home, size_t size, RetainType retain) {
-  bind(home, size);
-  initSelf();
-  if (home && retain == kAutoreleased) {
-    autorelease();
-    --refCount_;  // the pool's reference is the only one
-  }
-}
-
 Object* Object::autorelease() {
-  Domain* domain = Domain::current();
-  if (!domain) domain = getDomain();
-  if (domain) {
-    domain->autorelease(this);
+  if (MemoryManager* pool = getMemoryManager()) {
+    retain();
+    pool->pool(this);
   } else {
     panic("Object.autorelease, no domain to hold it: %s\n", TypeCodeText(getTypeCode()).text);
   }
@@ -36,10 +18,25 @@ Object* Object::autorelease() {
 
 namespace {
 // Long chains of objects end one after the other, not inside each other: the stack of an audio thread is small.
-constexpr int kMaxNestedReleases = 64;
-constinit thread_local int nestedReleases = 0;
-constinit thread_local Object* postponed = nullptr;
+constexpr int kMaxNested = 64;
+struct Ending {
+  int nested = 0;
+  Object* postponed = nullptr;
+};
+[[gnu::tls_model("initial-exec")]] constinit thread_local Ending ending;
 }  // namespace
+
+inline void Object::destroy() {
+  MemoryManager* home = homeMemMgr_;
+  const size_t size = size_t(block_ & ~kHasDeInit) * 16;
+  if (block_ & kHasDeInit) deInit();
+  this->~Object();
+  if (home) {
+    home->free(size, this);
+  } else {
+    std::free(static_cast<void*>(this));
+  }
+}
 
 void Object::lastRelease() {
   if (refCount_ <= 0) {
@@ -48,32 +45,32 @@ void Object::lastRelease() {
     return;
   }
   refCount_ = 0;
-  if (currentMemory && currentMemory->isHeld() && homeMemMgr_) return currentMemory->keepUntilEndOfHold(this);
-  if (nestedReleases == kMaxNestedReleases) {
-    lastVisitor_ = reinterpret_cast<uintptr_t>(std::exchange(postponed, this));
+  MemoryManager* here = currentMemory;
+  if (here && here->currentHold() && here->currentHold() != bornInHold_ && homeMemMgr_) {
+    lastVisitor_ = reinterpret_cast<uintptr_t>(here->keepUntilEndOfHold(this));
     return;
   }
-  ++nestedReleases;
-  destroy();
-  --nestedReleases;
-  while (nestedReleases == 0 && postponed) {
-    Object* next = postponed;
-    postponed = reinterpret_cast<Object*>(next->lastVisitor_);
-    ++nestedReleases;
-    next->destroy();
-    --nestedReleases;
+  Ending& state = ending;
+  if (state.nested == kMaxNested) {
+    lastVisitor_ = reinterpret_cast<uintptr_t>(std::exchange(state.postponed, this));
+    return;
   }
+  ++state.nested;
+  destroy();
+  while (state.nested == 1 && state.postponed) {
+    Object* next = state.postponed;
+    state.postponed = reinterpret_cast<Object*>(next->lastVisitor_);
+    next->destroy();
+  }
+  --state.nested;
 }
 
-void Object::destroy() {
-  MemoryManager* home = homeMemMgr_;
-  const size_t size = blockSize_;
-  deInit();
-  this->~Object();
-  if (home) {
-    home->free(size, this);
-  } else {
-    std::free(static_cast<void*>(this));
+void Object::endKept(Object* object) {
+  while (object) {
+    Object* next = reinterpret_cast<Object*>(object->lastVisitor_);
+    object->refCount_ = 1;
+    object->release();
+    object = next;
   }
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
+#include <new>
 
 #include "model/base/log.h"
 #include "model/base/memory_manager.h"
@@ -55,7 +57,7 @@ class Object {
   Object* autorelease();
   int refCount() const { return refCount_; }
 
-  void endRelease() { destroy(); }  // of an object that was kept after its last release (MemoryManager::hold)
+  static void endKept(Object* chain);  // those kept after their last release (see MemoryManager::hold)
 
   // The manager for whatever this object makes: that of the calling thread's domain, else the object's own.
   MemoryManager* getMemoryManager() const { return currentMemory ? currentMemory : currMemMgr_; }
@@ -96,8 +98,18 @@ class Object {
 
   virtual void initSelf() {}  // after construction: for classes that make containers or register themselves
   virtual void deInit() {}    // before destruction: for classes that close or unregister something
-  void beginLife(MemoryManager* home, size_t size, RetainType);
-  void bind(MemoryManager* home, size_t size);                              // the part of beginLife() that a copy needs
+  static void* newBlock(MemoryManager* home, size_t size) {
+    void* block = home ? home->allocUnfilled(size) : std::malloc(size);
+    if (!block) throw std::bad_alloc();
+    return block;
+  }
+  void bind(MemoryManager* home, size_t size, bool hasDeInit) {
+    currMemMgr_ = homeMemMgr_ = home;
+    block_ = uint16_t(MemoryManager::getKeySizeForMemSize(size) | (hasDeInit ? kHasDeInit : 0));
+    bornInHold_ = currentMemory ? currentMemory->currentHold() : 0;
+    refCount_ = 1;
+  }
+  void callInitSelf() { initSelf(); }
   void setMemoryManager(MemoryManager* manager) { currMemMgr_ = manager; }  // for domains, which live outside any pool
 
  private:
@@ -105,10 +117,12 @@ class Object {
   void destroy();
 
   int32_t refCount_ = 0;
-  uint32_t blockSize_ = 0;
+  static constexpr uint16_t kHasDeInit = 0x8000;
+  uint16_t block_ = 0;  // its size in units of 16 bytes, and kHasDeInit
+  uint16_t bornInHold_ = 0;
   MemoryManager* currMemMgr_ = nullptr;  // of the domain where the object lives; null in transit
   MemoryManager* homeMemMgr_ = nullptr;  // where its block goes back to; null: the system's heap
-  uint64_t lastVisitor_ = 0;
+  uint64_t lastVisitor_ = 0;  // after the last release: the next in a chain of objects that wait for their end
 };
 
 }  // namespace quarlo_base
