@@ -78,6 +78,7 @@ class MemoryManager {
   // is let go stays until the last hold ends, unless it is younger than the hold. The domain's thread.
   void hold();
   void endHold();
+  bool isHeld() const { return hold_; }
   uint16_t currentHold() const { return hold_; }                                              // 0: none
   Object* keepUntilEndOfHold(Object* object) { return std::exchange(keptObjects_, object); }  // chained by the object
   void keepUntilEndOfHold(void* block) { keptBlocks_.push_back(block); }                      // of allocBlock()
