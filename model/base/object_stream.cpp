@@ -1,5 +1,7 @@
 #include "model/base/object_stream.h"
 
+#include <algorithm>
+
 namespace quarlo_base {
 
 class ObjectOutputStream::SubObjectWriter : public Fields {
@@ -50,18 +52,27 @@ Object* ObjectInputStream::readObject() {
     error_ = kUnknownClass;
     return nullptr;
   }
+  deepest_ = 0;
   Object* object = meta->create(mm_);
   object->fields(*this);
   object->wasRead();
   endRecord();
-  objects_[header.refnum] = object;
+  if (deepest_ == kMaxDepth) {
+    print("OIS: objects within objects, %u deep\n", kMaxDepth);
+    error_ = kBadSegment;
+    return nullptr;
+  }
+  objects_.insert_or_assign(header.refnum, Known{object, deepest_ + 1});
   return object;
 }
 
 Object* ObjectInputStream::lookupObject(uint32_t refnum) {
   if (refnum == 0) return nullptr;
   const auto found = objects_.find(refnum);
-  if (found != objects_.end()) return found->second;
+  if (found != objects_.end()) {
+    deepest_ = std::max(deepest_, found->second.depth);
+    return found->second.object;
+  }
   print("OIS: no value for refnum: %u\n", refnum);
   return nullptr;
 }

@@ -88,7 +88,14 @@ class ObjectInputStream : public Fields {
 
  private:
   MemoryManager* const mm_;
-  std::unordered_map<uint32_t, Ref<Object>> objects_;
+  struct Known {
+    Ref<Object> object;
+    unsigned depth;  // of the graph below it
+  };
+  static constexpr unsigned kMaxDepth = 1000;  // only damaged files are deeper, and would exhaust the stack later on
+
+  std::unordered_map<uint32_t, Known> objects_;
+  unsigned deepest_ = 0;  // of what the current object refers to
   unsigned defaultScope_ = 0, error_ = 0;
   float buildNumber_ = 0;
 };

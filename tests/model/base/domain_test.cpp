@@ -4,14 +4,17 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <optional>
 #include <thread>
 
 #include "model/base/array_list.h"
+#include "model/base/hash_map.h"
 #include "model/base/pointer_ref.h"
 #include "model/base/string.h"
 #include "model/base/values.h"
 #include "model/events/property.h"
 #include "support/domain_fixture.h"
+#include "support/realtime_guard.h"
 
 namespace quarlo_base {
 namespace {
@@ -382,6 +385,61 @@ TEST_F(Parties, LogLinesCarryDomainTimeAndLevel) {
   });
   const std::string lines = testing::internal::GetCapturedStdout();
   EXPECT_THAT(lines, testing::MatchesRegex("\\[  2\\] ..:..:.. ERR  written 5\n.*as it stands: %d %s\n"));
+}
+
+// What an entity of the engine does in a busy pass.
+class Busy : public Class<Busy, Entity> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("busy"), "Busy", "Busy"};
+  void handleEvent(Event* event) override {
+    auto* message = StandardMessage::cast(event);
+    const int n = Integer::cast(message->getValue())->getIntValue();
+    values->put(Integer::newInteger(mm(), n % 5000), String::newFromCString(mm(), "a text too long for its object"));
+    getDomain()->sendMessage(StandardMessage::newStandardMsg(mm(), 77, getEntityId(), message->getSourceEid(), nullptr,
+                                                             values->get(n % 5000)));
+    getDomain()->notifyPropertyChanged(getEntityId(), 12, nullptr, Integer::newInteger(mm(), n));
+    if (n % 100 == 0) error("event %d of %f\n", n, 0.5);
+  }
+  Ref<HashMap> values;
+};
+
+TEST_F(Parties, AWarmRealtimeDomainAsksTheSystemForNothing) {
+  connect(dispatcher, engine);
+  Ref<Busy> busy;
+  engine.run([&] {
+    busy = Busy::make(&engine.memory);
+    busy->init(0, 2);
+    busy->values = HashMap::newHashMap(&engine.memory);
+  });
+  dispatcher.run(
+      [&] { dispatcher.domain.subscribeToPropertyChange(dispatcher.side->getEntityId(), busy->getEntityId(), 12); });
+  engine.domain.setLogLevel(kLogError);
+  engine.domain.setRealtime();
+  RealtimeFaults faults;
+  testing::internal::CaptureStdout();
+  int sent = 0;
+  for (int pass = 0; pass < 1500; ++pass) {
+    dispatcher.run([&] {
+      for (int i = 0; i < 20; ++i) {
+        dispatcher.domain.sendMessage(
+            StandardMessage::newStandardMsg(&dispatcher.memory, 77, dispatcher.side->getEntityId(), busy->getEntityId(),
+                                            nullptr, Integer::newInteger(&dispatcher.memory, sent++)));
+      }
+    });
+    std::optional<RealtimeScope> guard;
+    if (pass >= 500) guard.emplace(faults);
+    engine.pass();
+    guard.reset();
+    dispatcher.pass();
+    dispatcher.domain.service();
+  }
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("event 100 of 0.5"), std::string::npos);
+  EXPECT_EQ(faults.total(), 0);
+  EXPECT_EQ(dispatcher.side->numbers.size(), 2u * 1500 * 20);
+  engine.run([&] {
+    busy->removeFromDomain();
+    busy = nullptr;
+  });
 }
 
 class Directories : public DomainFixture {

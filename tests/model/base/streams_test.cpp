@@ -192,6 +192,18 @@ TEST_F(Streams, DamagedLinesGiveLessNeverMore) {
   EXPECT_FALSE(testing::internal::GetCapturedStdout().empty());
 }
 
+TEST_F(Streams, AFileThatWouldExhaustTheStackIsRefused) {
+  std::string lines;
+  for (int i = 1; i < 100000; ++i) {  // lists within lists
+    lines += "\"arrl\"," + std::to_string(i) + ",1,0,^,^,1," + std::to_string(i - 1) + ",\n";
+  }
+  auto in = TextFileObjectInputStream::newStreamWithBuffer(mm(), lines);
+  Ref<Object> last;
+  while (Object* o = in->readObject()) last = o;
+  EXPECT_EQ(in->getError(), kBadSegment);
+  EXPECT_TRUE(last->clone());
+}
+
 TEST_F(Streams, ARecordThatDoesNotFitIsAnError) {
   BinaryObjectOutputStream out(64);
   EXPECT_NE(out.writeObject(Integer::newInteger(mm(), 1)), 0u);
