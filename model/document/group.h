@@ -35,6 +35,8 @@ using quarlo_event::TrackEditCommand;
 using quarlo_module::GroupIn;
 using quarlo_module::GroupOut;
 
+class GroupRemoteInfo;
+class RemoteManager;
 class Session;
 
 enum ArrangeMode : int32_t { kLive = 0, kArrangement = 1, kPlaylistMode = 3 };
@@ -204,6 +206,18 @@ class Group final : public Class<Group, ModuleStack> {
   void setPlaylistExitLoop(bool);
   void playlistLocate(double beat);
 
+  // Controllers: each has its own place in the stack
+  // ------------------------------------------------------------------------------
+  GroupRemoteInfo* getGroupRemoteInfo(RemoteManager*);
+  void setRemoteManagerFocused(RemoteManager*, bool focused);
+  StandardModule* currModuleForRemote(RemoteManager*);
+  // These answer the new module, null when the controller stays where it is.
+  StandardModule* selectModuleForRemote(RemoteManager*, float position, bool scaled);  // scaled: 0 to 1
+  StandardModule* selectPrevModuleForRemote(RemoteManager*);
+  StandardModule* selectNextModuleForRemote(RemoteManager*);
+  void remoteCtlrNavToStack();                         // the windows show this stack
+  void performEventForRemoteCtlr(unsigned eventType);  // undo or redo, by the windows that show it
+
   // Recording and clips
   // ------------------------------------------------------------------------------------------------
   String* getRecName() const;
@@ -259,6 +273,7 @@ class Group final : public Class<Group, ModuleStack> {
   void handleClockEvent(Event*);
   void handleTimelineCommand(StandardCommand*);
   bool isTransportRunning() const;
+  StandardModule* moveRemoteTo(RemoteManager*, int moduleIndex);
 
   PresetDetail* appendCopyOfCurrentPreset();
   void presetListChanged();
@@ -309,7 +324,8 @@ class Group final : public Class<Group, ModuleStack> {
   int32_t bypass_ = 0;
   int32_t reservedInt_ = 0;  // written back as it was read
   int32_t audioRecEnable_ = 0, midiRecEnable_ = 0;
-  Ref<MidiClip> waitingClip_;  // recorded while the model was held still
+  Ref<ArrayList> remoteInfos_;  // by the managers' ids
+  Ref<MidiClip> waitingClip_;   // recorded while the model was held still
   int waitingClipPresetId_ = 0;
   int32_t auWindowWidth_ = 0, auWindowHeight_ = 0;
   bool renderStarted_ = false;

@@ -103,9 +103,9 @@ void Session::addGroup(Group* group, int index) {
 
 void Session::removeGroup(Group* group) {
   const Ref<Group> alive = group;
-  notifyProperty(kSessionGroupRemoved, EntityRef::newEntityRef(mm(), group->getEntityId()));
   group->setSession(nullptr);
   if (const int index = indexForGroup(group); index >= 0) groups_->removeItemAt(size_t(index));
+  notifyProperty(kSessionGroupRemoved, EntityRef::newEntityRef(mm(), group->getEntityId()));
 }
 
 void Session::moveGroup(int from, int to) {

@@ -24,6 +24,10 @@ class KaleiDomain : public Domain {
   void setLibraryByKey(KaleiLibKey key, Object* library);
   Object* getLibraryByKey(KaleiLibKey key) const;  // null: not here yet
 
+  // The dispatcher's OSC servers, one a UDP port, run while they have clients. False: it doesn't run.
+  virtual bool setupOscServer(unsigned port, Entity* client) { return false; }
+  virtual void shutdownOscServer(unsigned port, Entity* client) {}
+
  private:
   Ref<UserPrefs> userPrefs_;
   Ref<HashMap> libraries_;

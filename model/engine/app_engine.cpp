@@ -60,6 +60,7 @@ void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::Stre
   alt_.setup(*getPatchbay(), context, MasterBus::kAltPortId, "Alt", getUserPrefs()->audioAltOutId);
   setupAudioPreviewModule({kAudioPort, kInputPort, MasterBus::kMainPortId, quarlo_primitive::kEnginePatchbay});
 
+  getRemotes().readControllerSpecs(false);
   getCurrMemoryManager()->prepare();
   clearAutoreleasePool();
   setRealtime();
@@ -158,6 +159,7 @@ void AppEngine::readDevices(std::span<const float* const> in, std::span<float* c
 
 void AppEngine::renderSessions() {
   RenderContext& context = *getRenderContext();
+  getRemotes().render(&context);
   for (const Ref<Session>& session : sessions_) {
     const MasterClock* clock = masterClock(*session);
     context.setTransportRunning(clock && clock->isRunning());

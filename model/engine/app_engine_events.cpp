@@ -58,6 +58,7 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
 void AppEngine::closeSession(Session* closing) {
   const Ref<Session> session = closing;
   info("AppEngine.closeSession\n");
+  getRemotes().removeSession(session);
   session->shutdown();
   std::erase(sessions_, session);
   session->removeFromDomain();
@@ -105,6 +106,7 @@ void AppEngine::finishOfflineCommand(OfflineCommand* command) {
       return sendCommand(command);
     case kOlSetupSessionForRender:
       autoSaveMs_ = 0;
+      if (auto* session = dynamic_cast<Session*>(command->getEntity())) getRemotes().addSession(session);
       break;
     case kOlCloseSession:
       if (const auto* ref = dynamic_cast<EntityRef*>(command->getValue()))

@@ -32,6 +32,7 @@ Engine::~Engine() {
   const DomainScope scope(*this);
   info("Engine::deInit\n");
   shutdownAudioPreviewModule();
+  remotes_.shutdown();
   midiLearnCmd_ = oscLearnCmd_ = nullptr;
   forwardingBuffers_ = nullptr;
   commandsDone_.clear();
@@ -110,6 +111,7 @@ void Engine::sendReflectedEvents() {
         StandardMessage::newStandardMsg(mm(), kOscReflection, getEntityId(), dispatcher_, nullptr, events->clone()));
     events->clear();
   }
+  if (context_->reflectLearnedParams) remotes_.reflect(context_->getMidiReflectionEvents());
   context_->getMidiReflectionEvents()->clear();
 }
 
@@ -370,7 +372,7 @@ void Engine::handleEvent(Event* event) {
       }
       return;
     default:
-      KaleiDomain::handleEvent(event);
+      if (!remotes_.handleEvent(event)) KaleiDomain::handleEvent(event);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "model/domain/kalei_domain.h"
 #include "model/engine/render_context.h"
 #include "model/port/patchbay.h"
+#include "model/remote/remote_managers.h"
 
 namespace quarlo_event {
 class MidiEvent;
@@ -102,6 +103,8 @@ class Engine : public KaleiDomain {
   void renderRta();  // the master clock, once a pass, after it has moved the context's beat
   void updateRenderCtxRtaParam(unsigned paramId, int value);
 
+  RemoteManagers& getRemotes() { return remotes_; }
+
   // A player for sounds in the library's browser, outside all stacks.
   void setupAudioPreviewModule(PortRef destination);
   void shutdownAudioPreviewModule();
@@ -135,6 +138,7 @@ class Engine : public KaleiDomain {
   Ref<RenderContext> context_;
   Ref<Patchbay> patchbay_;
   Ref<StandardModule> previewPlayer_;
+  RemoteManagers remotes_{*this};
   Ref<PropertyCommand> midiLearnCmd_, oscLearnCmd_;
 
   unsigned commandsOut_ = 0;

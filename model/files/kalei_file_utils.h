@@ -11,6 +11,7 @@ class MemoryManager;
 
 namespace quarlo_model {
 
+class ControllerSpec;
 class Module;
 
 // Where the product keeps its files, and how it knows them. Folders are made when they are asked for; all paths are ""
@@ -55,6 +56,10 @@ class KaleiFileUtils {
   static bool isKalStackFile(std::string_view path);
   static bool isKalModuleFile(std::string_view path);
   static bool isMediaFolder(std::string_view path);
+
+  // Controller set-ups: those of the user's folder in the order of their names, without what can't be read.
+  static void readAllControllerSpecs(quarlo_base::MemoryManager*, quarlo_base::ArrayList* specs);
+  static ControllerSpec* readControllerSpecFile(quarlo_base::MemoryManager*, const std::string& path);  // null: none
 
   // The notes and controllers of the first track that has any, as MidiEvents with their beats: 129 at most.
   // Null with an error code: 1 empty or above 5 MB, 2 can't be opened.

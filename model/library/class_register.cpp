@@ -30,6 +30,10 @@
 #include "model/prefs/user_prefs.h"
 #include "model/primitive/boxes.h"
 #include "model/primitive/param_value_groups.h"
+#include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/osc_ctlr_spec.h"
+#include "model/remote/remote_param_command.h"
+#include "model/remote/remote_status.h"
 
 namespace quarlo_model {
 
@@ -79,6 +83,15 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       UserPrefs::newMeta(),
       Timeline::newMeta(),
       TimelineEvent::newMeta(),
+      // controllers
+      ControllerSpec::newMeta(),
+      EventMeta::newMeta(),
+      GenericCtlrSpec::newMeta(),
+      MidiEventMeta::newMeta(),
+      OscCtlrSpec::newMeta(),
+      OscEventMeta::newMeta(),
+      RemoteParamCommand::newMeta(),
+      RemoteStatus::newMeta(),
       // events
       ClockMessage::newMeta(),
       EventSubscribeCommand::newMeta(),

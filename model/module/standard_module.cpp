@@ -55,6 +55,7 @@ void StandardModule::fields(Fields& f) {
   f.ref(generatorAlgName_);
   f.ref(linkedRemotes_);
   f.own(randomNumberGenerator_);
+  f.own(remoteInfos_);
   ports_.fields(f);
 }
 

@@ -7,6 +7,7 @@
 #include "model/engine/render_context.h"
 #include "model/module/auto_evolve.h"
 #include "model/module/declare.h"
+#include "model/module/grid_hooks.h"
 #include "model/module/module.h"
 #include "model/module/param_change_log.h"
 #include "model/module/param_detail.h"
@@ -21,6 +22,10 @@ class PropertyCommand;
 }  // namespace quarlo_event
 
 namespace quarlo_model {
+
+class ModuleRemoteInfo;
+class PageRemote;
+class RemoteManager;
 
 enum ModuleProperty : unsigned {
   kPropChangedParams = 1001,  // batches of four values: parameter id, index, value, refNum
@@ -54,7 +59,7 @@ enum ModuleProperty : unsigned {
 //   willBeDeleted, deInitProductionData, postProdTeardown  engine  the reverse
 //
 // Its .cpp files go by topic: standard_module (life), _params, _presets, ...
-class StandardModule : public Class<StandardModule, Module> {
+class StandardModule : public Class<StandardModule, Module>, public GridHooks {
  public:
   static constexpr ClassInfo kClass{typeCode("smod"), "StandardModule", "StandardModule"};
   static constexpr std::array<ParamDecl, 1> kParams = {intParam(109, "Bypass", kPfNotify | kPfEditorSetting, 0, 1, 0)};
@@ -217,6 +222,45 @@ class StandardModule : public Class<StandardModule, Module> {
   void toggleRtaPlaybackForTrack(unsigned id, unsigned index);
   void toggleRtaPlaybackForAllTracks();
 
+  // Controllers ------------------------------------------------------------------------------------------------------
+  // Each remote manager that has come to this module keeps its place here: a page, a section of it, a part. Knobs show
+  // the parameters that declare kPfAssignable, page by page. See also GridHooks.
+  ModuleRemoteInfo* getModuleRemoteInfo(RemoteManager*);  // made at the first call
+  virtual void setRemoteManagerFocused(RemoteManager*, bool focused);
+  virtual void setupPageRemotes(const RemoteManager&, Ref<ArrayList>& knobPages, Ref<ArrayList>& buttonPages);
+
+  // These draw the controller anew when something changed. `scaled`: the value is a position from 0 to 1.
+  void selectPageForRemote(RemoteManager*, float value, bool scaled);
+  void selectPrevPageForRemote(RemoteManager*);
+  void selectNextPageForRemote(RemoteManager*);
+  virtual unsigned getNumSectionsForPageRemote(unsigned pageSize, unsigned page) const { return 1; }
+  void selectSectionForRemote(RemoteManager*, float value, bool scaled);
+  void selectPrevSectionForRemote(RemoteManager*);
+  void selectNextSectionForRemote(RemoteManager*);
+  PageRemote* currKnobPageForRemote(RemoteManager*);  // null: none
+
+  void setKnobParamForRemote(RemoteManager*, unsigned knob, float value);  // 0 to 1
+  void setButtonParamForRemote(RemoteManager*, unsigned button, int value);
+  struct RemoteParamInfo {
+    String* name = nullptr;  // null: nothing there
+    unsigned paramId = 0, index = 0, type = kFloatParam;
+  };
+  RemoteParamInfo getParamInfoForRemoteKnob(RemoteManager*, unsigned knob);
+  RemoteParamInfo getParamInfoForRemoteButton(RemoteManager*, unsigned button);
+
+  void updateRemotesForChangedParams();
+  void updateRemotesForPropertyChange(unsigned propertyId, Object* value);
+  void updateRemotesForNewStep(unsigned step);  // sequencers, as they go on
+  virtual void gr_UpdateRemoteForParamChange(RemoteManager*, unsigned id, int index, ParamValue value) {}
+  virtual void gr_UpdateRemoteForPropertyChange(RemoteManager*, unsigned propertyId, Object* value) {}
+  virtual void gr_UpdateGridForNewStep(RemoteManager*, int previous, unsigned step) {}
+  virtual void kr_UpdateRemoteForParamChange(RemoteManager*, unsigned id, int index, ParamValue value);
+  virtual void kr_UpdateRemoteForPropertyChange(RemoteManager*, unsigned propertyId, Object* value) {}
+  virtual void kr_UpdateFkbForNewStep(RemoteManager*, int previous, unsigned step) {}
+
+  void gr_addSlaveLinkage(const RemoteManager&, const String* slave);  // another grid goes along
+  ArrayList* gr_getLinkedCtlrs(const RemoteManager&) const;            // their names; null: none
+
   // Ports ------------------------------------------------------------------------------------------------------------
   // They are made from the type's table in preProdSetup(). Buffers begin at the first frame of the part that is
   // rendered, and hold context->controlFrames values, events or beats, or context->audioFrames samples:
@@ -310,7 +354,6 @@ class StandardModule : public Class<StandardModule, Module> {
   }
   Preset* firstNonNullPreset() const;
   void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
-  virtual void updateRemotesForChangedParams() {}
 
   EngineContext* engineContext_ = nullptr;
   ParamChangeLog changedParams_;
@@ -338,6 +381,12 @@ class StandardModule : public Class<StandardModule, Module> {
   void handlePropertyCommand(PropertyCommand*);
   void handleProxyCommand(Command*);
   void reflectChangedParams();
+  template <class Update>
+  void forActiveRemotes(Update update) const;
+  void setKnobOrButton(PageRemote*, unsigned control, float value);
+  RemoteParamInfo infoFor(const PageRemote*, unsigned control) const;
+  void setRemotePage(RemoteManager*, unsigned page);
+  void setRemoteSection(RemoteManager*, unsigned section);
   Object* getEvolutionProperty(unsigned id, int index);
   bool setEvolutionProperty(unsigned id, int index, Object* value);
 
@@ -372,7 +421,8 @@ class StandardModule : public Class<StandardModule, Module> {
   AutoEvolve autoEvolve_;
   uint32_t autoEvolveEnabled_ = 0;
   Ref<String> generatorAlgName_;
-  Ref<HashMap> linkedRemotes_;
+  Ref<HashMap> linkedRemotes_;  // names of controllers, by the name of the one that they follow
+  Ref<ArrayList> remoteInfos_;  // by the managers' ids
 };
 
 }  // namespace quarlo_model

@@ -1,0 +1,56 @@
+#include <algorithm>
+#include <cmath>
+
+#include "model/document/group.h"
+#include "model/remote/group_remote_info.h"
+#include "model/remote/remote_manager.h"
+
+namespace quarlo_model {
+
+GroupRemoteInfo* Group::getGroupRemoteInfo(RemoteManager* manager) {
+  const unsigned id = manager->getEntityId().id;
+  if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
+  if (auto* info = remoteInfos_->get<GroupRemoteInfo>(id)) return info;
+  GroupRemoteInfo* info = GroupRemoteInfo::make(mm());
+  info->pageSize = manager->getPageSize();
+  debug("StandardGroup.createGroupRemoteInfo: %p pageSize: %u\n", static_cast<void*>(info), info->pageSize);
+  remoteInfos_->set(id, info);
+  return info;
+}
+
+void Group::setRemoteManagerFocused(RemoteManager* manager, bool focused) {
+  getGroupRemoteInfo(manager)->active = focused;
+}
+
+StandardModule* Group::currModuleForRemote(RemoteManager* manager) {
+  return getModule(getGroupRemoteInfo(manager)->currModuleIndex);
+}
+
+StandardModule* Group::moveRemoteTo(RemoteManager* manager, int moduleIndex) {
+  GroupRemoteInfo* info = getGroupRemoteInfo(manager);
+  if (moduleIndex < 0 || unsigned(moduleIndex) >= getNumModules() || info->currModuleIndex == unsigned(moduleIndex))
+    return nullptr;
+  info->currModuleIndex = unsigned(moduleIndex);
+  manager->updateHud();
+  return getModule(info->currModuleIndex);
+}
+
+StandardModule* Group::selectModuleForRemote(RemoteManager* manager, float position, bool scaled) {
+  const float index = scaled ? std::round(float(int(getNumModules()) - 1) * position) : position;
+  return moveRemoteTo(manager, quarlo_primitive::clampToInt(index));
+}
+StandardModule* Group::selectPrevModuleForRemote(RemoteManager* manager) {
+  return moveRemoteTo(manager, int(getGroupRemoteInfo(manager)->currModuleIndex) - 1);
+}
+StandardModule* Group::selectNextModuleForRemote(RemoteManager* manager) {
+  return moveRemoteTo(manager, int(getGroupRemoteInfo(manager)->currModuleIndex) + 1);
+}
+
+void Group::remoteCtlrNavToStack() { notifyProperty(kGroupRemoteNavigated, nullptr); }
+
+void Group::performEventForRemoteCtlr(unsigned eventType) {
+  if (eventType != kRmUndo && eventType != kRmRedo) return;
+  getDomain()->notify(quarlo_event::StandardMessage::newStandardMsg(mm(), eventType, getEntityId(), getEntityId()));
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,64 @@
+#pragma once
+#include "model/base/string.h"
+#include "model/events/standard.h"
+
+namespace quarlo_event {
+
+using quarlo_base::Event;
+using quarlo_base::String;
+
+constexpr unsigned kUnassignedEvent = 6009;  // stands for a control that is still to be learned; matches nothing
+
+// Which message a control of a device sends.
+class EventMeta : public Class<EventMeta, Object> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("evmt"), "EventMeta", "EventMeta"};
+  static EventMeta* newEventMeta(MemoryManager* mm, unsigned eventType) {
+    EventMeta* meta = make(mm);
+    meta->eventType = eventType;
+    return meta;
+  }
+  void fields(Fields& f) override {
+    f.segment();
+    f.u32(eventType);
+  }
+  Object* clone() override { return copy(); }
+  virtual bool matches(const Event& event) const { return event.getEventType() == eventType; }
+
+  uint32_t eventType = 0;
+};
+
+// A note, a controller or a program, on whatever channel: who listens to the device chooses that.
+class MidiEventMeta : public Class<MidiEventMeta, EventMeta> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("mdem"), "MidiEventMeta", "PrmMeta"};
+  static MidiEventMeta* newMidiEventMeta(MemoryManager*, unsigned eventType, int number = 0, int channel = 0);
+  static MidiEventMeta* newMidiCcMeta(MemoryManager*, int controller, int channel);
+  static MidiEventMeta* newMidiNoteOnMeta(MemoryManager*, int note, int channel);
+  static MidiEventMeta* newMidiProgChangeMeta(MemoryManager*, int program, int channel);
+  void fields(Fields&) override;
+  Object* clone() override { return copy(); }
+  bool matches(const Event&) const override;  // a note: when it begins and when it ends
+
+  int32_t number = 0;
+  int32_t midiCh = 0;  // as it was learned
+  uint32_t mode = 0;
+  Ref<String> onString, offString;  // what the device is sent for its light, as for a MIDI string event
+};
+
+class OscEventMeta : public Class<OscEventMeta, EventMeta> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("oscm"), "OscEventMeta", "PrmMeta"};
+  static OscEventMeta* newOscEventMeta(MemoryManager*, std::string_view address);
+  void fields(Fields& f) override {
+    EventMeta::fields(f);
+    f.segment();
+    f.ref(oscAddress);
+  }
+  Object* clone() override { return copy(); }
+  bool matches(const Event&) const override;
+
+  Ref<String> oscAddress;
+};
+
+}  // namespace quarlo_event

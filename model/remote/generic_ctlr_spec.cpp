@@ -1,0 +1,49 @@
+#include "model/remote/generic_ctlr_spec.h"
+
+#include "model/remote/remote_dispatch.h"
+#include "model/remote/remote_manager.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+class GenericRemoteDispatch final : public Class<GenericRemoteDispatch, RemoteDispatch> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("gcfd"), "GenericRemoteDispatch", "GenericRemoteDispatch"};
+
+  void handleMidiEvent(const MidiEndpoint* endpoint, MidiEvent* event) override {
+    const unsigned type = event->getEventType();
+    if (type != kNoteOn && type != kNoteOff && type != kControlChange) return;
+    int key = 0;
+    if (endpoint != getMidiInputEndpoint() || !getControllerSpec()->findMatchingEvent(*event, key)) return;
+    if (key >= 1 && key <= GenericCtlrSpec::kLastKey) queueControl(kRmControl, *event);
+  }
+};
+
+class GenericRemoteManager final : public Class<GenericRemoteManager, RemoteManager> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("prfm"), "GenericRemoteManager", "GenericRemoteManager"};
+
+  void handleEvent(Event* event) override {
+    const auto* command = event->getEventType() == kRmControl ? dynamic_cast<RemoteParamCommand*>(event) : nullptr;
+    if (!command) return RemoteManager::handleEvent(event);
+    const unsigned type = command->firstWord;
+    if (type == kNoteOn || type == kControlChange)  // the end of a note has no parameter
+      engine().domainHandleMidiLearnEvent(MidiEvent::newMidiEvent(mm(), type, command->secondWord,
+                                                                  float(command->thirdWord), command->value.asFloat()));
+  }
+  bool wantsMidiReflectionEvents() const override { return true; }
+  void handleMidiReflectionEvent(MidiEvent* event) override {
+    queueMidiOutput(static_cast<MidiEvent*>(event->clone()));
+  }
+};
+
+RemoteDispatch* GenericCtlrSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,
+                                                      const HashMap* outputs) {
+  return initialised(GenericRemoteDispatch::make(mm()), this, multipleManagers, inputs, outputs);
+}
+RemoteManager* GenericCtlrSpec::createRemoteManager(bool multipleManagers) {
+  return initialised(GenericRemoteManager::make(mm()), this, multipleManagers);
+}
+
+}  // namespace quarlo_model

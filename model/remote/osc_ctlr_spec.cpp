@@ -1,0 +1,105 @@
+#include "model/remote/osc_ctlr_spec.h"
+
+#include <algorithm>
+
+#include "model/events/osc_event.h"
+#include "model/remote/remote_dispatch.h"
+#include "model/remote/remote_manager.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::Float;
+using quarlo_base::Integer;
+
+class OscRemoteDispatch final : public Class<OscRemoteDispatch, RemoteDispatch> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("osrd"), "OscRemoteDispatch", "OscRemoteDispatch"};
+
+  void handleOscEvent(const IpPortAddr*, OscEvent* event) override {
+    if (event->getPortNum() == getControllerSpec()->oscPortNum) queueOscEvent(event);
+  }
+};
+
+// It follows no stack: names are looked up as they come.
+class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("osrm"), "OscRemoteManager", "OscRemoteManager"};
+
+  void handleEvent(Event* event) override {
+    const unsigned type = event->getEventType();
+    auto* message = type == kRmOscEvent || type == kRmOscEvents ? dynamic_cast<StandardMessage*>(event) : nullptr;
+    if (!message) return RemoteManager::handleEvent(event);
+    if (auto* one = dynamic_cast<OscEvent*>(message->getValue())) return handleOscEvent(one);
+    const auto* list = dynamic_cast<ArrayList*>(message->getValue());
+    for (size_t i = 0; list && i < list->size(); ++i)
+      if (auto* one = list->get<OscEvent>(i)) handleOscEvent(one);
+  }
+
+ protected:
+  void setupSessionSubscriptions(entityId) override {}
+  void shutdownSessionSubscriptions(entityId) override {}
+  void setupGroupSubscriptions(entityId) override {}
+  void shutdownGroupSubscriptions(entityId) override {}
+
+ private:
+  void handleOscEvent(OscEvent* event) {
+    switch (event->getSubType()) {
+      case OscEvent::kNoControl:
+        return engine().handleOscEvent(event);
+      case OscEvent::kSetParameter:
+        return handleOscSetParam(*event);
+      case OscEvent::kSelectPreset:
+        return handleOscSetPreset(*event);
+      default:
+        return;
+    }
+  }
+
+  template <class T>
+  static T* argument(const OscEvent& event, unsigned index) {
+    return dynamic_cast<T*>(event.getArgument(index));
+  }
+
+  void handleOscSetParam(const OscEvent& event) {
+    const auto* name = argument<String>(event, 0);
+    const auto *id = argument<Integer>(event, 1), *index = argument<Integer>(event, 2);
+    const auto* number = argument<Float>(event, 3);
+    if (!name || !id || !index || !number) return;
+    StandardModule* module = getSession()     ? getSession()->getModuleWithName(name)
+                             : getCurrGroup() ? getCurrGroup()->getModuleWithName(name)
+                                              : nullptr;
+    const ParamMeta* meta =
+        module ? module->getModuleMeta()->getParamMetaForParamId(unsigned(id->getIntValue())) : nullptr;
+    if (!meta || meta->type > kIntParam) return;
+    const unsigned item = unsigned(index->getIntValue());
+    if (item >= std::max(1u, meta->numIndexedItems)) return;
+    const float value =
+        std::min(std::max(meta->getMinValueAsFloat(), number->getFloatValue()), meta->getMaxValueAsFloat());
+    module->setParamById(
+        meta->paramId, item,
+        meta->type == kFloatParam ? ParamValue(value) : ParamValue(quarlo_primitive::clampToInt(value)));
+  }
+
+  void handleOscSetPreset(const OscEvent& event) {
+    const auto* name = argument<String>(event, 0);
+    const auto* number = argument<Integer>(event, 1);  // from 1
+    if (!name || !number || number->getIntValue() < 1) return;
+    Group* group = getSession() ? getSession()->getGroupWithName(name) : getCurrGroup();
+    if (!group || !group->name || !group->name->equals(name)) return;
+    const unsigned preset = unsigned(number->getIntValue()) - 1;
+    if (preset >= group->getNumPresets() || preset == group->getCurrPresetNum()) return;
+    group->queueNextPresetNum(preset);
+    group->setSessionChanged();
+  }
+};
+
+RemoteDispatch* OscCtlrSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,
+                                                  const HashMap* outputs) {
+  return initialised(OscRemoteDispatch::make(mm()), this, multipleManagers, inputs, outputs);
+}
+RemoteManager* OscCtlrSpec::createRemoteManager(bool multipleManagers) {
+  return initialised(OscRemoteManager::make(mm()), this, multipleManagers);
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,40 @@
+#pragma once
+#include <map>
+
+namespace quarlo_model {
+
+// Controls that stand somewhere when the page below them changes: one that was let go counts again once it has passed
+// the value that it had on that page.
+class PickUp {
+ public:
+  bool isLive(int control, int page, float value) {
+    const auto [found, isNew] = controls_.try_emplace(control * 10 + page, Control{kLive, value, value});
+    Control& c = found->second;
+    if (isNew) return true;
+    const bool passed =
+        (c.lastSeen >= c.lastLive && c.lastLive >= value) || (c.lastSeen <= c.lastLive && c.lastLive <= value);
+    if (c.state == kLive || (c.state == kWaiting && passed)) {
+      c.state = kLive;
+      c.lastLive = value;
+      return true;
+    }
+    c.state = kWaiting;
+    c.lastSeen = value;
+    return false;
+  }
+  void release(int firstControl, int lastControl, int page) {
+    for (int control = firstControl; control <= lastControl; ++control)
+      if (const auto found = controls_.find(control * 10 + page); found != controls_.end())
+        found->second.state = kReleased;
+  }
+
+ private:
+  enum State { kLive, kReleased, kWaiting };
+  struct Control {
+    State state;
+    float lastLive, lastSeen;
+  };
+  std::map<int, Control> controls_;
+};
+
+}  // namespace quarlo_model

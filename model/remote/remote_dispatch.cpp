@@ -1,0 +1,251 @@
+#include "model/remote/remote_dispatch.h"
+
+#include <algorithm>
+
+#include "model/base/values.h"
+#include "model/domain/kalei_domain.h"
+#include "model/events/osc_event.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::Integer;
+
+void RemoteDispatch::fields(Fields& f) {
+  f.own(spec_);
+  f.own(input_);
+  f.own(editInput_);
+  f.own(output_);
+  f.own(controls_);
+  f.own(oscEvents_);
+}
+
+void RemoteDispatch::init(ControllerSpec* spec, bool multipleManagers, const HashMap* inputs, const HashMap* outputs) {
+  Entity::init(-1, quarlo_primitive::kRemoteEntity);
+  multipleManagers_ = multipleManagers;
+  controls_ = ArrayList::newArray(mm(), 16);
+  oscEvents_ = ArrayList::newArray(mm(), 64);
+  spec_ = spec;
+  setupInputsAndOutputs(inputs, outputs);
+}
+
+void RemoteDispatch::shutdown() {
+  prepareForNewControllerSpec();
+  setEnabled(false);
+  removeFromDomain();
+}
+
+// The set-up ----------------------------------------------------------------------------------------------------------
+
+static KaleiDomain* domainOf(const Object& object) { return static_cast<KaleiDomain*>(object.getDomain()); }
+
+bool RemoteDispatch::runsOnOsc() {
+  const unsigned port = spec_->oscPortNum;
+  if (port < ControllerSpec::kFirstOscPort) return false;
+  info("RemoteDispatch.setupInputsAndOutputs, OSC PORT NUM: %u\n", port);
+  if (!domainOf(*this)->setupOscServer(port, this)) return false;  // another program has it
+  openOscPort_ = port;
+  return true;
+}
+
+void RemoteDispatch::setupInputsAndOutputs(const HashMap* inputs, const HashMap* outputs) {
+  const ControllerIo io = spec_->io();
+  if (const String* name = spec_->getMidiInputName(0)) input_ = inputs->get<MidiEndpoint>(name->view());
+  if (const String* name = spec_->getMidiInputName(1); name && io.mode >= 2 && io.edit == ControllerIo::kMidi)
+    editInput_ = inputs->get<MidiEndpoint>(name->view());
+  if (const String* name = spec_->getMidiOutputName(0)) output_ = outputs->get<MidiOutputEndpoint>(name->view());
+  midiOutChannel_ = int(spec_->getMidiChannel(0));
+  info("RemoteDispatch.setupInputsAndOutputs, this: %p in: %p out: %p\n", static_cast<void*>(this),
+       static_cast<void*>(input_.get()), static_cast<void*>(output_.get()));
+  const bool osc = runsOnOsc();
+  setEnabled(osc || (input_ && (output_ || !io.output)));
+  bound();
+}
+
+void RemoteDispatch::setEnabled(bool enabled) {
+  debug("RemoteDispatch.setEnabled, this: %p flag: %d\n", static_cast<void*>(this), enabled);
+  enabled_ = enabled;
+  if (!managers_.empty())
+    sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), enabled ? kRmEnabled : kRmDisabled, {}, {}));
+}
+
+bool RemoteDispatch::controllerSpecMatches(const ControllerSpec& spec) const {
+  return spec_->uuid && spec.uuid && spec_->uuid->equals(spec.uuid);
+}
+
+void RemoteDispatch::prepareForNewControllerSpec() {
+  if (!openOscPort_) return;
+  info("RemoteDispatch.prepareForNewControllerSpec, OLD OSC PORT NUM: %u\n", openOscPort_);
+  domainOf(*this)->shutdownOscServer(std::exchange(openOscPort_, 0), this);
+}
+
+void RemoteDispatch::setControllerSpec(ControllerSpec* spec) {
+  spec_ = spec;
+  sendMessageToAllRemoteManagers(
+      StandardMessage::newStandardMsg(mm(), kRmUpdateRunningCtlrSpec, {}, {}, nullptr, spec));
+}
+
+// Input ---------------------------------------------------------------------------------------------------------------
+
+bool RemoteDispatch::wantsMidiEvent(const MidiEndpoint* endpoint, const MidiEvent& event) const {
+  const bool any = !spec_->io().channel;
+  const auto hears = [&](const MidiEndpoint* input, unsigned channel) {
+    return input && input == endpoint && (any || channel == 0 || event.getChannel() + 1 == channel);
+  };
+  return hears(input_, spec_->getMidiChannel(0)) || hears(editInput_, spec_->getMidiChannel(1));
+}
+
+void RemoteDispatch::handleEvent(Event* event) {
+  auto* message = dynamic_cast<StandardMessage*>(event);
+  const auto* number = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr;
+  switch (event->getEventType()) {
+    case kOscEvent:
+      if (auto* osc = dynamic_cast<OscEvent*>(event)) handleOscEvent(nullptr, osc);
+      return;
+    case 7023:
+    case 7024:
+      rtaState_ = event->getEventType() - 7022;
+      return;
+    case 7025:
+      rtaState_ = 0;
+      return;
+    case kRmMidiOutput:
+      if (message) queueMidiEvents(dynamic_cast<ArrayList*>(message->getValue()));
+      return;
+    case kRmCurrGroupIndex:
+      if (number) currGroupIndex_ = number->getIntValue();
+      return;
+    case kRmStackSelected:
+      if (number) uiSetCurrentGroupIndex(number->getIntValue());
+      [[fallthrough]];
+    case kRmStackActive:
+      if (message) sendMessageToAllRemoteManagers(message);
+      return;
+    case kRmUiSetCurrManager:
+      if (message) setCurrManagerByEid(message->getSourceEid());
+      return;
+    case kRmNavigationReset:  // for those that show where the user is
+      return;
+    default:
+      warn("RemoteDispatch.handleEvent, unexpected event type: %u\n", event->getEventType());
+      Entity::handleEvent(event);
+  }
+}
+
+void RemoteDispatch::queueControl(RemoteParamCommand* command) { controls_->add(command); }
+
+void RemoteDispatch::queueControl(unsigned eventType, const MidiEvent& event) {
+  queueControl(RemoteParamCommand::newSetParamCmd(mm(), eventType, getEntityId(), {}, event.getEventType(),
+                                                  event.getChannel(), uint32_t(std::max(0, event.getCcNum())),
+                                                  event.getData3()));
+}
+
+void RemoteDispatch::queueOscEvent(OscEvent* event) {
+  if (event->getAddress()) oscEvents_->add(event);
+}
+
+void RemoteDispatch::render() {
+  if (!enabled_) return;
+  sendControls();
+  sendOsc();
+}
+
+// A fader that is moved fast sends more than an engine with short passes would take event by event.
+void RemoteDispatch::sendControls() {
+  if (controls_->isEmpty()) return;
+  sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, controls_));
+  controls_->clear();
+}
+
+void RemoteDispatch::sendOsc() {
+  constexpr size_t kEventsInMessage = 10;
+  const size_t count = oscEvents_->size();
+  if (count == 1) {
+    sendMessageToAllRemoteManagers(
+        StandardMessage::newStandardMsg(mm(), kRmOscEvent, {}, {}, nullptr, oscEvents_->get(0)));
+  } else {
+    for (size_t from = 0; from < count; from += kEventsInMessage) {
+      ArrayList* part = ArrayList::newArray(mm(), kEventsInMessage);
+      part->addRange(oscEvents_, from, std::min(from + kEventsInMessage, count));
+      sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), kRmOscEvents, {}, {}, nullptr, part));
+    }
+  }
+  oscEvents_->clear();
+}
+
+// Output --------------------------------------------------------------------------------------------------------------
+
+void RemoteDispatch::queueMidiEvent(const MidiEvent* event) {
+  if (enabled_ && output_ && event) output_->addMidiEvents(event, 0);
+}
+
+void RemoteDispatch::queueMidiEvents(const ArrayList* events) {
+  for (size_t i = 0; events && i < events->size(); ++i) queueMidiEvent(events->get<MidiEvent>(i));
+}
+
+void RemoteDispatch::queueMidiSysEx(std::span<const uint8_t> message) {
+  if (output_) output_->addMidiMsg(0, message);
+}
+
+// Managers ------------------------------------------------------------------------------------------------------------
+
+void RemoteDispatch::tellIndex(size_t index) {
+  sendMessageToRemoteManager(index, kRmRegistered, nullptr, Integer::newInteger(mm(), int(index)));
+}
+
+void RemoteDispatch::registerRemoteManager(entityId manager) {
+  if (managers_.empty()) resetController();
+  managers_.push_back(manager);
+  const size_t index = managers_.size() - 1;
+  info("RemoteDispatch.registerRemoteManager: new mgr idx: %zu\n", index);
+  tellIndex(index);
+  sendMessageToRemoteManager(index, enabled_ ? kRmEnabled : kRmDisabled);
+  newRemoteManagerRegistered(index);
+}
+
+// The others move up. The focus stays with its manager.
+void RemoteDispatch::unRegisterRemoteManagerForDomain(unsigned domainId) {
+  const auto focus = currManagerIndex_ < managers_.size() ? managers_[currManagerIndex_] : entityId();
+  const auto before = managers_;
+  std::erase_if(managers_, [domainId](entityId manager) { return manager.domain == domainId; });
+  info("RemoteDispatch.UNregisterNewAuEngMgr, num left: %zu\n", managers_.size());
+  for (size_t i = 0; i < managers_.size(); ++i)
+    if (managers_[i] != before[i]) tellIndex(i);
+  currManagerIndex_ = size_t(std::max(0, indexOfRemoteManager(focus)));
+  if (managers_.empty()) resetController();
+  remoteManagerUnRegistered();
+}
+
+int RemoteDispatch::indexOfRemoteManager(entityId manager) const {
+  const auto found = std::find(managers_.begin(), managers_.end(), manager);
+  return found == managers_.end() ? -1 : int(found - managers_.begin());
+}
+
+void RemoteDispatch::setCurrManagerByEid(entityId manager) {
+  const int index = indexOfRemoteManager(manager);
+  if (index < 0) return error("RemoteDispatch.setCurrManagerByEid NONE FOUND!\n");
+  currManagerIndex_ = size_t(index);
+  debug("RemoteDispatch.handleEvent: kRmUiSetCurrManager, new mgr idx: %d\n", index);
+}
+
+void RemoteDispatch::sendMessageToRemoteManager(size_t index, Message* message) {
+  if (index >= managers_.size()) return error("RemoteDispatch.sendMsgToRemoteManager, no eng mgr at: %zu\n", index);
+  message->setSourceEid(getEntityId());
+  message->setTargetEid(managers_[index]);
+  getDomain()->sendMessage(message);
+}
+
+void RemoteDispatch::sendMessageToRemoteManager(size_t index, unsigned eventType, Object* arg, Object* value) {
+  sendMessageToRemoteManager(index, StandardMessage::newStandardMsg(mm(), eventType, {}, {}, arg, value));
+}
+
+void RemoteDispatch::sendMessageToAllRemoteManagers(Message* message) {
+  for (size_t i = 0; i < (multipleManagers_ ? managers_.size() : std::min<size_t>(managers_.size(), 1)); ++i)
+    sendMessageToRemoteManager(i, static_cast<Message*>(message->clone()));
+}
+
+void RemoteDispatch::forwardMidiToRemoteManager(size_t index, MidiEvent* event) {
+  sendMessageToRemoteManager(index, kRmWrappedMidi, nullptr, event->clone());
+}
+
+}  // namespace quarlo_model

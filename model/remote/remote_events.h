@@ -1,0 +1,49 @@
+#pragma once
+
+namespace quarlo_model {
+
+// What a controller's two halves, the dispatcher, the engines and the set-up window tell each other. Unless said
+// otherwise they are StandardMessages.
+enum RemoteEvent : unsigned {
+  // Device input for the managers.
+  kRmWrappedMidi = 4015,  // the value is a MidiEvent for the module in focus
+  kRmOscEvent = 4503,     // the value is one OscEvent, or a list of them
+  kRmOscEvents = 4506,
+  kRmControl = 7614,   // a RemoteParamCommand
+  kRmControls = 7616,  // the value is a list of them, in the order in which they came
+
+  // A manager and its dispatch find each other.
+  kRmReportAllRemoteManagers = 7544,  // the dispatcher to an engine that has started
+  kRmRemoteManagerSignin = 7545,      // the answer of each manager: the set-up's name, an EntityRef
+  kRmRegistered = 7525,               // the dispatch to a manager: its index among those of the dispatch
+  kRmEnabled = 7580,
+  kRmDisabled = 7560,
+
+  // A manager to its dispatch.
+  kRmMidiOutput = 7552,  // the value is a list of MidiEvents for the device
+  kRmNavigationReset = 7562,
+  kRmCurrGroupIndex = 7609,
+  kRmUiSetCurrManager = 7613,  // the sender takes the focus
+  kRmWantsMidi = 7581,
+
+  // What a device asks of the manager in focus.
+  kRmToggleTransport = 7546,
+  kRmToggleRtaRecording = 7567,
+  kRmToggleMainRecord = 7588,
+  kRmExitPlaylistLoop = 7589,
+  kRmUndo = 7590,
+  kRmRedo = 7591,
+  kRmToggleRtaModulePlayback = 7592,
+  kRmToggleRtaAllPlayback = 7593,
+
+  // Set-ups that are edited while they run; all from the set-up window to the dispatcher, and on to the engines.
+  kRmDeleteRemoteCtlr = 7561,       // the argument is the set-up's name
+  kRmUpdateRunningCtlrSpec = 7565,  // the value is the ControllerSpec
+  kRmNewRemoteCtlr = 7574,          // the same, for one that doesn't run yet
+
+  // Which stack the windows show.
+  kRmStackSelected = 7610,  // its index in the project
+  kRmStackActive = 7612,    // its group id
+};
+
+}  // namespace quarlo_model

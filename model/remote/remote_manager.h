@@ -1,0 +1,131 @@
+#pragma once
+#include "model/document/session.h"
+#include "model/engine/engine.h"
+#include "model/remote/controller_spec.h"
+#include "model/remote/remote_events.h"
+
+namespace quarlo_model {
+
+// The model's half of a running controller, one in each engine: it knows which project, stack and module the device is
+// on, acts on them for it, and tells its dispatch what to show there.
+//
+// It belongs to the thread that renders. Where a family draws by an OfflineCommand, on the dispatcher's thread, its
+// output goes straight to the dispatch, which lives there.
+class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("rmgr"), "RemoteManager", "RemoteManager"};
+  void fields(Fields& f) override;
+  virtual void init(ControllerSpec*, bool multipleManagers);
+  virtual void shutdown();
+
+  bool getEnabled() const { return enabled_; }  // as the device is there or not
+  void setEnabled(bool enabled) { enabled_ = enabled; }
+  bool getActive() const { return active_; }  // for families with several managers on one device
+  void setActive(bool active) { active_ = active; }
+  bool isPlugin() const { return multipleManagers_; }
+  ControllerSpec* getControllerSpec() const { return spec_; }
+  String* getName() const { return spec_->name; }
+  unsigned getEngineIndex() const { return engineIndex_; }  // among the managers of its dispatch
+  entityId getRemoteDispatchEid() const { return dispatch_; }
+
+  // Which modules ask, to choose how they show themselves.
+  virtual bool isKfbCtlr() const { return false; }   // knobs, faders and buttons
+  virtual bool isGridCtlr() const { return false; }  // coloured pads
+  virtual bool isFootCtlr() const { return false; }
+  virtual unsigned getPageSize() const { return 8; }  // knobs on a page
+  virtual unsigned getPageType() const { return 0; }
+  virtual bool editIsInProgress() const { return false; }
+  virtual void updateKnob(unsigned knob, float position, ParamValue value, ParamType type) {}
+  virtual void updateAllDisplays() {}
+  virtual void updateHud() {}
+
+  void handleEvent(Event*) override;
+  virtual void render(RenderContext*);  // once a pass: sends what is queued
+
+  // MIDI that parameters which learned a controller want it to show.
+  virtual bool wantsMidiReflectionEvents() const { return false; }
+  virtual void handleMidiReflectionEvent(MidiEvent*) {}
+
+  // Focus ------------------------------------------------------------------------------------------------------------
+  virtual void addSession(Session*);
+  virtual void removeSession(Session*);
+  virtual void addGroup(Group*);  // of an engine without projects
+  virtual void removeGroup(Group*);
+  virtual void resetNavigation();
+  virtual void resetController() {}
+  Session* getSession() const { return session_; }
+  Group* getCurrGroup() const { return currGroup_; }
+  int getCurrGroupIndex() const { return currGroupIndex_; }
+  StandardModule* getCurrModule() const { return currModule_; }
+  virtual void setCurrGroup(Group*, int index);
+  virtual void setCurrModule(StandardModule*);
+
+  // Output -----------------------------------------------------------------------------------------------------------
+  void queueMidiOutput(MidiEvent*);
+  void queueEvent(Message*);
+  void sendMidiIfNeeded();
+  void sendEventsIfNeeded();
+  bool needToThrottle() const;  // the device was sent something less than 50 ms ago
+  void notifyDispatch(unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
+  void notifyDispatchCurrGroupIndex(int index);
+  void notifyGroupUI();  // the windows go where the controller is
+
+  // What controllers do with the project; nothing without one
+  // -----------------------------------------------------------
+  void toggleTransport();
+  void resetTransport();
+  bool transportRunning() const;
+  void panic();
+  void toggleMainRecord();
+  void toggleRtaRecording();
+  void toggleModuleRtaPlayback();
+  void exitCurrPlaylistLoop();
+  void undo() { performForGroup(kRmUndo); }
+  void redo() { performForGroup(kRmRedo); }
+  void setGrooveAmount(float percent);
+
+  void handleMixerVolume(unsigned propertyId, float value, bool relative);  // kMainVolume or kAltVolume
+  void toggleIntProperty(unsigned propertyId);                              // of the engine: mute, record enable
+
+ protected:
+  Engine& engine() const { return *static_cast<Engine*>(getDomain()); }
+
+  // News of the stacks and modules. The focus has let go already of what is removed.
+  virtual void handleGroupAdded(entityId) {}
+  virtual void handleGroupRemoved(entityId) { setCurrGroup(nullptr, 0); }
+  virtual void handleGroupMoved(entityId) {}
+  virtual void handleModuleAdded(entityId) {}
+  virtual void handleModuleRemoved(entityId) {}
+  virtual void handleModuleMoved(entityId) {}
+  virtual void handleWrappedMidiEvent(MidiEvent*);
+
+  virtual void setupSessionSubscriptions(entityId session);
+  virtual void shutdownSessionSubscriptions(entityId session);
+  virtual void setupGroupSubscriptions(entityId group);
+  virtual void shutdownGroupSubscriptions(entityId group);
+
+ private:
+  bool isElsewhere() const { return quarlo_base::Domain::current() != getDomain(); }
+  bool handleModelNews(Event*);
+  void letGoOf(entityId);
+  void letGoOfAll();
+  StandardModule* masterClock() const { return session_ ? session_->getMasterClock() : nullptr; }
+  void commandClock(unsigned eventType);
+  void performForGroup(unsigned eventType);
+  void setEngineProperty(unsigned propertyId, Object* value);
+
+  Ref<ControllerSpec> spec_;
+  bool enabled_ = true, active_ = false, multipleManagers_ = false;
+  unsigned engineIndex_ = 0;
+  entityId dispatch_;  // none: not registered yet
+
+  Session* session_ = nullptr;
+  Ref<Group> currGroup_;
+  int currGroupIndex_ = 0;
+  Ref<StandardModule> currModule_;
+
+  Ref<ArrayList> midiOut_, events_;
+  uint64_t lastOutputNs_ = 0;
+};
+
+}  // namespace quarlo_model

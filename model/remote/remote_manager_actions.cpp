@@ -1,0 +1,103 @@
+// What every controller can do with a project and with the mix.
+#include <algorithm>
+
+#include "model/clock/master_clock.h"
+#include "model/engine/app_engine.h"
+#include "model/events/clock_message.h"
+#include "model/events/param_change.h"
+#include "model/remote/remote_manager.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::Float;
+using quarlo_base::Integer;
+
+namespace {
+constexpr unsigned kExtSyncStatus = 422, kRecord = 707;  // parameters of the master clock
+constexpr unsigned kClockReturn = 7003, kMidiPanic = 7007;
+
+const MasterClock* runnerOf(const StandardModule* clock) { return dynamic_cast<const MasterClock*>(clock); }
+}  // namespace
+
+void RemoteManager::commandClock(unsigned eventType) {
+  if (StandardModule* clock = masterClock())
+    getDomain()->sendCommand(Command::newCmd(mm(), getEntityId(), clock->getEntityId(), eventType, 0));
+}
+
+bool RemoteManager::transportRunning() const {
+  const MasterClock* clock = runnerOf(masterClock());
+  return clock && clock->isRunning();
+}
+
+// While the clock follows another machine, that one leads.
+void RemoteManager::toggleTransport() {
+  if (const StandardModule* clock = masterClock(); clock && clock->getIntParamById(kExtSyncStatus) == 0)
+    commandClock(transportRunning() ? kClockStop : kClockStart);
+}
+
+void RemoteManager::resetTransport() {
+  if (const StandardModule* clock = masterClock(); clock && clock->getIntParamById(kExtSyncStatus) == 0)
+    commandClock(kClockReturn);
+}
+
+void RemoteManager::panic() {
+  info("RmtMgr MIDI panic\n");
+  commandClock(kMidiPanic);
+}
+
+void RemoteManager::toggleMainRecord() {
+  if (StandardModule* clock = masterClock()) clock->setIntParamById(kRecord, clock->getIntParamById(kRecord) == 0);
+}
+
+void RemoteManager::toggleRtaRecording() {
+  if (!transportRunning()) toggleTransport();
+  const entityId engineEid = getDomain()->getEntityId();
+  getDomain()->sendMessage(StandardMessage::newStandardMsg(mm(), kToggleRtaRecording, getEntityId(), engineEid));
+}
+
+void RemoteManager::toggleModuleRtaPlayback() {
+  if (currModule_)
+    getDomain()->sendMessage(
+        StandardMessage::newStandardMsg(mm(), kToggleAllRtaTracks, getEntityId(), currModule_->getEntityId()));
+}
+
+void RemoteManager::exitCurrPlaylistLoop() {
+  if (currGroup_) currGroup_->setProperty(kGroupPlaylistExitLoop, Integer::newInteger(mm(), 1), nullptr);
+}
+
+void RemoteManager::performForGroup(unsigned eventType) {
+  auto* group = currModule_ ? dynamic_cast<Group*>(currModule_->getGroup()) : nullptr;
+  if (session_ && group) group->performEventForRemoteCtlr(eventType);
+}
+
+void RemoteManager::setGrooveAmount(float percent) {
+  const entityId engineEid = getDomain()->getEntityId();
+  getDomain()->sendCommand(PropertyCommand::newSetPropertyCmd(mm(), getEntityId(), engineEid, kGroupGrooveAmount,
+                                                              nullptr, Float::newFloat(mm(), percent)));
+}
+
+// The mix -------------------------------------------------------------------------------------------------------------
+
+void RemoteManager::setEngineProperty(unsigned propertyId, Object* value) {
+  quarlo_base::Domain* domain = getDomain();
+  domain->setProperty(propertyId, value, nullptr);
+  domain->notifyPropertyChanged(domain->getEntityId(), propertyId, nullptr, value);
+}
+
+// A knob's position from 0 to 127, or the steps of one without ends: up below 65, else down.
+void RemoteManager::handleMixerVolume(unsigned propertyId, float value, bool relative) {
+  constexpr float kLoudest = 110, kPerPosition = 0.8661417f;  // 110 / 127
+  const auto* current = session_ ? dynamic_cast<Float*>(getDomain()->getProperty(propertyId, nullptr)) : nullptr;
+  if (!current) return;
+  const float step = value < 65 ? 0.5f : -0.5f;
+  const float volume = relative ? std::clamp(current->getFloatValue() + step, 0.f, kLoudest) : value * kPerPosition;
+  setEngineProperty(propertyId, Float::newFloat(mm(), volume));
+}
+
+void RemoteManager::toggleIntProperty(unsigned propertyId) {
+  const auto* current = dynamic_cast<Integer*>(getDomain()->getProperty(propertyId, nullptr));
+  setEngineProperty(propertyId, Integer::newInteger(mm(), !current || current->getIntValue() == 0));
+}
+
+}  // namespace quarlo_model

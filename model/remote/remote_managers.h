@@ -1,0 +1,46 @@
+#pragma once
+#include <vector>
+
+#include "model/base/array_list.h"
+#include "model/base/entity.h"
+#include "model/base/namespaces.h"
+
+namespace quarlo_model {
+
+class ControllerSpec;
+class Engine;
+class Group;
+class RemoteManager;
+class RenderContext;
+class Session;
+
+// The controllers of one engine: a manager for each set-up.
+class RemoteManagers {
+ public:
+  explicit RemoteManagers(Engine&);
+  ~RemoteManagers();
+
+  void readControllerSpecs(bool plugin);  // makes the managers; before the engine renders
+  void shutdown();
+
+  bool handleEvent(Event*);  // true: it was for the controllers
+  void addSession(Session*);
+  void removeSession(Session*);  // first of all that happens when a project closes
+  void addGroup(Group*);         // of an engine without projects
+  void removeGroup(Group*);
+  void reflect(const quarlo_base::ArrayList* midiEvents);
+  void render(RenderContext*);  // once a pass
+
+  size_t size() const { return managers_.size(); }
+  RemoteManager* get(size_t index) const { return managers_[index]; }
+
+ private:
+  RemoteManager* add(ControllerSpec*, bool plugin);
+  void signIn(const RemoteManager&);
+
+  Engine& engine_;
+  Session* session_ = nullptr;  // that they follow
+  std::vector<Ref<RemoteManager>, quarlo_base::PoolAllocator<Ref<RemoteManager>>> managers_;
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,18 @@
+#pragma once
+#include "model/remote/controller_spec.h"
+
+namespace quarlo_model {
+
+// The kinds of set-ups that a user chooses from. Files have the number.
+struct SetupType {
+  unsigned type;
+  const char* name;
+  const char* fileWord;                     // the names of its files begin with it
+  ControllerSpec* (*make)(MemoryManager*);  // a new set-up with its default controls
+  bool needsOscPort = false;                // it is given the next free port
+};
+std::span<const SetupType> setupTypes();
+
+ControllerSpec* newControllerSpec(MemoryManager*, unsigned type);  // null: there is no such kind
+
+}  // namespace quarlo_model
