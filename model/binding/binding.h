@@ -1,5 +1,6 @@
 #pragma once
 #include "model/base/namespaces.h"
+#include "model/binding/view_spec.h"
 #include "model/events/param_change.h"
 #include "model/events/property.h"
 
@@ -14,6 +15,7 @@ class Binding : public Class<Binding, Object> {
   enum Type { kParam = 1, kProperty = 2, kEvent = 3, kMultiEvent = 4, kPortRef = 5 };
 
   virtual Type getType() const = 0;
+  void fields(Fields& f) override { f.own(viewSpec_); }
 
   // `item`: the part of the control that changed, such as the step of a row. `presetNum` -1 is the current preset.
   // What comes back is a copy of the command, for undo; null where there is none.
@@ -31,6 +33,8 @@ class Binding : public Class<Binding, Object> {
   void setOwnerEid(entityId owner) { owner_ = owner; }
   entityId getModelEid() const { return model_; }
   void setModelEid(entityId model) { model_ = model; }
+  ViewSpec* getViewSpec() const { return viewSpec_; }  // without one no control shows the value
+  void setViewSpec(ViewSpec* spec) { viewSpec_ = spec; }
 
  protected:
   void bindTo(entityId owner, int tag, entityId model) {
@@ -42,6 +46,7 @@ class Binding : public Class<Binding, Object> {
 
   int tag_ = 0;
   entityId owner_, model_;
+  Ref<ViewSpec> viewSpec_;
 };
 
 class ParamBinding : public Class<ParamBinding, Binding> {
@@ -97,7 +102,10 @@ class EventBinding : public Class<EventBinding, Binding> {
  public:
   static constexpr ClassInfo kClass{typeCode("evtb"), "EventBinding", "EventBinding"};
   static EventBinding* newBinding(MemoryManager*, entityId owner, int tag, entityId model, unsigned eventType);
-  void fields(Fields& f) override { f.own(arg_); }
+  void fields(Fields& f) override {
+    Binding::fields(f);
+    f.own(arg_);
+  }
 
   Type getType() const override { return kEvent; }
   ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int presetNum = -1) override;

@@ -156,6 +156,8 @@ class InterfaceReader {
       }
       for (Line& child : line.inside)  // controls stand on one middle line, groups at the top
         if (row && !child.isGroup()) child.place.y = std::floor((low - child.place.h) / 2);
+      if (!row && line.value("align") == "centre")
+        for (Line& child : line.inside) child.place.x = std::floor((right - child.place.w) / 2);
     } else {
       for (const Line& child : line.inside) {
         right = std::max(right, child.place.maxX());

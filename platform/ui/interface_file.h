@@ -16,6 +16,7 @@ namespace ui {
 // Keys for every view:
 //   fix=lrtb     the edges whose distance to the parent stays; lt unless given
 //   gap=8        of a row or column; 4 unless given
+//   align=centre of a column: what is inside stands on its middle line
 //   over=yes     may lie over its neighbours
 //   title="..."  of a page, inside a TabView
 // All other keys are the class's own: setFileValue.

@@ -18,7 +18,7 @@ const ViewClass* viewClass(const std::string& name);  // null when unknown
 template <class T>
 void addViewClass(const std::string& name, Size size) {
   addViewClass(name, {[](Rect frame) -> Ref<View> {
-                        auto view = ui::make<T>();
+                        auto view = ui::make<T>(frame);  // some look at their shape once
                         view->setFrame(frame);
                         return view;
                       },

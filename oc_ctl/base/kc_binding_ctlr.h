@@ -1,0 +1,118 @@
+#pragma once
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "model/binding/binding.h"
+#include "oc_ctl/base/kc_controller.h"
+#include "oc_ctl/editors/control.h"
+#include "platform/ui/interface_file.h"
+#include "views/kv_view.h"
+
+namespace quarlo_model {
+class ParamMeta;
+}
+
+// The controller of a panel that shows one module or other entity. Each control gets a tag, and under that tag a
+// binding to what it shows: a change of the control becomes a command, and whatever changes in the model comes back to
+// all controls that show it.
+class KCBindingCtlr : public KCController {
+ public:
+  using Binding = quarlo_model::Binding;
+  using ParamBinding = quarlo_model::ParamBinding;
+  using ParamValue = quarlo_primitive::ParamValue;
+  using ViewSpec = quarlo_model::ViewSpec;
+
+  KCBindingCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString);
+  void init() override;  // gives it its address
+
+  entityId moduleEid() const { return modelEid(); }
+  int moduleId() const { return modelEid().id; }
+  const std::string& moduleName() const { return moduleName_; }
+  const std::string& refString() const { return refString_; }
+  void setRefString(std::string refString) { refString_ = std::move(refString); }
+  virtual ui::Ref<ui::View> bodyView() const { return nullptr; }
+
+  // Interface files. An outlet that none of them has is answered by a view in no window, and logged once.
+  template <class T>
+  T& out(const std::string& outlet) {
+    for (auto& file : files_)
+      if (file.has(outlet)) return *file.out<T>(outlet);
+    if (files_.empty()) files_.push_back(ui::InterfaceFile::parse("", "no file"));
+    return *files_.front().out<T>(outlet);
+  }
+  bool has(const std::string& outlet) const;
+  ui::Ref<ui::View> find(const std::string& outlet) const;  // null when missing
+  const std::vector<ui::InterfaceFile>& files() const { return files_; }
+
+  // Sets a control up as its row says, under the next tag, or two with a number box; answers the first. A missing
+  // control takes its tags all the same.
+  int setup(const Control&);
+  int takeTag() { return nextTagNum_++; }
+  int tagOf(const std::string& outlet);
+
+  // Bindings
+  void addBinding(Binding*);
+  ParamBinding* bindParam(int tag, unsigned paramId, int index, ViewSpec*);  // made, and added
+  Binding* bindingForTag(int tag) const;                                     // null: there is none
+  const std::vector<quarlo_base::Ref<Binding>>& bindingListForParamId(unsigned paramId) const;
+  void updateViewsFromBindings();  // all controls take their looks, and the controller hears them
+  void updateSubViewsFromBindings(ui::View&);
+  void setupParamDetailMenus();
+  void subscribeToChangedParamsProp();
+
+  // From the controls
+  void viewChangedIntValue(int tag, int value) override { viewChangedIndexIntValueModFlags(tag, 0, value, 0); }
+  void viewChangedFloatValue(int tag, float value) override { viewChangedIndexFloatValueModFlags(tag, 0, value, 0); }
+  void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
+  void viewChangedIndexFloatValueModFlags(int tag, int index, float value, unsigned modFlags) override;
+  void viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int index, const std::string& menuKey,
+                                                    int itemTag) override;
+  void setDefaultValueForView(int tag) override { setDefaultValueForViewIndex(tag, 0); }
+  void setDefaultValueForViewIndex(int tag, int index) override;
+
+  // From the model
+  void handleEvent(quarlo_base::Event*) override;
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  // Every new value of a parameter comes through here: the user's at once, with the tag of the control that already
+  // shows it, all others with tag 0. Editors react here, and then call the base, which shows it.
+  virtual void updateParamId(int id, int index, ParamValue value, int ignoreTag);
+
+  // The module type's description
+  const quarlo_model::ParamMeta* paramMetaForParamId(int id) const;  // null: unknown
+  virtual void getMinMaxValuesForParamId(int id, int index, float& min, float& max);
+  int getNumIndexedValuesForParamId(int id) const;
+  static bool isSequencedParam(int id);
+
+  virtual std::string getParamDescriptionPrefix() const { return moduleName_; }  // of its undo steps
+  virtual int currPresetNum() const { return -1; }
+  virtual void runAddModulationDialogFor(int paramId, int index) {}
+  virtual void willBeSavedToPath(const std::string& path) {}
+
+ protected:
+  ui::InterfaceFile& load(const std::string& fileName);
+  virtual void moduleNameChanged(const std::string& name) { moduleName_ = name; }
+  virtual ui::Color accentColor() const;
+  virtual ui::Color bodyColor() const;
+  virtual std::vector<ui::Ref<ui::View>> topViews() const { return {bodyView()}; }
+  static void hideIfVisible(ui::View& view) { view.setHidden(true); }
+  static void showIfNotVisible(ui::View& view) { view.setHidden(false); }
+
+  std::string moduleName_, refString_;
+
+ private:
+  void changed(int tag, int index, ParamValue value, unsigned modFlags);
+  void registerUndo(quarlo_event::ParamChangeCommand*, const ViewSpec*, int index);
+  void checkBindingsForProperty(const quarlo_event::PropertyChangedMessage&);
+  void style(KVView&, const Control&);
+  ViewSpec* specFor(const Control&, KVView*);
+  static void apply(ViewSpec&, const ui::Ref<KVView>&);
+  static void show(const Binding&, int index, ParamValue value);
+
+  std::vector<ui::InterfaceFile> files_;
+  int nextTagNum_ = 1;
+  int64_t refNum_ = 0;
+  std::map<int, quarlo_base::Ref<Binding>> byTag_;
+  std::unordered_map<unsigned, std::vector<quarlo_base::Ref<Binding>>> byParam_, byProperty_;
+};

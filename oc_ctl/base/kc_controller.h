@@ -1,0 +1,116 @@
+#pragma once
+#include <string>
+
+#include "model/base/pointer_ref.h"
+#include "model/base/values.h"
+#include "model/events/property.h"
+#include "platform/ui/responder.h"
+#include "views/kv_style_table.h"
+#include "views/view_delegate.h"
+
+class KCBindingCtlr;
+class KCConfirmationCtlr;
+class KCMainCtlr;
+
+namespace quarlo_base {
+class ArrayList;
+}
+
+using quarlo_primitive::entityId;
+
+// The base of all controllers: an address in the user interface's domain, from which it asks the model and at which it
+// hears the answers. It lives on the main thread. A parent owns its children, so that they may point to it.
+//
+// A handler of an event never opens a dialog: it leaves that to App::later, since the events of the dialog end the pass
+// in which the handler runs. A handler of the mouse may, but uses no engine object afterwards that it had before.
+class KCController : public ui::Responder, public ViewDelegate {
+ public:
+  explicit KCController(KCController* parent);
+  ~KCController() override;
+
+  KCController* parent() const { return parent_; }
+  KCMainCtlr* mainCtlr() const { return mainCtlr_; }
+
+  // Address: its own, and that of what it shows. KCMainCtlr::setupController gives the first.
+  void setPointerRef(quarlo_base::PointerRef*);
+  void shutdownPointerRef();
+  entityId eid() const { return pointerRef_ ? pointerRef_->getEntityId() : entityId(); }
+  entityId modelEid() const { return modelEid_; }
+  void setModelEid(entityId model) { modelEid_ = model; }
+  quarlo_base::Domain* domain() const { return pointerRef_ ? pointerRef_->getDomain() : nullptr; }
+  quarlo_base::MemoryManager* mm() const;
+
+  // The one entry for what the engine and the dispatcher say. Property changes come apart from the rest.
+  virtual void handleEvent(quarlo_base::Event*);
+  virtual void propertyChanged(quarlo_event::PropertyChangedMessage&) {}
+
+  // To the model, or to the entity that is named
+  void getProperty(unsigned propertyId, quarlo_base::Object* arg = nullptr) { getProperty(propertyId, modelEid_, arg); }
+  void getProperty(unsigned propertyId, entityId, quarlo_base::Object* arg = nullptr);
+  void setProperty(unsigned propertyId, quarlo_base::Object* arg, quarlo_base::Object* value) {
+    setProperty(propertyId, arg, value, modelEid_);
+  }
+  void setProperty(unsigned propertyId, quarlo_base::Object* arg, quarlo_base::Object* value, entityId);
+  void setIntProperty(unsigned propertyId, int value) { setIntProperty(propertyId, value, modelEid_); }
+  void setIntProperty(unsigned propertyId, int value, entityId);
+  void setFloatProperty(unsigned propertyId, float value) { setFloatProperty(propertyId, value, modelEid_); }
+  void setFloatProperty(unsigned propertyId, float value, entityId);
+  void setParam(quarlo_primitive::ParamValue value, unsigned paramId, unsigned index = 0);
+  void getParam(unsigned paramId, unsigned index = 0);  // answered like a change
+  void sendEvent(unsigned eventType);                   // a bare command
+  void sendEvent(unsigned eventType, quarlo_base::Object* arg, quarlo_base::Object* value, entityId);  // a message
+  void sendOfflineCommand(unsigned eventType, unsigned flags, quarlo_base::Object* arg, quarlo_base::Object* value,
+                          quarlo_base::ArrayList* extraEvents = nullptr);
+  void sendCommand(quarlo_base::Command*);
+
+  void subscribeToPropertyChange(unsigned propertyId) { subscribeToPropertyChange(propertyId, modelEid_); }
+  void subscribeToPropertyChange(unsigned propertyId, entityId);
+  void unsubscribeToPropertyChange(unsigned propertyId) { unsubscribeToPropertyChange(propertyId, modelEid_); }
+  void unsubscribeToPropertyChange(unsigned propertyId, entityId);
+  void subscribeToEvent(unsigned eventType, entityId);
+  void unsubscribeToEvent(unsigned eventType, entityId);
+
+  // Up the parents
+  virtual void setDocEdited(bool edited);
+  virtual void registerUndoableCommand(quarlo_base::Command*, const std::string& description);
+  virtual KCConfirmationCtlr* confirmController();
+
+  // Down to the children that are shown. Phase -1: nothing blinks now; else 1 and 0 in turn.
+  virtual void animate(int blinkPhase) {}
+
+  // The keyboard of notes: whoever has it plays on the keys.
+  virtual void setKeyboardFocus(bool) {}
+  virtual void handleKeyEvent(const ui::Event&, bool isDown) {}
+
+  // Styles of its views
+  ui::Ref<KVStyleTable> styleTable() override;
+  ui::Ref<KVStyleTable> getStyleTableForceCreate();
+  void setStyleTable(ui::Ref<KVStyleTable>);
+  static void setAreaForSubviews(int area, ui::View&);
+
+  static std::string primaryTypeForRefString(const std::string& refString) {
+    return refString.substr(0, refString.find(':'));
+  }
+  static std::string filenameSafeStringFor(std::string text);  // without / \ ? % * | " < >
+
+  // Lines in the log of the user interface's domain
+  [[gnu::format(printf, 2, 3)]] void debug(const char* format, ...) const;
+  [[gnu::format(printf, 2, 3)]] void info(const char* format, ...) const;
+  [[gnu::format(printf, 2, 3)]] void warn(const char* format, ...) const;
+  [[gnu::format(printf, 2, 3)]] void error(const char* format, ...) const;
+
+ protected:
+  KCMainCtlr* mainCtlr_;
+
+ private:
+  KCController* parent_;
+  quarlo_base::Ref<quarlo_base::PointerRef> pointerRef_;
+  entityId modelEid_;
+  ui::Ref<KVStyleTable> styleTable_;
+};
+
+// Text of an engine object; empty for anything but a String.
+std::string textOf(const quarlo_base::Object*);
+// The number of an Integer or a Float.
+int intOf(const quarlo_base::Object*, int otherwise = 0);
+float floatOf(const quarlo_base::Object*, float otherwise = 0);

@@ -1,0 +1,130 @@
+#include "oc_ctl/base/kc_main_ctlr.h"
+
+#include "model/events/standard.h"
+#include "model/module/module_meta.h"
+#include "oc_ctl/dialogs/modal_dialogs.h"
+#include "platform/ui/app.h"
+#include "platform/ui/timer.h"
+
+using quarlo_base::Event;
+using quarlo_base::PointerRef;
+using quarlo_event::StandardMessage;
+
+KCMainCtlr::KCMainCtlr(quarlo_base::Domain& ui, platform::Settings settings)
+    : KCController(nullptr), ui_(ui), settings_(std::move(settings)) {
+  mainCtlr_ = this;
+}
+
+KCMainCtlr::~KCMainCtlr() {
+  timer_ = nullptr;
+  ui::App::afterInput({});
+  ui_.registerEventHandlerProc({});
+}
+
+void KCMainCtlr::init() {
+  setupController(*this);
+  ui_.registerEventHandlerProc([this](Event* event) { handleEvent(event); });
+  ui::App::afterInput([this] { finishPass(); });
+}
+
+void KCMainCtlr::setupController(KCController& controller, int scope) {
+  PointerRef* ref = PointerRef::make(ui_.getMemoryManager());
+  ref->init(scope, quarlo_primitive::kPointerEntity);
+  controller.setPointerRef(ref);
+}
+
+// Passes --------------------------------------------------------------------------------------------------------------
+
+void KCMainCtlr::startTicking() {
+  timer_ = std::make_unique<ui::Timer>(kTickSeconds, true, [this] { handleDomainEvents(); });
+}
+
+void KCMainCtlr::handleDomainEvents() {
+  constexpr int kTicksPerBlink = 13;
+  ui_.handleAllEvents();
+  if (++blinkCounter_ == kTicksPerBlink) {
+    blinkCounter_ = 0;
+    blinkPhase_ = !blinkPhase_;
+    animate(blinkPhase_);
+  } else {
+    animate(-1);
+  }
+  finishPass();
+  showUserMessages();
+}
+
+void KCMainCtlr::finishPass() { ui_.finishPass(); }
+
+void KCMainCtlr::handleEvent(Event* event) {
+  if (!event->isMessage()) return debug("KCMainCtlr, event: %u\n", event->getEventType());
+  auto& message = static_cast<quarlo_base::Message&>(*event);
+  const unsigned type = message.getEventType();
+  if (type > quarlo_event::kLogLine && type <= quarlo_event::kLogLine + unsigned(quarlo_base::kLogPanic)) {
+    if (const auto* line = dynamic_cast<StandardMessage*>(event))
+      userMessages_.emplace_back(type - quarlo_event::kLogLine, textOf(line->getValue()));
+  } else if (auto* change = dynamic_cast<quarlo_event::PropertyChangedMessage*>(event)) {
+    propertyChanged(*change);
+  } else {
+    handleMessage(message);
+  }
+  ui_.notify(&message);
+}
+
+// What the others know ------------------------------------------------------------------------------------------------
+
+const quarlo_model::ModuleMeta* KCMainCtlr::getModuleMeta(const std::string& refString) const {
+  return quarlo_model::lookupModuleMetaByRef(refString);
+}
+
+// Dialogs -------------------------------------------------------------------------------------------------------------
+
+void KCMainCtlr::showUserMessages() {
+  if (userMessages_.empty() || ui::App::modal()) return;
+  unsigned level = 0;
+  std::string text;
+  for (const auto& [itsLevel, line] : std::exchange(userMessages_, {})) {
+    level = std::max(level, itsLevel);
+    text += line + "\n";
+  }
+  static constexpr const char* kTitles[] = {"Debug Message", "Info Message", "Warning Message", "Error Message",
+                                            "Warning",       "Error",        "Panic!"};
+  showInfoMessage(text, level >= 2 && level <= 8 ? std::string("Kaleidorum ") + kTitles[level - 2] : "");
+}
+
+void KCMainCtlr::showInfoMessage(const std::string& message, const std::string& title) {
+  if (!messageCtlr_) messageCtlr_ = std::make_unique<KCMessageCtlr>();
+  messageCtlr_->setTitle(title);
+  messageCtlr_->setOkButtonTitle("Ok");
+  messageCtlr_->hideCancelButton();
+  messageCtlr_->runModalWithMessage(message);
+}
+
+bool KCMainCtlr::showConfirmMessage(const std::string& message, const std::string& title, const std::string& okLabel,
+                                    const std::string& cancelLabel) {
+  if (!messageCtlr_) messageCtlr_ = std::make_unique<KCMessageCtlr>();
+  messageCtlr_->setTitle(title);
+  messageCtlr_->setOkButtonTitle(okLabel);
+  messageCtlr_->setCancelButtonTitle(cancelLabel);
+  return messageCtlr_->runModalWithMessage(message) == KCMessageCtlr::Ok;
+}
+
+void KCMainCtlr::runProgressDialog(const std::string& messageA, const std::string& messageB, const std::string& title) {
+  if (!progressCtlr_) progressCtlr_ = std::make_unique<KCProgressCtlr>();
+  progressCtlr_->show(messageA, messageB, title);
+}
+
+void KCMainCtlr::cancelModalAndHide() {
+  if (progressCtlr_) progressCtlr_->cancelModalAndHide();
+}
+
+KCConfirmationCtlr* KCMainCtlr::confirmController() {
+  if (!confirmationCtlr_) confirmationCtlr_ = std::make_unique<KCConfirmationCtlr>();
+  return confirmationCtlr_.get();
+}
+
+void KCMainCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
+                                  const std::string& groupName,
+                                  const std::function<void(const std::string&, const std::string&)>& update) {
+  if (!moduleDetailCtlr_) moduleDetailCtlr_ = std::make_unique<KCModuleDetailCtlr>();
+  moduleDetailCtlr_->editModuleDetail(name, comment, title, groupName, update);
+}

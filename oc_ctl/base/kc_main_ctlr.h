@@ -1,0 +1,77 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "model/base/domain.h"
+#include "oc_ctl/base/kc_controller.h"
+#include "platform/settings.h"
+
+class KCMessageCtlr;
+class KCModuleDetailCtlr;
+class KCProgressCtlr;
+namespace quarlo_model {
+class ModuleMeta;
+}
+namespace ui {
+class Timer;
+}
+
+// The root of all controllers: it runs the passes of the user interface's domain, and hears what is said to the domain
+// itself. The program's and the plug-ins' main controllers derive from it.
+//
+// The calling thread is bound to the domain as long as controllers live.
+class KCMainCtlr : public KCController {
+ public:
+  static constexpr double kTickSeconds = 1 / 30.0;
+
+  explicit KCMainCtlr(quarlo_base::Domain& ui, platform::Settings = {});
+  ~KCMainCtlr() override;
+  void init() override;
+  void startTicking();
+
+  // Gives a controller its address. Scope -1: the domain's own.
+  void setupController(KCController&, int scope = -1);
+  quarlo_base::Domain& uiDomain() const { return ui_; }
+  entityId uiDomainEid() const { return ui_.getEntityId(); }
+  entityId dispatcherEid() const { return quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain); }
+  virtual entityId engineEid() const { return quarlo_primitive::domainEntity(quarlo_base::kEngineDomain); }
+  virtual bool isPlugin() const { return false; }
+
+  // Marks the changes that a controller sends, so that it knows their echo. Modules mark their own with 1.
+  int64_t registerRefNum() { return ++lastRefNum_; }
+
+  void handleDomainEvents();  // the tick
+  void finishPass();          // what was said since the last one leaves; after each event of the user, too
+
+  void handleEvent(quarlo_base::Event*) override;  // of the domain, and this controller's own
+  virtual void handleMessage(quarlo_base::Message&) {}
+
+  const quarlo_model::ModuleMeta* getModuleMeta(const std::string& refString) const;  // null: unknown
+  const platform::Settings& settings() const { return settings_; }
+
+  // Dialogs. Confirming answers whether OK was pressed.
+  void showInfoMessage(const std::string& message, const std::string& title);
+  bool showConfirmMessage(const std::string& message, const std::string& title, const std::string& okLabel = "Ok",
+                          const std::string& cancelLabel = "Cancel");
+  void runProgressDialog(const std::string& messageA, const std::string& messageB, const std::string& title);
+  void cancelModalAndHide();  // the progress dialog
+  KCConfirmationCtlr* confirmController() override;
+  void editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
+                        const std::string& groupName,
+                        const std::function<void(const std::string& name, const std::string& comment)>& update);
+
+ private:
+  void showUserMessages();
+
+  quarlo_base::Domain& ui_;
+  platform::Settings settings_;
+  int64_t lastRefNum_ = 1000;
+  int blinkCounter_ = 0, blinkPhase_ = 0;
+  std::vector<std::pair<unsigned, std::string>> userMessages_;  // level, text
+  std::unique_ptr<ui::Timer> timer_;
+  std::unique_ptr<KCMessageCtlr> messageCtlr_;
+  std::unique_ptr<KCProgressCtlr> progressCtlr_;
+  std::unique_ptr<KCConfirmationCtlr> confirmationCtlr_;
+  std::unique_ptr<KCModuleDetailCtlr> moduleDetailCtlr_;
+};

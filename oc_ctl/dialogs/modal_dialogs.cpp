@@ -1,0 +1,100 @@
+#include "oc_ctl/dialogs/modal_dialogs.h"
+
+#include "platform/ui/buttons.h"
+#include "platform/ui/indicators.h"
+#include "platform/ui/text_field.h"
+#include "views/resources.h"
+
+using ui::PushButton;
+using ui::TextField;
+using ui::TextView;
+
+namespace {
+enum Button { Closed = 0, First, Second, Third };
+}
+
+// Confirmation --------------------------------------------------------------------------------------------------------
+
+KCConfirmationCtlr::KCConfirmationCtlr() : KCDialog("ConfirmationProto", "confirmationPanel") {
+  endWith("okAction", First);
+  endWith("cancelAction", Second);
+}
+
+void KCConfirmationCtlr::runModalWithMessage(const std::string& message, const std::string& title, int mode,
+                                             const std::function<void()>& confirmed) {
+  setTitle(title);
+  out<PushButton>("cancelButton")->setHidden(mode != OkAndCancel);
+  out<TextView>("promptField")->setText(message);
+  result_ = runPanel() == First;
+  if (result_ && confirmed) confirmed();
+}
+
+// Message -------------------------------------------------------------------------------------------------------------
+
+KCMessageCtlr::KCMessageCtlr() : KCDialog("MessageProto", "messagePanel") {
+  endWith("okAction", First);
+  endWith("cancelAction", Second);
+}
+
+int KCMessageCtlr::runModalWithMessage(const std::string& message) {
+  const bool big = message.size() > kLongestSmallMessage;
+  const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
+  out<TextView>(big ? "bigMessageField" : "messageField")->setText(message);
+  if (big) out<TextView>("bigMessageField")->fitHeight();
+  out<PushButton>(big ? "bigMsgOkButton" : "okButton")->setTitle(okTitle_);
+  const auto cancel = out<PushButton>(big ? "bigMsgCancelButton" : "cancelButton");
+  cancel->setTitle(cancelTitle_);
+  cancel->setHidden(std::exchange(cancelHidden_, false));
+  panel->setTitle(title_);
+  return result_ = panel->panel()->runModal() == First ? Ok : Cancel;
+}
+
+// Progress ------------------------------------------------------------------------------------------------------------
+
+KCProgressCtlr::KCProgressCtlr() : KCDialog("ProgressProto", "waitPanel") {}
+
+void KCProgressCtlr::show(const std::string& messageA, const std::string& messageB, const std::string& title) {
+  setTitle(title);
+  out<TextField>("messageAField")->setText(messageA);
+  out<TextField>("messageBField")->setText(messageB);
+  panel_->panel()->show();
+}
+
+// Save changes --------------------------------------------------------------------------------------------------------
+
+KCQuitChangesCtlr::KCQuitChangesCtlr() : KCDialog("QuitChangesProto2", "messagePanel") {
+  endWith("yesAction", First);
+  endWith("noAction", Second);
+  endWith("cancelAction", Third);
+}
+
+int KCQuitChangesCtlr::runModalWithMessage(const std::string& message) {
+  out<TextView>("messageField")->setText(message);
+  const int button = runPanel();
+  return result_ = button == First ? Yes : button == Second ? No : Cancel;
+}
+
+KCSaveSubpanelCtlr::KCSaveSubpanelCtlr()
+    : file_(ui::InterfaceFile::load(resourcePath("views/SessionSaveSubpanel.view"))) {}
+
+ui::Ref<ui::View> KCSaveSubpanelCtlr::saveSessionSubpanel() { return file_.out<ui::View>("saveSessionSubpanel"); }
+
+bool KCSaveSubpanelCtlr::saveToMediaFolder() { return file_.out<ui::CheckBox>("saveToMediaFolderBtn")->on(); }
+
+// Module detail -------------------------------------------------------------------------------------------------------
+
+KCModuleDetailCtlr::KCModuleDetailCtlr() : KCDialog("ModuleDetailProto", "moduleDetailPanel") {
+  endWith("okAction", First);
+  endWith("cancelAction", Second);
+}
+
+void KCModuleDetailCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
+                                          const std::string& groupName,
+                                          const std::function<void(const std::string&, const std::string&)>& update) {
+  out<TextField>("nameField")->setText(name);
+  out<TextView>("commentField")->setText(comment);
+  out<TextField>("moduleTitleField")->setText(title);
+  out<TextField>("groupNameField")->setText(groupName);
+  out<TextField>("nameField")->selectAll();
+  if (runPanel() == First) update(out<TextField>("nameField")->text(), out<TextView>("commentField")->text());
+}

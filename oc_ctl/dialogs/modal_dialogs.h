@@ -1,0 +1,81 @@
+#pragma once
+#include <functional>
+
+#include "model/primitive/entity_id.h"
+#include "oc_ctl/dialogs/kc_dialog.h"
+
+// The small dialogs that serve the whole program.
+
+// A question with OK and, in mode 0, Cancel.
+class KCConfirmationCtlr : public KCDialog {
+ public:
+  enum Mode { OkAndCancel = 0, OnlyOk = 1 };
+  KCConfirmationCtlr();
+  // Runs `confirmed` after OK.
+  void runModalWithMessage(const std::string& message, const std::string& title, int mode = OkAndCancel,
+                           const std::function<void()>& confirmed = {});
+  bool result() const { return result_; }
+
+ private:
+  bool result_ = false;
+};
+
+// A message of any length: a long one gets the big panel.
+class KCMessageCtlr : public KCDialog {
+ public:
+  enum Result { Ok = 0, Cancel = 1 };
+  KCMessageCtlr();
+  void setOkButtonTitle(const std::string& title) { okTitle_ = title; }
+  void setCancelButtonTitle(const std::string& title) { cancelTitle_ = title; }
+  void setTitle(const std::string& title) { title_ = title; }
+  void hideCancelButton() { cancelHidden_ = true; }  // for one run
+  int runModalWithMessage(const std::string& message);
+  int result() const { return result_; }
+
+ private:
+  static constexpr size_t kLongestSmallMessage = 80;
+  std::string title_, okTitle_ = "Ok", cancelTitle_ = "Cancel";
+  bool cancelHidden_ = false;
+  int result_ = Cancel;
+};
+
+// Two lines over work that goes on meanwhile.
+class KCProgressCtlr : public KCDialog {
+ public:
+  KCProgressCtlr();
+  void show(const std::string& messageA, const std::string& messageB, const std::string& title);
+  void cancelModalAndHide() { panel_->panel()->hide(); }
+};
+
+// Whether to save what would be lost.
+class KCQuitChangesCtlr : public KCDialog {
+ public:
+  enum Result { Yes = 0, No = 1, Cancel = 2 };
+  KCQuitChangesCtlr();
+  int runModalWithMessage(const std::string& message);
+  int result() const { return result_; }
+
+ private:
+  int result_ = Cancel;
+};
+
+// What the save panel also asks.
+class KCSaveSubpanelCtlr {
+ public:
+  KCSaveSubpanelCtlr();
+  ui::Ref<ui::View> saveSessionSubpanel();
+  bool saveToMediaFolder();
+
+ private:
+  ui::InterfaceFile file_;
+};
+
+// Name and comment of a module.
+class KCModuleDetailCtlr : public KCDialog {
+ public:
+  KCModuleDetailCtlr();
+  // Runs `update` after OK.
+  void editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
+                        const std::string& groupName,
+                        const std::function<void(const std::string& name, const std::string& comment)>& update);
+};

@@ -1,0 +1,36 @@
+#include "oc_ctl/editors/editor_classes.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "oc_ctl/editors/kc_lfo_ctlr.h"
+
+namespace {
+
+template <class Editor>
+constexpr EditorClass editor() {
+  return {Editor::kDecl.className,
+          [](std::string name, std::string title, std::string ref, entityId module, std::string nibFile,
+             KCStackCtlr* stack) -> std::shared_ptr<KCModuleCtlr> {
+            return ui::make<Editor>(std::move(name), std::move(title), std::move(ref), module, std::move(nibFile),
+                                    stack);
+          }};
+}
+
+// To add one: its table and interface file, and a line here.
+constexpr EditorClass kEditors[] = {
+    editor<KCLfoCtlr>(),
+};
+
+}  // namespace
+
+std::span<const EditorClass> editorClasses() { return kEditors; }
+
+std::shared_ptr<KCModuleCtlr> makeEditor(const std::string& className, std::string moduleName, std::string title,
+                                         std::string refString, entityId module, std::string nibFile,
+                                         KCStackCtlr* stack) {
+  const auto found = std::ranges::find(kEditors, std::string_view(className),
+                                       [](const EditorClass& editor) { return std::string_view(editor.name); });
+  if (found == std::end(kEditors)) return nullptr;
+  return found->make(std::move(moduleName), std::move(title), std::move(refString), module, std::move(nibFile), stack);
+}

@@ -1,0 +1,392 @@
+#include "oc_ctl/editors/kc_module_ctlr.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "model/base/array_list.h"
+#include "model/base/string.h"
+#include "model/events/model_edit.h"
+#include "model/files/kalei_file_utils.h"
+#include "model/module/module_meta.h"
+#include "model/module/standard_module.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "views/kv_button.h"
+#include "views/kv_label.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_module_bg_view.h"
+#include "views/kv_view_manager.h"
+#include "views/palette.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+enum HeaderTag { MinimizeTag = -1, MenuTag = -2, NameTag = -3, TitleTag = -4, ShowDetailTag = -5, MoveTag = -6 };
+enum ModuleMenuItem { Rename, Delete, CopyToAllPresets = 3, ResetAll = 11, Mappings = 14 };
+constexpr int kBypassParam = 109;
+
+}  // namespace
+
+KCModuleCtlr::KCModuleCtlr(std::string moduleName, std::string title, std::string refString, entityId module,
+                           std::string nibFile, KCStackCtlr* parent)
+    : KCBindingCtlr(std::move(moduleName), module, parent, std::move(refString)),
+      stack_(parent),
+      title_(std::move(title)),
+      nibFile_(std::move(nibFile)) {}
+
+KCModuleCtlr::~KCModuleCtlr() {
+  if (panel_) panel_->removeFromSuperview();
+}
+
+ui::Color KCModuleCtlr::accentColor() const {
+  const auto& accent = decl().accent;
+  return ui::Color::hsb(accent.hue, accent.saturation, accent.brightness);
+}
+
+ui::Color KCModuleCtlr::bodyColor() const { return paletteColor(decl().bodyColor); }
+
+bool KCModuleCtlr::hasHeader() const {
+  static constexpr std::string_view kFixed[] = {"Qz05_PbayPortsIn", "Qz05_PbayPortsOut", "Qz05_GroupIn",
+                                                "Qz05_GroupOut"};
+  return std::ranges::find(kFixed, refString_) == std::end(kFixed);
+}
+
+void KCModuleCtlr::init() {
+  KCBindingCtlr::init();
+  panel_ = ui::make<ui::View>();
+  load(nibFile_);
+  auto& body = out<KVModuleBgView>("_bodyView");
+  body_ = body.ref<ui::View>();
+  body.setDelegate(this);
+  body.setBackgroundColor(bodyColor());
+  panel_->addSubview(body_);
+  if (decl().detailFile) {
+    detail_ = load(decl().detailFile).out<KVBox>("_detailView");
+    static_cast<KVBox&>(*detail_).setBackgroundColor(bodyColor());
+    panel_->addSubview(detail_);
+  }
+  if (has("_showDetailBtn")) {
+    auto& button = out<KVButton>("_showDetailBtn");
+    button.setTag(ShowDetailTag);
+    button.setDelegate(this);
+    button.setBackgroundColor(bodyColor());
+    button.setDetail1Color(paletteColor("Gray9Clr"));
+    button.setOnIconType(int(Icon::DownArrow));
+    button.setOffIconType(int(Icon::RightArrow));
+  }
+  getProperty(kPropSupportedEvoTransformations);
+  if (!hasHeader()) return;
+
+  setupHeader();
+}
+
+void KCModuleCtlr::setupHeader() {
+  const auto header = load("ModuleHeaderProto").out<KVBox>("_headerView");
+  const ui::Color background = paletteColor("k3ModStdHeader"), text = paletteColor("Gray9Clr");
+  header->setBackgroundColor(background);
+  header->setBorderColor(background);
+  panel_->addSubview(header_ = header);
+  const auto own = [&](auto& view, int tag) -> auto& {
+    view.setTag(tag);
+    view.setDelegate(this);
+    view.setViewStyle(0);
+    view.setDrawBorder(false);
+    view.setBackgroundColor(background);
+    view.setDetail1Color(text);
+    return view;
+  };
+  auto& minimize = own(out<KVButton>("_minimizeBtn"), MinimizeTag);
+  minimize.setMainColor(background);
+  minimize.setIntValue(1);
+  minimize.setOnIconType(int(Icon::DownArrow));
+  minimize.setOffIconType(int(Icon::RightArrow));
+  const auto caption = [&](const char* outlet, int tag, const std::string& value, const char* font) {
+    auto& label = own(out<KVLabel>(outlet), tag);
+    label.setStringValue(value);
+    label.setJustification(KVLabel::Left);
+    label.setFontAttrKey(font);
+    label.setEditable(true);
+  };
+  caption("_moduleNameLbl", NameTag, moduleName_, "KGroupWhiteTitleFont");
+  caption("_moduleTitleLbl", TitleTag, title_, "KVMedFont");
+  auto& handle = own(out<KVLabel>("_moveHandle"), MoveTag);
+  handle.setAllowsDragging(true);
+  handle.setPasteboardDataType("KaleiModuleRef");
+  handle.setToolTip("Drag the module to another place in the stack");
+
+  const auto menu = std::make_shared<KVMenu>(0, ui::Size{150, 16});
+  const auto standard =
+      KVViewManager::instance().getMenu(supportsModuleSettings() ? "ModDetailWPresetsMenu" : "ModDetailMenu");
+  for (int i = 0; i < standard->numItems(); ++i) {  // the mappings have no window yet
+    const auto item = standard->itemAtIndex(i);
+    if (item->tag() < Mappings - 1) menu->addItem(item);
+  }
+  auto& menuButton = own(out<KVMenuButton>("_detailMenu"), MenuTag);
+  menuButton.setKVMenu(menu);
+  menuButton.setMenuMode(1);
+  setup(toggle("_bypassBtn", kBypassParam).icons(uint8_t(Icon::PowerOff), uint8_t(Icon::PowerOn)));
+  auto& bypass = out<KVButton>("_bypassBtn");
+  bypass.setViewStyle(0);
+  bypass.setDrawBorder(false);
+  bypass.setBackgroundColor(background);
+  bypass.setMainColor(background);
+  bypass.setToolTip("Switch the module off and on");
+}
+
+void KCModuleCtlr::createBindings() {
+  for (const Control& control : controls()) setup(control);
+  for (const Frame& frame : frames()) {
+    auto& block = out<KVView>(frame.outlet);
+    block.setViewStyle(4);
+    block.setBackgroundColor(accentColor());
+    block.setCornerRadius(10);
+    if (frame.round == LeftEnd) {
+      block.setTopLeftCornerStyle(1);
+      block.setBottomLeftCornerStyle(1);
+    } else if (frame.round == RightEnd) {
+      block.setTopRightCornerStyle(1);
+      block.setBottomRightCornerStyle(1);
+    }
+  }
+}
+
+void KCModuleCtlr::setupBindings() {
+  createBindings();
+  updateViewsFromBindings();
+  subscribeToPropertyChange(quarlo_model::kPropComment);
+  subscribeToPropertyChange(kPropParamDetail);
+  subscribeToPropertyChange(kPropMinimized);
+  getParam(kBypassParam);
+  if (header_) setAreaForSubviews(style::HeaderArea, *header_);
+  setupParamDetailMenus();
+}
+
+// Place ---------------------------------------------------------------------------------------------------------------
+
+double KCModuleCtlr::totalVisibleHeight() const {
+  return (header_ ? header_->frame().h : 0) + (bodyVisible_ ? body_->frame().h : 0) +
+         (detail_ && detailVisible_ && bodyVisible_ ? detail_->frame().h : 0);
+}
+
+void KCModuleCtlr::layoutPanel(double width) {
+  double top = totalVisibleHeight();
+  panel_->setFrameSize({width, top});
+  const auto place = [&](const ui::Ref<ui::View>& part, bool visible) {
+    if (!part) return;
+    part->setHidden(!visible);
+    if (!visible) return;
+    top -= part->frame().h;
+    part->setFrame({0, top, width, part->frame().h});
+  };
+  place(header_, true);
+  place(body_, bodyVisible_);
+  place(detail_, bodyVisible_ && detailVisible_);
+}
+
+void KCModuleCtlr::setBodyVisible(bool visible, bool triggerLayout) {
+  bodyVisible_ = visible;
+  if (header_) out<KVButton>("_minimizeBtn").setIntValue(visible);
+  if (triggerLayout && stack_) stack_->layoutModules(this);
+}
+
+void KCModuleCtlr::setDetailVisible(bool visible) {
+  detailVisible_ = visible;
+  if (has("_showDetailBtn")) out<KVButton>("_showDetailBtn").setIntValue(visible);
+  if (stack_) stack_->layoutModules(this);
+}
+
+// Header --------------------------------------------------------------------------------------------------------------
+
+void KCModuleCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  KCBindingCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+  if (tag < 0 && !modFlags) headerChanged(tag, value);
+}
+
+void KCModuleCtlr::headerChanged(int tag, int value) {
+  switch (tag) {
+    case MinimizeTag:
+      setBodyVisible(value, true);
+      return setIntProperty(kPropMinimized, !value);
+    case ShowDetailTag:
+      return setDetailVisible(value);
+    case MenuTag:
+      return moduleMenu(value);
+  }
+}
+
+void KCModuleCtlr::moduleMenu(int item) {
+  switch (item) {
+    case Rename:
+      return editModuleDetail();
+    case Delete:
+      if (stack_ && stack_->parentGroupCtlr()) stack_->parentGroupCtlr()->confirmDeleteModule(*this);
+      return;
+    case CopyToAllPresets:
+      return sendEvent(kCopyAllParamsToAllPresets);
+    case ResetAll:
+      return sendEvent(kSetAllParamsToDefault);
+  }
+}
+
+std::string KCModuleCtlr::getPasteboardDataForViewWithTag(int tag) {
+  if (tag != MoveTag) return {};
+  const entityId module = modelEid();
+  const uint32_t words[] = {module.domain, module.scope, module.type, module.id};
+  return {reinterpret_cast<const char*>(words), sizeof words};
+}
+
+void KCModuleCtlr::editModuleDetail() {
+  mainCtlr()->editModuleDetail(
+      moduleName_, comment_, title_, groupName(), [this](const std::string& name, const std::string& comment) {
+        setDocEdited(true);
+        setProperty(quarlo_model::kPropName, nullptr, String::newFromCString(mm(), name));
+        setProperty(quarlo_model::kPropComment, nullptr, String::newFromCString(mm(), comment));
+        moduleNameChanged(name);
+        setModuleComment(comment);
+      });
+}
+
+void KCModuleCtlr::moduleNameChanged(const std::string& name) {
+  KCBindingCtlr::moduleNameChanged(name);
+  if (header_) out<KVLabel>("_moduleNameLbl").setStringValue(name);
+  if (stack_) stack_->moduleMenusChanged();
+}
+
+void KCModuleCtlr::setModuleComment(const std::string& comment) {
+  comment_ = comment;
+  if (header_) out<KVLabel>("_moduleTitleLbl").setStringValue(comment.empty() ? title_ : title_ + "   " + comment);
+}
+
+void KCModuleCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId == kPropMinimized)
+    setBodyVisible(!intOf(change.value), true);
+  else if (change.propertyId == quarlo_model::kPropComment)
+    setModuleComment(textOf(change.value));
+  else
+    KCBindingCtlr::propertyChanged(change);
+}
+
+std::string KCModuleCtlr::groupName() const { return stack_ ? stack_->groupName() : std::string(); }
+
+entityId KCModuleCtlr::sessionEid() const {
+  const KCRackCtlr* rack = stack_ ? stack_->parentRackCtlr() : nullptr;
+  return rack ? rack->sessionEid() : entityId();
+}
+
+int KCModuleCtlr::currPresetNum() const { return stack_ ? stack_->currPresetNum() : -1; }
+
+// Files ---------------------------------------------------------------------------------------------------------------
+
+bool KCModuleCtlr::moduleCanLoadPresetFile(const std::string& path, KVModuleBgView&) {
+  if (!supportsModuleSettings() || !KaleiFileUtils::isKalModuleFile(path)) return false;
+  const Ref<Module> stored = KaleiFileUtils::readModule(mm(), path, 0);
+  const auto* module = dynamic_cast<StandardModule*>(stored.get());
+  const bool fits = module && textOf(module->getRefString()) == refString_;
+  if (stored) stored->removeFromDomain();
+  return fits;
+}
+
+void KCModuleCtlr::loadPresetFile(const std::string& path, KVModuleBgView&) {
+  setDocEdited(true);
+  sendCommand(ModelEditCommand::newLoadModuleSettingsCmd(mm(), String::newFromCString(mm(), path), eid(),
+                                                         mainCtlr()->dispatcherEid(), modelEid()));
+}
+
+void KCModuleCtlr::loadMidiFile(const std::string& path, KVModuleBgView&) {
+  constexpr unsigned kMidiEventList = 1098;
+  int errorCode = 0;
+  ArrayList* events = KaleiFileUtils::readMidiFileAsEventList(mm(), path, errorCode);
+  if (!events) return;
+  setProperty(kMidiEventList, nullptr, events);
+  setDocEdited(true);
+}
+
+// Modulation ----------------------------------------------------------------------------------------------------------
+
+ui::Ref<KVMenu> KCModuleCtlr::buildMenuFromAlgNames(const ArrayList& names) {
+  auto menu = std::make_shared<KVMenu>(97, ui::Size{80, 15});
+  for (size_t i = 0; i < names.size(); ++i) menu->addItemWithTitle(textOf(names.get(i)), int(i));
+  return menu;
+}
+
+// In sub-menus by group where there are few parameters, else in sub-menus of fifty.
+ui::Ref<KVMenu> KCModuleCtlr::getParamMenu() {
+  constexpr size_t kMostWithGroups = 50, kMostInFlatList = 100, kInSubMenu = 50;
+  if (paramMenu_) return paramMenu_;
+  const ModuleMeta* meta = mainCtlr()->getModuleMeta(refString_);
+  if (!meta) return nullptr;
+  paramMenu_ = std::make_shared<KVMenu>(0, ui::Size{120, 16});
+  paramMenu_->addItemWithTitle("None", 0);
+  std::vector<const ParamMeta*> params;
+  for (const auto& item : *meta->paramMetaList) {
+    const auto* param = static_cast<const ParamMeta*>(item.get());
+    if (param->has(kPfAssignable)) params.push_back(param);
+  }
+  const bool grouped = params.size() <= kMostWithGroups &&
+                       std::ranges::any_of(params, [](const ParamMeta* p) { return p->paramGroupName != nullptr; });
+  const auto subMenu = [&](const std::string& title) {
+    if (const auto there = paramMenu_->itemWithTitle(title); there && there->subMenu()) return there->subMenu();
+    auto sub = std::make_shared<KVMenu>(0, ui::Size{120, 16});
+    paramMenu_->addItemWithTitle(title, -1)->setSubMenu(sub);
+    return sub;
+  };
+  for (size_t i = 0; i < params.size(); ++i) {
+    ui::Ref<KVMenu> into = paramMenu_;
+    if (grouped && params[i]->paramGroupName) {
+      into = subMenu(textOf(params[i]->paramGroupName));
+    } else if (!grouped && params.size() > kMostInFlatList) {
+      const size_t first = i / kInSubMenu * kInSubMenu;
+      into = subMenu(std::to_string(first + 1) + " - " + std::to_string(std::min(first + kInSubMenu, params.size())));
+    }
+    into->addItemWithTitle(textOf(params[i]->displayName), int(params[i]->paramId));
+  }
+  return paramMenu_;
+}
+
+void KCModuleCtlr::runAddModulationDialogFor(int paramId, int index) {
+  const ParamMeta* meta = paramMetaForParamId(paramId);
+  if (!meta) return error("ERR: KCBindingCtlr.runAddModulationDialogFor: %d, no param meta!\n", paramId);
+  if (KCRackCtlr* rack = stack_ ? stack_->parentRackCtlr() : nullptr) rack->addModulationTo(*this, *meta, index);
+}
+
+namespace {
+struct Title {
+  int id;
+  const char* text;
+};
+constexpr Title kModSources[] = {{0, "None"},          {1001, "LFO 1"},    {1002, "LFO 2"},    {1003, "Env 1"},
+                                 {1004, "Env 2"},      {1005, "Note Num"}, {1006, "Velocity"}, {1007, "Pitch Bend"},
+                                 {1008, "Aftertouch"}, {1009, "Ext CV 1"}, {1010, "Ext CV 2"}, {1011, "Ext CV 3"},
+                                 {1012, "Ext CV 4"}};
+constexpr Title kModDestinations[] = {{0, "None"},
+                                      {5001, "Filter Cutoff"},
+                                      {5002, "Filter Resonance"},
+                                      {5003, "Filter Env Amt"},
+                                      {5004, "Sample Start"},
+                                      {5005, "Loop Start"},
+                                      {5006, "Loop End"},
+                                      {5007, "Tuning"},
+                                      {5008, "Voice Pan"},
+                                      {5009, "Voice Level"},
+                                      {5010, "Env1 Attack"},
+                                      {5011, "Env1 Hold"},
+                                      {5012, "Env1 Decay"},
+                                      {5013, "Env1 Sustain"},
+                                      {5014, "Env1 Release"},
+                                      {5015, "Env2 Attack"},
+                                      {5016, "Env2 Hold"},
+                                      {5017, "Env2 Decay"},
+                                      {5018, "Env2 Sustain"},
+                                      {5019, "Env2 Release"},
+                                      {5020, "X-Fade"}};
+std::string titleIn(std::span<const Title> titles, int id) {
+  const auto found = std::ranges::find(titles, id, &Title::id);
+  return found == titles.end() ? "" : found->text;
+}
+}  // namespace
+
+std::string KCModuleCtlr::titleForModSrcId(int id) { return titleIn(kModSources, id); }
+std::string KCModuleCtlr::titleForModDestId(int id) { return titleIn(kModDestinations, id); }

@@ -1,0 +1,125 @@
+#pragma once
+#include <span>
+
+#include "oc_ctl/base/kc_binding_ctlr.h"
+#include "views/kv_menu.h"
+
+class KCStackCtlr;
+
+// What the tables of an editor don't say.
+struct EditorDecl {
+  const char* className;                 // as module types name their editor
+  const char* detailFile = nullptr;      // the part that opens below the panel
+  const char* settingsFolder = nullptr;  // none: the module's settings can't be stored by themselves
+  struct {
+    float hue = 0, saturation = 0, brightness = 0;
+  } accent = {};  // of the controls and blocks marked with accent()
+  const char* bodyColor = "k3MnSidebar";
+};
+
+// A block behind a group of controls, in the accent colour. The outer ends of a row of blocks are round.
+enum RoundEnd : uint8_t { NoEnd = 0, LeftEnd = 1, RightEnd = 2 };
+struct Frame {
+  const char* outlet;
+  RoundEnd round = NoEnd;
+};
+
+// The panel of one module in its stack: header, body, and a detail part that opens below. An editor is a table of its
+// controls and an interface file (see KCLfoCtlr); code says only what it reacts to.
+class KCModuleCtlr : public KCBindingCtlr {
+ public:
+  KCModuleCtlr(std::string moduleName, std::string title, std::string refString, entityId module, std::string nibFile,
+               KCStackCtlr* parent);
+  ~KCModuleCtlr() override;
+  void init() override;
+  virtual const EditorDecl& decl() const = 0;
+  virtual std::span<const Control> controls() const { return {}; }
+  virtual std::span<const Frame> frames() const { return {}; }
+
+  KCStackCtlr* parentStackCtlr() const { return stack_; }
+  std::string groupName() const;
+  entityId sessionEid() const;  // none: a stack by itself
+  const std::string& title() const { return title_; }
+  ui::Ref<ui::View> bodyView() const override { return body_; }
+  const ui::Ref<ui::View>& detailView() const { return detail_; }
+  const ui::Ref<ui::View>& headerView() const { return header_; }
+
+  // By the stack, once the panel is in it. Editors add to createBindings what their tables can't say.
+  void setupBindings();
+  virtual void createBindings();
+
+  // Place in the stack
+  const ui::Ref<ui::View>& panel() const { return panel_; }  // holds the three parts
+  virtual double totalVisibleHeight() const;
+  void layoutPanel(double width);
+  void setBodyVisible(bool visible, bool triggerLayout);
+  void setDetailVisible(bool visible);
+  bool bodyVisible() const { return bodyVisible_; }
+  virtual bool isCollapseable() const { return header_ != nullptr; }
+  virtual bool isPlaceholderFor(const std::string& refString) const { return false; }
+  virtual bool isPlaceholder() const { return false; }
+
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
+  void editViewItem(KVView&) override { editModuleDetail(); }
+  void editModuleDetail();
+  std::string getPasteboardDataForViewWithTag(int tag) override;
+
+  // Of the stack's modules, whenever they change: "None" and one item a module, by its id
+  virtual void groupModListMenuUpdated(const ui::Ref<KVMenu>&) {}
+  ui::Ref<KVMenu> getParamMenu();  // what of this module can be modulated
+  static ui::Ref<KVMenu> buildMenuFromAlgNames(const quarlo_base::ArrayList& names);
+  void runAddModulationDialogFor(int paramId, int index) override;
+
+  // Files dropped on the panel
+  bool supportsModuleSettings() const { return decl().settingsFolder; }
+  std::string moduleSettingsDirName() const { return decl().settingsFolder ? decl().settingsFolder : title_; }
+  bool moduleCanLoadPresetFile(const std::string& path, KVModuleBgView&) override;
+  void loadPresetFile(const std::string& path, KVModuleBgView&) override;
+  void loadMidiFile(const std::string& path, KVModuleBgView&) override;
+
+  int currPresetNum() const override;
+  static std::string titleForModSrcId(int id);
+  static std::string titleForModDestId(int id);
+
+ protected:
+  ui::Color accentColor() const override;
+  ui::Color bodyColor() const override;
+  std::vector<ui::Ref<ui::View>> topViews() const override { return {header_, body_, detail_}; }
+  void moduleNameChanged(const std::string&) override;
+  virtual bool hasHeader() const;
+  enum : unsigned { kSessionIsUp = 1010, kFindTargetAgain = 1751 };  // for modulators: their target may be there now
+
+ private:
+  void setupHeader();
+  void setModuleComment(const std::string&);
+  void headerChanged(int tag, int value);
+  void moduleMenu(int item);
+
+  KCStackCtlr* const stack_;
+  std::string title_, comment_;
+  const std::string nibFile_;
+  ui::Ref<ui::View> panel_, header_, body_, detail_;
+  bool bodyVisible_ = true, detailVisible_ = false;
+  ui::Ref<KVMenu> paramMenu_;
+};
+
+// Gives an editor class its tables.
+template <class Self, class Base = KCModuleCtlr>
+class ModuleEditor : public Base {
+ public:
+  using Base::Base;
+  const EditorDecl& decl() const override { return Self::kDecl; }
+  std::span<const Control> controls() const override {
+    if constexpr (requires { Self::kControls; })
+      return Self::kControls;
+    else
+      return Base::controls();
+  }
+  std::span<const Frame> frames() const override {
+    if constexpr (requires { Self::kFrames; })
+      return Self::kFrames;
+    else
+      return Base::frames();
+  }
+};

@@ -1,0 +1,216 @@
+// The presets of a stack, as the engine has told them, and what the user does to them.
+#include <algorithm>
+
+#include "model/base/array_list.h"
+#include "model/document/list_edits.h"
+#include "model/events/model_edit.h"
+#include "model/events/preset.h"
+#include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_group_preset_ctlr.h"
+#include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/rack/preset_texts.h"
+#include "views/palette.h"
+
+using namespace quarlo_model;
+
+// What is there -------------------------------------------------------------------------------------------------------
+
+PresetDetail* KCGroupCtlr::presetDetailAtIndex(int index) const {
+  return presets_ && index >= 0 ? presets_->get<PresetDetail>(size_t(index)) : nullptr;
+}
+
+PresetDetail* KCGroupCtlr::presetDetailForId(int presetId) const {
+  for (int i = 0; i < numPresets(); ++i)
+    if (PresetDetail* detail = presetDetailAtIndex(i); detail && detail->presetId == presetId) return detail;
+  return nullptr;
+}
+
+std::string KCGroupCtlr::nameForPreset(int index) const {
+  const PresetDetail* detail = presetDetailAtIndex(index);
+  return detail ? textOf(detail->name) : "Unknown";
+}
+
+int KCGroupCtlr::currPresetNum() const { return groupPresetCtlr_->currPresetNum(); }
+int KCGroupCtlr::numPresets() const { return presets_ ? int(presets_->size()) : 1; }
+int KCGroupCtlr::numItemsForPicker(int) { return numPresets(); }
+
+std::string KCGroupCtlr::labelForItem(int item, int column, int) {
+  const PresetDetail* detail = presetDetailAtIndex(item);
+  return detail ? presetLabel(*detail, column) : "";
+}
+
+std::optional<ui::Color> KCGroupCtlr::colorForItem(int item, int) {
+  const PresetDetail* detail = presetDetailAtIndex(item);
+  if (!detail || !detail->color) return paletteColor("PrstClr");
+  return ui::Color{detail->color->red, detail->color->green, detail->color->blue, detail->color->alpha};
+}
+
+int KCGroupCtlr::playCountForItem(int item, int) {
+  const PresetDetail* detail = presetDetailAtIndex(item);
+  return detail ? detail->playCount : 0;
+}
+
+int KCGroupCtlr::loopCountForItem(int item, int) {
+  const PresetDetail* detail = presetDetailAtIndex(item);
+  return detail ? detail->loopCount : 0;
+}
+
+int KCGroupCtlr::flagsForItem(int item, int) {
+  const PresetDetail* detail = presetDetailAtIndex(item);
+  return detail ? int(detail->loopFlags) : 0;
+}
+
+std::string KCGroupCtlr::getPasteboardDataForItemForPicker(int, int) {
+  const uint32_t stackAndPreset[] = {uint32_t(groupId()), uint32_t(currPresetNum())};
+  return {reinterpret_cast<const char*>(stackAndPreset), sizeof stackAndPreset};
+}
+
+// What the user does --------------------------------------------------------------------------------------------------
+
+void KCGroupCtlr::setPickerProperty(unsigned propertyId, int item, int value) {
+  setProperty(propertyId, Integer::newInteger(mm(), item), Integer::newInteger(mm(), value));
+}
+
+void KCGroupCtlr::pickerPlayCountChanged(int count, int item, int) {
+  if (PresetDetail* detail = presetDetailAtIndex(item)) detail->playCount = count;
+  setPickerProperty(kGroupPresetPlayCount, item, count);
+}
+
+void KCGroupCtlr::pickerLoopCountChanged(int count, int item, int) {
+  if (PresetDetail* detail = presetDetailAtIndex(item)) detail->loopCount = count;
+  setPickerProperty(kGroupPresetLoopCount, item, count);
+}
+
+void KCGroupCtlr::pickerFlagsChanged(int loopMode, int item, int) {
+  if (PresetDetail* detail = presetDetailAtIndex(item)) detail->loopFlags = uint32_t(loopMode);
+  setPickerProperty(kGroupPresetLoopFlags, item, loopMode);
+}
+
+void KCGroupCtlr::setPreset(int number) {
+  setDocEdited(true);
+  sendCommand(PresetCommand::newSetPresetCmd(mm(), eid(), modelEid(), unsigned(number)));
+}
+
+void KCGroupCtlr::nextPreset() {
+  if (currPresetNum() < numPresets() - 1) setPreset(currPresetNum() + 1);
+}
+
+void KCGroupCtlr::prevPreset() {
+  if (currPresetNum() > 0) setPreset(currPresetNum() - 1);
+}
+
+void KCGroupCtlr::snapshotPreset() {
+  setDocEdited(true);
+  sendCommand(PresetCommand::newSnapshotPresetCmd(mm(), eid(), modelEid()));
+}
+
+void KCGroupCtlr::dupPreset() {
+  setDocEdited(true);
+  sendCommand(PresetCommand::newDupPresetCmd(mm(), eid(), modelEid()));
+}
+
+void KCGroupCtlr::confirmDeletePreset() {
+  if (numPresets() < 2)
+    return confirmController()->runModalWithMessage("You cannot delete the last preset!", "Delete Preset : Error",
+                                                    KCConfirmationCtlr::OnlyOk);
+  const int number = currPresetNum();
+  confirmController()->runModalWithMessage(
+      "Delete Preset \"" + nameForPreset(number) + "\"?", "Delete Preset", KCConfirmationCtlr::OkAndCancel,
+      [this, number] {
+        rack_->flushUndoStack();  // the steps name presets by their numbers
+        setDocEdited(true);
+        sendCommand(PresetCommand::newDeletePresetCmd(mm(), eid(), modelEid(), unsigned(number)));
+      });
+}
+
+void KCGroupCtlr::movePresetFromOffset(int from, int to) {
+  setDocEdited(true);
+  if (from < 0 || to < 0 || from > numPresets() || to > numPresets())
+    return warn("KCGroupCtlr: illegal move preset: %d to: %d\n", from, to);
+  rack_->flushUndoStack();
+  sendCommand(ModelEditCommand::newMovePresetCmd(mm(), eid(), modelEid(), from, to, 0));
+}
+
+void KCGroupCtlr::updatePresetDetail(PresetDetail* detail, int number) {
+  setDocEdited(true);
+  setProperty(kGroupPresetDetail, Integer::newInteger(mm(), number), detail->clone());
+}
+
+// What the engine tells -----------------------------------------------------------------------------------------------
+
+void KCGroupCtlr::tellPanels(int preset, bool select) { groupPresetCtlr_->presetDetailUpdated(preset, select); }
+
+void KCGroupCtlr::setPresetList(ArrayList* list) {
+  if (!list) return;
+  presets_ = static_cast<ArrayList*>(list->clone());
+  tellPanels(0, true);
+}
+
+void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
+  if (!detail || number < 0) return;
+  if (!presets_) presets_ = ArrayList::newArray(mm());
+  presets_->set(size_t(number), detail);
+  autoRenumberPresetControllerAssignments();
+  tellPanels(number, select);
+}
+
+void KCGroupCtlr::presetDuplicated(const PresetDetail& copy, int number) {
+  PresetDetail* detail = presetDetailAtIndex(number);
+  const auto nameOf = [&] { return copy.name ? static_cast<String*>(copy.name->clone()) : nullptr; };
+  if (detail) {
+    detail->name = nameOf();
+  } else {
+    detail = PresetDetail::newDetail(mm(), nameOf(), copy.presetId);
+    if (copy.color) detail->color = static_cast<quarlo_base::Color*>(copy.color->clone());
+    if (copy.notes) detail->notes = static_cast<String*>(copy.notes->clone());
+    detail->rating = copy.rating;
+  }
+  detail->lengthInBeats = copy.lengthInBeats;
+  putPreset(detail, number, true);
+}
+
+void KCGroupCtlr::presetSnapped(const Event& event) {
+  const auto* message = dynamic_cast<const PresetMessage*>(&event);
+  if (!message) return;
+  const int number = int(message->presetNum);
+  String* name = message->presetName ? static_cast<String*>(message->presetName->clone()) : nullptr;
+  PresetDetail* detail = presetDetailAtIndex(number);
+  if (detail) {
+    detail->name = name;
+  } else {
+    detail = PresetDetail::newDetail(mm(), name, message->presetId);
+    if (const auto* given = dynamic_cast<const PresetDetail*>(message->getPresetDetail())) {
+      if (given->color) detail->color = static_cast<quarlo_base::Color*>(given->color->clone());
+      if (given->notes) detail->notes = static_cast<String*>(given->notes->clone());
+      detail->rating = given->rating;
+    }
+  }
+  putPreset(detail, number, true);
+}
+
+void KCGroupCtlr::presetDeleted(int number, int newCurrent) {
+  if (presetDetailAtIndex(number)) presets_->removeItemAt(size_t(number));
+  tellPanels(newCurrent, true);
+  autoRenumberPresetControllerAssignments();
+}
+
+void KCGroupCtlr::presetMoved(int from, int to) {
+  if (!presets_ || !moveWithin(*presets_, from, to)) return;
+  tellPanels(to > from ? to - 1 : to, true);
+  autoRenumberPresetControllerAssignments();
+}
+
+// The stack numbers its own presets in the same way.
+void KCGroupCtlr::autoRenumberPresetControllerAssignments() {
+  if (!autoAssign_.on || !presets_) return;
+  for (int i = 0; i < numPresets(); ++i) {
+    PresetDetail* detail = presetDetailAtIndex(i);
+    if (!detail) continue;
+    detail->ctlrAutoAssign = autoAssign_.on;
+    detail->midiAssnType = autoAssign_.type;
+    detail->midiAssnNum = i + autoAssign_.number;
+    detail->midiAssnChannel = autoAssign_.channel;
+  }
+  groupPresetCtlr_->reloadData();
+}

@@ -1,0 +1,101 @@
+#pragma once
+#include "model/document/group.h"
+#include "model/document/preset_detail.h"
+#include "oc_ctl/base/kc_binding_ctlr.h"
+
+class KCGroupPresetCtlr;
+class KCModuleCtlr;
+class KCRackCtlr;
+class KCStackCtlr;
+
+// One stack in the rack: its column of modules, its presets as the engine last told them, and the commands that change
+// either. It asks for nothing at first: the stack's values come with the news that it is there.
+class KCGroupCtlr : public KCBindingCtlr {
+ public:
+  using PresetDetail = quarlo_model::PresetDetail;
+
+  KCGroupCtlr(std::string groupName, entityId group, int type, KCRackCtlr* parent);
+  ~KCGroupCtlr() override;
+  void init() override;
+
+  KCRackCtlr* parentRackCtlr() const { return rack_; }
+  entityId groupEid() const { return modelEid(); }
+  int groupId() const { return modelEid().id; }
+  int groupType() const { return groupType_; }
+  const std::string& groupName() const { return moduleName(); }
+  ui::Color groupColor() const { return groupColor_; }
+  void setGroupColor(ui::Color);
+  KCStackCtlr& stackCtlr() const { return *stackCtlr_; }
+  KCGroupPresetCtlr& groupPresetCtlr() const { return *groupPresetCtlr_; }
+  ui::Ref<ui::View> bodyView() const override { return find("_boxView"); }
+
+  void setDocEdited(bool) override;
+  void setGroupEdited() { setProperty(quarlo_model::kGroupChanged, nullptr, nullptr); }
+  void viewChangedIntValue(int tag, int value) override;
+  void handleEvent(quarlo_base::Event*) override;
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void animate(int blinkPhase) override;
+  void updateLayout();
+
+  // Modules
+  void importModule();
+  void confirmDeleteModule(KCModuleCtlr&);
+  void deleteModule(entityId module);
+  void moveModuleWithEid(entityId module, int from, int to);
+
+  // The place in the column, kept with the project
+  void saveUiState();
+  void updateUiStateFromProps(const quarlo_base::Object* props);
+
+  // Presets: group_presets.cpp
+  PresetDetail* presetDetailAtIndex(int index) const;  // null: there is none
+  PresetDetail* presetDetailForId(int presetId) const;
+  std::string nameForPreset(int index) const;
+  int currPresetNum() const override;
+  int numPresets() const;
+  int numItemsForPicker(int picker) override;
+  std::string labelForItem(int item, int column, int picker) override;
+  std::optional<ui::Color> colorForItem(int item, int picker) override;
+  int playCountForItem(int item, int picker) override;
+  int loopCountForItem(int item, int picker) override;
+  int flagsForItem(int item, int picker) override;
+  std::string getPasteboardDataForItemForPicker(int item, int picker) override;
+  void pickerItemChanged(int item, int picker, unsigned modFlags) override { setPreset(item); }
+  void pickerItemMovedFrom(int from, int to, int picker) override { movePresetFromOffset(from, to); }
+  void pickerPlayCountChanged(int count, int item, int picker) override;
+  void pickerLoopCountChanged(int count, int item, int picker) override;
+  void pickerFlagsChanged(int loopMode, int item, int picker) override;
+
+  void setPreset(int number);
+  void nextPreset();
+  void prevPreset();
+  void snapshotPreset();
+  void dupPreset();
+  void savePreset() { setDocEdited(true); }  // presets are stored with the project
+  void confirmDeletePreset();
+  void movePresetFromOffset(int from, int to);
+  void setPresetSyncMode(int mode) { setIntProperty(quarlo_model::kGroupPresetSyncMode, mode); }
+  void updatePresetDetail(PresetDetail*, int number);  // the user's edit
+
+ private:
+  void setPresetList(quarlo_base::ArrayList*);
+  void putPreset(PresetDetail*, int number, bool select);
+  void presetDuplicated(const PresetDetail&, int number);
+  void presetSnapped(const quarlo_event::Event&);
+  void presetDeleted(int number, int newCurrent);
+  void presetMoved(int from, int to);
+  void tellPanels(int preset, bool select);
+  void autoRenumberPresetControllerAssignments();
+  void setPickerProperty(unsigned propertyId, int item, int value);
+
+  KCRackCtlr* const rack_;
+  const int groupType_;
+  ui::Color groupColor_;
+  std::string comment_, author_;
+  ui::Ref<KCStackCtlr> stackCtlr_;
+  ui::Ref<KCGroupPresetCtlr> groupPresetCtlr_;
+  quarlo_base::Ref<quarlo_base::ArrayList> presets_;  // PresetDetails; null until the engine has told
+  struct {
+    int on = 0, type = 0, number = 0, channel = 0;
+  } autoAssign_;
+};

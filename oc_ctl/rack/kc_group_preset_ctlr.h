@@ -1,0 +1,33 @@
+#pragma once
+#include "oc_ctl/base/kc_controller.h"
+#include "platform/ui/interface_file.h"
+
+class KCGroupCtlr;
+class KVItemPicker;
+
+// The panel of a stack's presets. What its picker shows belongs to the stack's controller; its own is the selection,
+// which is what the windows take for the current preset.
+class KCGroupPresetCtlr : public KCController {
+ public:
+  explicit KCGroupPresetCtlr(KCGroupCtlr* parent);
+  ~KCGroupPresetCtlr() override;
+  void init() override;
+
+  ui::Ref<ui::View> boxView() { return file_.out<ui::View>("_boxView"); }
+  int currPresetNum() const;
+  void reloadData();
+  void presetDetailUpdated(int preset, bool select);
+  void setArrangeMode(int mode);
+  void setExitLoop(int exits);
+  void setPlaylistTotal(int beats);
+
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void viewChangedIntValue(int tag, int value) override;
+  void scrollWheelTag(const ui::Event&, int tag) override;
+
+ private:
+  void fitPicker();
+  KCGroupCtlr& group_;
+  ui::InterfaceFile file_;
+  ui::Ref<KVItemPicker> picker_;
+};

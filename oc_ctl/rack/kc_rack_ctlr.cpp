@@ -1,0 +1,302 @@
+#include "oc_ctl/rack/kc_rack_ctlr.h"
+
+#include <algorithm>
+
+#include "model/base/domain.h"
+#include "model/base/string.h"
+#include "model/document/session.h"
+#include "model/events/model_edit.h"
+#include "model/events/param_change.h"
+#include "model/module/module_meta.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/editors/editor_classes.h"
+#include "oc_ctl/editors/kc_add_modulation_ctlr.h"
+#include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_group_preset_ctlr.h"
+#include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "platform/ui/app.h"
+#include "platform/ui/box.h"
+#include "platform/ui/scroll_view.h"
+#include "views/kv_box.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_tabs_button.h"
+#include "views/palette.h"
+#include "views/resources.h"
+
+using namespace quarlo_model;
+using quarlo_base::ArrayList;
+using quarlo_base::Integer;
+using quarlo_base::String;
+
+namespace {
+enum Tag { LibraryMenu = 6, StackTabs = 10 };
+enum Library { Standard, Advanced };
+constexpr const char* kLibraryNames[] = {"Standard", "Advanced"};
+constexpr const char* kLibrarySetting = "DefaultModuleLibrary";
+}  // namespace
+
+KCRackCtlr::KCRackCtlr(entityId session, KCController* parent)
+    : KCController(parent), file_(ui::InterfaceFile::load(resourcePath("views/RackProto.view"))) {
+  setModelEid(session);
+}
+
+KCRackCtlr::~KCRackCtlr() = default;
+
+void KCRackCtlr::init() {
+  mainCtlr()->setupController(*this, modelEid().scope);
+  boxView()->setNextResponder(shared_from_this());
+  file_.out<KVBox>("_libraryBox")->setBackgroundColor(paletteColor("k4NavBg"));
+  const auto tabs = file_.out<KVTabsButton>("_stackTabs");
+  tabs->setTag(StackTabs);
+  tabs->setDelegate(this);
+  tabs->setAllowsDragging(true);
+  tabs->setPasteboardDataType("KaleiGroupRef");
+  tabs->setBackgroundColor(paletteColor("k4NavBg"));
+
+  const auto menu = std::make_shared<KVMenu>(0, ui::Size{200, 18});
+  for (const char* name : kLibraryNames) menu->addItemWithTitle(name, menu->numItems());
+  const auto button = file_.out<KVMenuButton>("_libraryMenu");
+  button->setTag(LibraryMenu);
+  button->setDelegate(this);
+  button->setKVMenu(menu);
+  button->setBackgroundColor(paletteColor("k4NavBg3"));
+  if (!button->selectItemWithTitle(mainCtlr()->settings().text(kLibrarySetting).value_or(kLibraryNames[Standard])))
+    button->selectItemWithTag(Standard);
+  moduleTree_.added = [this](const std::string& refString) { insertModuleWithRef(refString, -1, 0); };
+  const auto outline = file_.out<ui::OutlineView>("_libraryOutline");
+  outline->setRowHeight(20);
+  outline->setExpandedNames({"Note Sequencer"});
+  outline->setSource(&moduleTree_);
+}
+
+// Stacks --------------------------------------------------------------------------------------------------------------
+
+KCGroupCtlr& KCRackCtlr::createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type) {
+  const auto place = index < 0 || index > numGroups() ? groups_.end() : groups_.begin() + index;
+  const auto made = *groups_.insert(place, ui::make<KCGroupCtlr>(name, group, type, this));
+  const int position = indexOf(group.id);
+  file_.out<KVTabsButton>("_stackTabs")->insertItem(name, position, made->groupColor(), group.id);
+  return *made;
+}
+
+int KCRackCtlr::indexOf(int groupId) const {
+  const auto found = std::ranges::find_if(groups_, [&](const auto& group) { return group->groupId() == groupId; });
+  return found == groups_.end() ? -1 : int(found - groups_.begin());
+}
+
+KCGroupCtlr* KCRackCtlr::groupCtlrForGroup(int groupId) const {
+  const int index = indexOf(groupId);
+  return index < 0 ? nullptr : groups_[size_t(index)].get();
+}
+
+void KCRackCtlr::groupDeleted(entityId group) {
+  const int index = indexOf(group.id);
+  if (index < 0) return;
+  const bool wasShown = groups_[size_t(index)] == current_;
+  groups_.erase(groups_.begin() + index);
+  file_.out<KVTabsButton>("_stackTabs")->removeItemAtIndex(index);
+  flushUndoStack();
+  if (!wasShown) return;
+  current_ = nullptr;
+  showGroupAt(std::min(index, numGroups() - 1));
+}
+
+void KCRackCtlr::groupMoved(int from, int to) {
+  if (from < 0 || from >= numGroups() || to < 0 || to > numGroups()) return;
+  const auto moved = groups_[size_t(from)];
+  groups_.erase(groups_.begin() + from);
+  groups_.insert(groups_.begin() + (to > from ? to - 1 : to), moved);
+  const auto tabs = file_.out<KVTabsButton>("_stackTabs");
+  tabs->moveItemAt(from, to);
+  if (current_) tabs->selectTabWithTag(current_->groupId());
+}
+
+void KCRackCtlr::showGroupAt(int index) {
+  if (index >= 0 && index < numGroups()) showGroupStackWithId(groups_[size_t(index)]->groupId(), true);
+}
+
+void KCRackCtlr::showGroupStackWithId(int groupId, bool notifyTabs) {
+  const int index = indexOf(groupId);
+  if (index < 0) return;
+  current_ = groups_[size_t(index)];
+  file_.out<ui::Box>("_stackBox")->setContentView(current_->bodyView());
+  file_.out<ui::Box>("_presetBox")->setContentView(current_->groupPresetCtlr().boxView());
+  if (notifyTabs) file_.out<KVTabsButton>("_stackTabs")->selectTabWithTag(groupId);
+  current_->updateLayout();
+  setIntProperty(kSessionCurrGroup, index);
+}
+
+void KCRackCtlr::groupNameChanged(KCGroupCtlr& group) {
+  file_.out<KVTabsButton>("_stackTabs")->setTitleForItemWithTag(group.groupName(), group.groupId());
+}
+
+void KCRackCtlr::groupColorChanged(KCGroupCtlr& group) {
+  file_.out<KVTabsButton>("_stackTabs")->setColorForItemWithTag(group.groupColor(), group.groupId());
+}
+
+void KCRackCtlr::updateForChangedModel() {
+  if (current_) current_->updateLayout();
+}
+
+void KCRackCtlr::saveUiState() {
+  for (const auto& group : groups_) group->saveUiState();
+}
+
+std::string KCRackCtlr::getPasteboardDataForItemForTabsButton(int item, int) {
+  if (item < 0 || item >= numGroups()) return {};
+  const uint32_t stackAndTab[] = {uint32_t(groups_[size_t(item)]->groupId()), uint32_t(item)};
+  return {reinterpret_cast<const char*>(stackAndTab), sizeof stackAndTab};
+}
+
+void KCRackCtlr::groupTabMovedFrom(int from, int to, int, int) {
+  if (from == to || from <= 0 || to <= 0) return;  // the first stack has the clock
+  setDocEdited(true);
+  sendCommand(ModelEditCommand::newMoveGroupCmd(mm(), eid(), sessionEid(), from, to, 0));
+}
+
+void KCRackCtlr::viewChangedIntValue(int tag, int value) {
+  if (tag == StackTabs) return showGroupStackWithId(value, false);
+  if (tag != LibraryMenu) return;
+  mainCtlr()->settings().set(kLibrarySetting, kLibraryNames[value == Advanced ? Advanced : Standard]);
+  setupModuleTree();
+}
+
+void KCRackCtlr::animate(int blinkPhase) {
+  if (current_) current_->animate(blinkPhase);
+}
+
+// The library ---------------------------------------------------------------------------------------------------------
+
+void KCRackCtlr::setProtoTreeList(ArrayList* catalogue) {
+  catalogue_ = catalogue ? static_cast<ArrayList*>(catalogue->clone()) : nullptr;
+  setupModuleTree();
+}
+
+// Only what has a panel is offered.
+void KCRackCtlr::setupModuleTree() {
+  if (!catalogue_) return;
+  moduleTree_.read(
+      *catalogue_, file_.out<KVMenuButton>("_libraryMenu")->selectedItemTitle(), [this](const std::string& refString) {
+        const ModuleMeta* meta = mainCtlr()->getModuleMeta(refString);
+        const std::string editor = meta ? textOf(meta->controllerClassName) : "";
+        return std::ranges::any_of(editorClasses(), [&](const EditorClass& c) { return editor == c.name; });
+      });
+  file_.out<ui::OutlineView>("_libraryOutline")->reload();
+}
+
+// New modules ---------------------------------------------------------------------------------------------------------
+
+int KCRackCtlr::offsetForNewModule(const std::string& refString, int offset) {
+  const entityId hint = current_->stackCtlr().placeholderFor(refString);
+  const int place = hint ? current_->stackCtlr().positionOf(hint) : -1;
+  if (hint) current_->deleteModule(hint);
+  return place >= 1 ? place : offset;
+}
+
+void KCRackCtlr::sendEdit(ModelEditCommand* command, const std::string& refString, int offset, unsigned modFlags) {
+  command->setIndex(offsetForNewModule(refString, offset));
+  command->setFlags(modFlags & ui::Option ? unsigned(kMecNoAutoConnect) : 0u);
+  ArrayList* presets = ArrayList::newArray(mm(), 2);
+  presets->add(Integer::newInteger(mm(), current_->numPresets()));
+  presets->add(Integer::newInteger(mm(), current_->currPresetNum()));
+  command->setArg2(presets);
+  sendCommand(command);
+}
+
+void KCRackCtlr::insertModuleWithRef(const std::string& refString, int offset, unsigned modFlags,
+                                     ArrayList* extraEvents) {
+  if (!current_) return;
+  setDocEdited(true);
+  auto* command = ModelEditCommand::newCreateModuleCmd(mm(), String::newFromCString(mm(), refString), eid(),
+                                                       mainCtlr()->dispatcherEid(), current_->groupEid(), 0);
+  const int sameKind = current_->stackCtlr().getNumModsWithSimilarRefString(refString);
+  if (sameKind) command->setArg(String::newFromCString(mm(), "-" + std::to_string(sameKind + 1)));
+  command->setExtraEvents(extraEvents);
+  sendEdit(command, refString, offset, modFlags);
+}
+
+void KCRackCtlr::insertModuleWithPath(const std::string& path, const std::string& refString, int offset,
+                                      unsigned modFlags) {
+  if (!current_) return;
+  setDocEdited(true);
+  sendEdit(ModelEditCommand::newLoadModuleCmd(mm(), String::newFromCString(mm(), path), eid(),
+                                              mainCtlr()->dispatcherEid(), current_->groupEid(), 0),
+           refString, offset, modFlags);
+}
+
+// Modulation ----------------------------------------------------------------------------------------------------------
+
+void KCRackCtlr::performAddModulation() {
+  if (!current_) return;
+  if (!addModulationCtlr_) addModulationCtlr_ = std::make_unique<KCAddModulationCtlr>();
+  if (!addModulationCtlr_->runModalForGroup(current_->stackCtlr())) return;
+  const auto target = current_->stackCtlr().getModuleCtlrForModId(addModulationCtlr_->targetModId());
+  const ParamMeta* meta = target ? target->paramMetaForParamId(addModulationCtlr_->targetParamId()) : nullptr;
+  if (meta) insertModulation(*target, *meta, addModulationCtlr_->targetParamIndex());
+}
+
+void KCRackCtlr::addModulationTo(KCModuleCtlr& target, const ParamMeta& meta, int index) {
+  if (!addModulationCtlr_) addModulationCtlr_ = std::make_unique<KCAddModulationCtlr>();
+  if (addModulationCtlr_->runModalForParam(target, meta, index))
+    insertModulation(target, meta, addModulationCtlr_->targetParamIndex());
+}
+
+// Right before the target, so that it is rendered first.
+void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, int oneBasedIndex) {
+  const auto& dialog = *addModulationCtlr_;
+  const auto types = dialog.modRefStringArray();
+  if (types.empty()) return;
+  const auto eventsOf = [this](std::initializer_list<std::pair<unsigned, ParamValue>> values,
+                               const std::string& comment) {
+    ArrayList* events = ArrayList::newArray(mm(), values.size() + 1);
+    for (const auto& [id, value] : values)
+      events->add(ParamChangeCommand::newSetParamCmd(mm(), eid(), {}, id, 0, value, 0));
+    events->add(PropertyCommand::newSetPropertyCmd(mm(), eid(), {}, quarlo_model::kPropComment, nullptr,
+                                                   String::newFromCString(mm(), comment)));
+    return events;
+  };
+  int position = std::max(current_->stackCtlr().positionOf(target.moduleEid()), 1);
+  if (types.size() > 1) {
+    constexpr int kQuarter = 12;
+    insertModuleWithRef(types[1], position++, 0, eventsOf({{19, kQuarter}}, "Trigger Envelope"));
+  }
+  const std::string comment = "Modulate " + target.moduleName() + " : " + textOf(meta.displayName);
+  const float min = dialog.minParamValue(), max = dialog.maxParamValue();
+  // The choice of the parameter sets the range too: ours comes after it.
+  ArrayList* events = meta.type == kIntParam ? eventsOf({{41, 0},
+                                                         {120, target.moduleId()},
+                                                         {121, int(meta.paramId)},
+                                                         {123, oneBasedIndex},
+                                                         {176, 0},
+                                                         {330, 1},
+                                                         {175, 1},
+                                                         {331, min},
+                                                         {332, max}},
+                                                        comment)
+                                             : eventsOf({{41, 0},
+                                                         {120, target.moduleId()},
+                                                         {121, int(meta.paramId)},
+                                                         {123, oneBasedIndex},
+                                                         {176, 0},
+                                                         {331, min},
+                                                         {332, max}},
+                                                        comment);
+  insertModuleWithRef(types[0], position, 0, events);
+}
+
+// The user's steps ----------------------------------------------------------------------------------------------------
+
+void KCRackCtlr::registerUndoableCommand(quarlo_base::Command* command, const std::string& description) {
+  undoList_.add(command, description, ui::App::gesture());
+}
+
+void KCRackCtlr::send(const UndoList::Commands& commands) {
+  if (!commands.empty()) setDocEdited(true);
+  for (const auto& command : commands) {
+    command->setRefNum(0);  // for all panels, ours too
+    sendCommand(command);
+  }
+}
+
+void KCRackCtlr::undo() { send(undoList_.undo()); }
+void KCRackCtlr::redo() { send(undoList_.redo()); }

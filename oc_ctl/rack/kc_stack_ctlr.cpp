@@ -1,0 +1,268 @@
+#include "oc_ctl/rack/kc_stack_ctlr.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/base/array_list.h"
+#include "model/events/model_edit.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/editors/editor_classes.h"
+#include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/rack/stack_slots.h"
+#include "views/kv_module_bg_view.h"
+#include "views/kv_module_scroll_view.h"
+#include "views/kv_scroller.h"
+#include "views/palette.h"
+#include "views/resources.h"
+
+using namespace quarlo_event;
+using ui::Rect;
+
+KCStackCtlr::KCStackCtlr(std::string groupName, entityId group, KCController* parent)
+    : KCController(parent),
+      groupName_(std::move(groupName)),
+      group_(dynamic_cast<KCGroupCtlr*>(parent)),
+      file_(ui::InterfaceFile::load(resourcePath("views/StackProto.view"))) {
+  setModelEid(group);
+}
+
+KCStackCtlr::~KCStackCtlr() = default;
+
+void KCStackCtlr::init() {
+  mainCtlr()->setupController(*this, modelEid().scope);
+  auto& view = scrollView();
+  view.setDelegate(this);
+  view.setScrollers(false, false);  // its own stands beside it
+  view.setBackgroundColor(paletteColor("k3StackBg"));
+  const auto column = ui::make<KVModuleStackView>();
+  column->setDrawBackground(false);
+  column_ = column;
+  view.setDocumentView(column_);
+  const auto scroller = file_.out<KVScroller>("_vertScroller");
+  scroller->setOrientation(KVView::Vertical);
+  scroller->setupForScrollView(view.ref<ui::ScrollView>());
+  scroller->setMainColor(paletteColor("KaleiLightBlueClr"));
+  scroller->setBackgroundColor(paletteColor("k3StackBg"));
+  scroller->setDrawBorder(false);
+  view.whenScrolled(ref<KCStackCtlr>(), [this] {
+    if (scrollView().frame().h != heightLaidOutFor_) needsLayout_ = true;
+  });
+  for (const unsigned type : {kModuleAdded, kLoadModule, kDeleteModule, kMoveModule})
+    subscribeToEvent(type, modelEid());
+}
+
+KVModuleScrollView& KCStackCtlr::scrollView() { return *file_.out<KVModuleScrollView>("_moduleScrollView"); }
+
+KCRackCtlr* KCStackCtlr::parentRackCtlr() const { return group_ ? group_->parentRackCtlr() : nullptr; }
+int KCStackCtlr::currPresetNum() const { return group_ ? group_->currPresetNum() : -1; }
+
+// Modules -------------------------------------------------------------------------------------------------------------
+
+void KCStackCtlr::handleEvent(quarlo_base::Event* event) {
+  auto* edited = dynamic_cast<ModelEditedMessage*>(event);
+  if (!edited) return KCController::handleEvent(event);
+  switch (edited->getEventType()) {
+    case kModuleAdded:
+    case kLoadModule:
+      return moduleAdded(event);
+    case kDeleteModule:
+      return moduleWillBeDeleted(edited->getItemEid());
+    case kMoveModule: {
+      const int from = positionOf(edited->getItemEid());
+      const auto* places = edited->getArgs();
+      if (from < 0 || !places) return;
+      int to = intOf(places->get(1), from);
+      if (to > from) --to;  // counted before the module left its old place
+      const Entry moved = modules_[size_t(from)];
+      modules_.erase(modules_.begin() + from);
+      modules_.insert(modules_.begin() + std::clamp(to, 0, numModules()), moved);
+      needsLayout_ = menusChanged_ = true;
+    }
+  }
+}
+
+void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
+  const auto& added = static_cast<const ModelEditedMessage&>(*event);
+  const auto* details = added.getArgs();
+  if (!details || positionOf(added.getItemEid()) >= 0) return;
+  enum { NibFile, CtlrClass, RefString, Index, Minimized };
+  Entry entry{added.getItemEid(), textOf(details->get(RefString)), nullptr};
+  const std::string className = textOf(details->get(CtlrClass));
+  const std::string name = textOf(added.getItemName()), title = textOf(added.getItemTitle());
+  entry.editor = makeEditor(className, name, title, entry.refString, entry.module, textOf(details->get(NibFile)), this);
+  if (!entry.editor) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
+  const int index = intOf(details->get(Index), -1);
+  const auto place = index < 0 || index > numModules() ? modules_.end() : modules_.begin() + index;
+  const auto editor = modules_.insert(place, entry)->editor;
+  if (!editor) return;
+  if (intOf(details->get(Minimized))) editor->setBodyVisible(false, false);
+  column_->addSubview(editor->panel());
+  scrollTo_ = editor;
+  needsLayout_ = menusChanged_ = true;
+  editor->setupBindings();
+}
+
+void KCStackCtlr::moduleWillBeDeleted(entityId module) {
+  const int position = positionOf(module);
+  if (position < 0) return;
+  modules_.erase(modules_.begin() + position);
+  needsLayout_ = menusChanged_ = true;
+}
+
+int KCStackCtlr::positionOf(entityId module) const {
+  const auto found = std::ranges::find(modules_, module, &Entry::module);
+  return found == modules_.end() ? -1 : int(found - modules_.begin());
+}
+
+ui::Ref<KCModuleCtlr> KCStackCtlr::getModuleCtlrForModId(int moduleId) const {
+  const auto found = std::ranges::find_if(modules_, [&](const Entry& e) { return e.module.id == moduleId; });
+  return found == modules_.end() ? nullptr : found->editor;
+}
+
+ui::Ref<KCModuleCtlr> KCStackCtlr::getModuleCtlrForRefString(const std::string& refString) const {
+  const auto found = std::ranges::find(modules_, refString, &Entry::refString);
+  return found == modules_.end() ? nullptr : found->editor;
+}
+
+int KCStackCtlr::getNumModsWithSimilarRefString(const std::string& refString) const {
+  return int(std::ranges::count(modules_, refString, &Entry::refString));
+}
+
+entityId KCStackCtlr::placeholderFor(const std::string& refString) const {
+  for (const Entry& entry : modules_)
+    if (entry.editor && entry.editor->isPlaceholderFor(refString)) return entry.module;
+  return {};
+}
+
+void KCStackCtlr::willBeSavedToPath(const std::string& path) {
+  for (const Entry& entry : modules_)
+    if (entry.editor) entry.editor->willBeSavedToPath(path);
+}
+
+// Layout --------------------------------------------------------------------------------------------------------------
+
+void KCStackCtlr::layoutModules(KCModuleCtlr* changed) {
+  updateLayout(true);
+  if (changed && changed->panel()) column_->scrollToVisible(changed->panel()->frame());
+}
+
+void KCStackCtlr::updateLayout(bool force) {
+  if (!needsLayout_ && !force) return;
+  needsLayout_ = false;
+  auto& view = scrollView();
+  const double width = view.contentView().frame().w, visible = view.contentView().frame().h;
+  heightLaidOutFor_ = view.frame().h;
+  const double above = column_->frame().h - view.documentVisibleRect().maxY();
+  double height = 0;
+  for (const Entry& entry : modules_)
+    if (entry.editor) height += entry.editor->totalVisibleHeight();
+  double top = std::max(height, visible);
+  column_->setFrameSize({width, top});
+  for (const Entry& entry : modules_) {
+    if (!entry.editor) continue;
+    entry.editor->layoutPanel(width);
+    top -= entry.editor->totalVisibleHeight();
+    entry.editor->panel()->setFrameOrigin({0, top});
+  }
+  view.scrollTo({0, column_->frame().h - visible - above});
+  column_->setNeedsDisplay();
+  if (scrollFraction_ >= 0 && height > visible) {
+    scrollToYFraction(std::exchange(scrollFraction_, -1.f));
+  } else if (const auto added = std::exchange(scrollTo_, {}).lock()) {
+    column_->scrollToVisible(added->panel()->frame());
+  }
+}
+
+void KCStackCtlr::setAllVisible(bool visible) {
+  for (const Entry& entry : modules_)
+    if (entry.editor && entry.editor->isCollapseable()) entry.editor->setBodyVisible(visible, false);
+  updateLayout(true);
+}
+
+void KCStackCtlr::scrollToTop() {
+  scrollTo_.reset();
+  scrollView().scrollTo({0, column_->frame().h});
+}
+
+float KCStackCtlr::currScrollY() const {
+  const auto& view = const_cast<KCStackCtlr*>(this)->scrollView();
+  const double travel = column_->frame().h - view.contentView().frame().h;
+  return travel > 0 ? float(view.documentVisibleRect().y / travel) : 1.f;
+}
+
+void KCStackCtlr::scrollToYFraction(float fraction) {
+  const double travel = column_->frame().h - scrollView().contentView().frame().h;
+  fraction = std::clamp(std::isnan(fraction) ? 1.f : fraction, 0.f, 1.f);
+  if (travel > 0)
+    scrollView().scrollTo({0, double(fraction) * travel});
+  else
+    scrollFraction_ = fraction;
+}
+
+void KCStackCtlr::scrollWheelTag(const ui::Event& event, int) { scrollView().ui::ScrollView::scrollWheel(event); }
+
+void KCStackCtlr::animate(int blinkPhase) {
+  if (menusChanged_) notifyGroupModListMenuUpdated();
+  updateLayout();
+  for (const Entry& entry : modules_)
+    if (entry.editor) entry.editor->animate(blinkPhase);
+}
+
+// Menus ---------------------------------------------------------------------------------------------------------------
+
+ui::Ref<KVMenu> KCStackCtlr::moduleMenu(bool withNone) const {
+  auto menu = std::make_shared<KVMenu>(0, ui::Size{120, 16});
+  if (withNone) menu->addItemWithTitle("None", 0);
+  for (const Entry& entry : modules_)
+    if (entry.editor && !entry.editor->isPlaceholder())
+      menu->addItemWithTitle(entry.editor->moduleName(), entry.module.id);
+  return menu;
+}
+
+void KCStackCtlr::notifyGroupModListMenuUpdated() {
+  menusChanged_ = false;
+  const auto menu = localModNameMenu();
+  for (const Entry& entry : modules_)
+    if (entry.editor) entry.editor->groupModListMenuUpdated(menu);
+}
+
+// Drops ---------------------------------------------------------------------------------------------------------------
+
+Rect KCStackCtlr::dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) {
+  enum { NewModule = 1, ExistingModule = 2 };
+  updateLayout();
+  auto& view = scrollView();
+  const Rect visible = view.documentVisibleRect();
+  const double width = view.frame().w, height = view.frame().h;
+  const auto fromTopOf = [&](const KCModuleCtlr& editor) { return visible.maxY() - editor.panel()->frame().maxY(); };
+  std::vector<PanelPlace> panels;
+  for (size_t i = 0; i < modules_.size(); ++i) {
+    const auto& editor = modules_[i].editor;
+    if (!editor) continue;
+    const PanelPlace place{int(i), fromTopOf(*editor), editor->totalVisibleHeight()};
+    if (dragType != ExistingModule && editor->isPlaceholderFor(moduleRef)) {
+      view.setModuleInsertOffset(place.position + 1);
+      return Rect{0, height - place.top - place.height, width, place.height}.intersection({0, 0, width, height});
+    }
+    panels.push_back(place);
+  }
+  const DropSlot slot = dropSlotAt(fromTop.y, panels, height);
+  view.setModuleInsertOffset(slot.offset);
+  return {0, height - slot.top - slot.height, width, slot.height};
+}
+
+void KCStackCtlr::insertModuleWithRef(const std::string& moduleRef, int offset, unsigned modFlags) {
+  if (KCRackCtlr* rack = parentRackCtlr()) rack->insertModuleWithRef(moduleRef, offset, modFlags);
+}
+
+void KCStackCtlr::insertModuleWithPath(const std::string& path, const std::string& moduleRef, int offset,
+                                       unsigned modFlags) {
+  if (KCRackCtlr* rack = parentRackCtlr()) rack->insertModuleWithPath(path, moduleRef, offset, modFlags);
+}
+
+void KCStackCtlr::moveModuleWithEid(entityId module, int offset) {
+  const int from = positionOf(module);
+  if (group_ && from >= 0 && offset >= 0 && offset != from && offset != from + 1)
+    group_->moveModuleWithEid(module, from, offset);
+}

@@ -1,0 +1,86 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "oc_ctl/base/kc_controller.h"
+#include "platform/ui/interface_file.h"
+#include "views/kv_menu.h"
+
+class KCGroupCtlr;
+class KCModuleCtlr;
+class KCRackCtlr;
+class KVModuleScrollView;
+
+// The column of a stack's module panels. It makes an editor for each module that the engine reports, and shows where a
+// dragged module would go.
+class KCStackCtlr : public KCController {
+ public:
+  KCStackCtlr(std::string groupName, entityId group, KCController* parent);
+  ~KCStackCtlr() override;
+  void init() override;
+
+  KCGroupCtlr* parentGroupCtlr() const { return group_; }  // null: a stack by itself
+  KCRackCtlr* parentRackCtlr() const;
+  const std::string& groupName() const { return groupName_; }
+  void setGroupName(std::string name) { groupName_ = std::move(name); }
+  int currPresetNum() const;
+  ui::Ref<ui::View> stackBox() { return file_.out<ui::View>("_stackBox"); }
+
+  // Modules, in the stack's order. A module whose editor isn't known has its place but no panel.
+  int numModules() const { return int(modules_.size()); }
+  ui::Ref<KCModuleCtlr> getModuleCtlrForModId(int moduleId) const;  // null: not here, as all that search
+  ui::Ref<KCModuleCtlr> getModuleCtlrForRefString(const std::string& refString) const;
+  int positionOf(entityId module) const;  // -1: not here
+  int getNumModsWithSimilarRefString(const std::string& refString) const;
+  void moduleWillBeDeleted(entityId module);
+  entityId placeholderFor(const std::string& refString) const;  // whose place such a module takes; none: no such slot
+  void willBeSavedToPath(const std::string& path);
+
+  // Layout. Panels stand one below the other from the top.
+  void setNeedsLayout() { needsLayout_ = true; }
+  void updateLayout(bool force = false);
+  void layoutModules(KCModuleCtlr* changed);
+  void expandAll() { setAllVisible(true); }
+  void collapseAll() { setAllVisible(false); }
+  void scrollToTop();
+  float currScrollY() const;
+  void scrollToYFraction(float fraction);
+  void animate(int blinkPhase) override;
+
+  // Menus of the stack's modules, tagged with their ids. Editors get the one with "None" whenever it changes.
+  ui::Ref<KVMenu> addModModuleMenu() const { return moduleMenu(false); }
+  ui::Ref<KVMenu> localModNameMenu() const { return moduleMenu(true); }
+  void moduleMenusChanged() { menusChanged_ = true; }
+
+  void handleEvent(quarlo_base::Event*) override;
+
+  // Drops
+  ui::Rect dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) override;
+  void insertModuleWithRef(const std::string& moduleRef, int offset, unsigned modFlags) override;
+  void insertModuleWithPath(const std::string& path, const std::string& moduleRef, int offset,
+                            unsigned modFlags) override;
+  void moveModuleWithEid(entityId module, int offset) override;
+  void scrollWheelTag(const ui::Event&, int tag) override;
+
+ private:
+  struct Entry {
+    entityId module;
+    std::string refString;
+    ui::Ref<KCModuleCtlr> editor;  // null: no panel
+  };
+  void moduleAdded(quarlo_base::Event*);
+  void setAllVisible(bool);
+  ui::Ref<KVMenu> moduleMenu(bool withNone) const;
+  void notifyGroupModListMenuUpdated();
+  KVModuleScrollView& scrollView();
+
+  std::string groupName_;
+  KCGroupCtlr* const group_;
+  ui::InterfaceFile file_;
+  ui::Ref<ui::View> column_;
+  std::vector<Entry> modules_;
+  std::weak_ptr<KCModuleCtlr> scrollTo_;
+  float scrollFraction_ = -1;  // to restore once there is something to scroll
+  double heightLaidOutFor_ = 0;
+  bool needsLayout_ = true, menusChanged_ = true;
+};
