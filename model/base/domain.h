@@ -17,6 +17,7 @@ class NotificationManager;
 enum DomainId : unsigned {
   kDispatcherDomain = 1,
   kEngineDomain = 2,
+  kTakeRecorderDomain = 3,
   kMidiSchedulerDomain = 5,
   kUiDomain = 9,
   kFirstPluginRenderDomain = 20,

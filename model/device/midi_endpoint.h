@@ -25,6 +25,9 @@ class MidiEndpoint : public Class<MidiEndpoint, Object> {
   int32_t portId = 0;    // of the patchbay port that it belongs to
   uint32_t address = 0;  // the platform's, while the program runs
   uint32_t isVirtual = 0, isIacBuss = 0, isReWirePort = 0;
+
+ protected:
+  void initSelf() override { portName = String::newFromCString(mm(), ""); }
 };
 
 // One that can be sent to. The way out belongs to whoever opened it, and outlives every endpoint that has it.

@@ -25,7 +25,7 @@ std::string firstFree(const std::string& folder, Name name) {
 
 const char* extensionFor(unsigned fileType) {
   switch (fileType) {
-    case kWavFile:
+    case kWaveFile:
       return "wav";
     case kMp3File:
       return "mp3";

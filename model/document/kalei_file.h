@@ -5,10 +5,9 @@
 
 #include "model/base/class.h"
 #include "model/base/namespaces.h"
+#include "model/files/k_audio_file.h"
 
 namespace quarlo_model {
-
-enum KAudioFileType : unsigned { kWavFile = 2, kAiffFile = 3, kMp3File = 4, kM4aFile = 5 };
 
 // What belongs to a project file: its media folder beside it (Song.kmp has Song.media), with the recordings, samples,
 // presets of hosted units, backups and auto-saves, and their names. Folders are made when they are asked for; "" where

@@ -8,7 +8,7 @@
 
 namespace quarlo_model {
 
-enum KAudioFileType : uint32_t { kAiffFile = 1, kWaveFile = 2 };
+enum KAudioFileType : uint32_t { kAiffFile = 1, kWaveFile = 2, kMp3File = 4, kM4aFile = 5 };  // the last two: read only
 
 // How samples lie in a file, or in memory.
 struct StreamDescription {

@@ -8,6 +8,8 @@
 #include "model/base/stack.h"
 #include "model/base/string.h"
 #include "model/base/values.h"
+#include "model/device/midi_endpoint.h"
+#include "model/device/patchbay_spec.h"
 #include "model/document/midi_edit_clip.h"
 #include "model/document/rta_event_track.h"
 #include "model/document/session.h"
@@ -23,7 +25,10 @@
 #include "model/files/file_header.h"
 #include "model/files/module_wrapper.h"
 #include "model/files/stack_info.h"
+#include "model/library/module_library.h"
 #include "model/midi/midi_schedule_command.h"
+#include "model/module/bus_port_meta.h"
+#include "model/module/param_detail.h"
 #include "model/module/param_value_array.h"
 #include "model/module/preset.h"
 #include "model/osc/ip_port_addr.h"
@@ -37,7 +42,10 @@
 
 namespace quarlo_model {
 
-void registerClasses() { quarlo_base::addObjectMetas(streamableClasses()); }
+void registerClasses(bool plugin) {
+  quarlo_base::addObjectMetas(streamableClasses());
+  registerModuleClasses(plugin);
+}
 
 std::span<const quarlo_base::ObjectMeta> streamableClasses() {
   using namespace quarlo_base;
@@ -64,6 +72,8 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       StringBuffer::newMeta(),
       // model
       AudioClip::newMeta(),
+      AudioDeviceInfo::newMeta(),
+      BusPortMeta::newMeta(),
       Clip::newMeta(),
       ClipStep::newMeta(),
       FileHeader::newMeta(),
@@ -72,9 +82,17 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       IpPortAddr::newMeta(),
       MidiClip::newMeta(),
       MidiEditClip::newMeta(),
+      MidiEndpoint::newMeta(),
+      MidiOutputEndpoint::newMeta(),
+      ModuleMeta::newMeta(),
+      ParamDetail::newMeta(),
+      ParamMeta::newMeta(),
       ParamValueArray::newMeta(),
       ParamValuePair::newMeta(),
       ParamValueTriple::newMeta(),
+      PatchbaySpec::newMeta(),
+      PortMeta::newMeta(),
+      PortSpec::newMeta(),
       Preset::newMeta(),
       PresetDetail::newMeta(),
       RtaEventTrack::newMeta(),

@@ -43,7 +43,7 @@ void PortRecorder::send(Step step, Ref<MediaBuffer> buffer, const String* sessio
   constexpr unsigned kTypes[][2] = {
       {kAudioRecordStart, kMidiRecordStart}, {kAudioRecordStop, kMidiRecordStop}, {kAudioRecordData, kMidiRecordData}};
   RecordCommand* command = RecordCommand::newRecordCommand(
-      mm(), owner_, quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain),
+      mm(), owner_, quarlo_primitive::domainEntity(quarlo_base::kTakeRecorderDomain),
       kTypes[step][portType_ == kMidiPort], portId_, String::newFromCString(mm(), name_->view()), buffer);
   if (sessionPath) command->setSessionPath(String::newFromCString(mm(), sessionPath->view()));
   command->setTakeNumber(take);

@@ -8,7 +8,7 @@ namespace quarlo_model {
 
 class PortMeta;
 
-// Records a port's signal into buffers that travel to the dispatcher, which writes them to the disk and sends them back
+// Records a port's signal into buffers that travel to the take recorder, which writes them to the disk and sends them back
 // empty (see RecordCommand).
 class PortRecorder : public Class<PortRecorder, Object> {
  public:

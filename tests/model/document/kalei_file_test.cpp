@@ -43,7 +43,7 @@ TEST_F(KaleiFiles, NoRecordingReplacesAnother) {
   platform::writeFile(first, "x");
   EXPECT_EQ(song->getMidiRecPathName("Lead", 7), folder + "/Song.media/Recordings/Song-Lead-Take7_2.mid");
   EXPECT_EQ(song->getMidiRecPathName("Lead", 0), folder + "/Song.media/Recordings/Song-Lead-Take1.mid");
-  EXPECT_EQ(song->getAudioRecFileName("../Lead", 1, kWavFile), "Song-.._Lead-Take1.wav");
+  EXPECT_EQ(song->getAudioRecFileName("../Lead", 1, kWaveFile), "Song-.._Lead-Take1.wav");
 }
 
 TEST_F(KaleiFiles, SamplesOfOneNameBothSurvive) {

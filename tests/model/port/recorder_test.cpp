@@ -64,7 +64,7 @@ class RecorderTest : public StackFixture {
   }
 
   MemoryManager dispatcherMemory;
-  Domain dispatcher{dispatcherMemory, kDispatcherDomain};
+  Domain dispatcher{dispatcherMemory, quarlo_base::kTakeRecorderDomain};
   Port* port = nullptr;
   std::vector<unsigned> types;
   std::vector<float> samples;

@@ -1,0 +1,51 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "model/dispatcher/dispatcher.h"
+#include "model/dispatcher/pass_thread.h"
+#include "model/dispatcher/take_recorder.h"
+#include "model/engine/app_engine.h"
+#include "model/engine/audio_host.h"
+
+namespace quarlo_model {
+
+// The whole program but its windows: what the program starts first and ends last, and what tests play without a device,
+// a display or a folder prepared. It needs none of them: a missing device gives way to one that plays to nobody.
+//
+// The thread that makes it is the user interface's: it runs passes of that domain with pass(), some 30 a second.
+class Application {
+ public:
+  using Status = std::function<void(const char* text)>;  // for whoever waits for the start
+  explicit Application(Surroundings, const Status& = {});
+  ~Application();
+
+  // From here on everything runs by itself. Without it a test runs the passes of each domain by hand.
+  void start();
+
+  // A new project, or the one of that path: it renders soon afterwards, and the user interface hears of it.
+  void createSession(const std::string& name);
+  void openSession(const std::string& path);
+
+  // What the user interface has been told since the last call goes to its entities, and what they said leaves.
+  void pass();
+
+  Domain& getUi() { return ui_; }
+  Dispatcher& getDispatcher() { return dispatcher_; }
+  TakeRecorder& getTakeRecorder() { return recorder_; }
+  AppEngine& getEngine() { return engine_; }
+
+ private:
+  void send(std::function<quarlo_event::Command*()>);
+
+  quarlo_base::MemoryManager uiMemory_, dispatcherMemory_, recorderMemory_, engineMemory_;
+  Domain ui_;
+  Dispatcher dispatcher_;
+  TakeRecorder recorder_;
+  AppEngine engine_;
+  AudioHost audio_;
+  std::unique_ptr<PassThread> dispatcherThread_, recorderThread_;
+};
+
+}  // namespace quarlo_model

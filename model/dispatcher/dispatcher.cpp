@@ -1,0 +1,126 @@
+#include "model/dispatcher/dispatcher.h"
+
+#include <algorithm>
+#include <exception>
+#include <vector>
+
+#include "model/events/offline_command.h"
+#include "model/events/standard.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::DomainScope;
+
+Surroundings Surroundings::ofThisMachine(const char* midiClientName) {
+  return {{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices()};
+}
+
+Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surroundings surroundings)
+    : KaleiDomain(memory, quarlo_base::kDispatcherDomain),
+      productFlags_(productFlags),
+      settings_(surroundings.settings),
+      audioDevices_(std::move(surroundings.audioDevices)),
+      midi_(std::move(surroundings.midi)) {
+  const DomainScope scope(*this);
+  setUserPrefs(UserPrefs::newPrefs(mm()));
+  getUserPrefs()->readPrefs(settings_);
+  audioDevices_.choose(getUserPrefs()->audioInputDevice, getUserPrefs()->audioOutputDevice);
+  library_.read(mm(), settings_, isProduct(kPluginProduct));
+  midi_.read(mm());
+  clearAutoreleasePool();
+}
+
+Dispatcher::~Dispatcher() {
+  const DomainScope scope(*this);
+  midi_.close();
+  learn_ = {};
+  pendingImport_ = nullptr;
+  patchbaySpec_ = nullptr;
+  engineContext_ = nullptr;
+  library_.clear();
+}
+
+void Dispatcher::pass(int milliseconds) {
+  const DomainScope scope(*this);
+  sockets_.runOnce(milliseconds);
+  if (patchbaySpec_ && midi_.takeChanged()) midiDevicesChanged();
+  midi_.readInput(mm(),
+                  [this](const MidiEndpoint& source, MidiEvent* event) { learn_.midiArrived(*this, source, event); });
+  handleAllEvents();
+  finishPass();
+  while (Event* event = extraEvents_.remove(this)) handleEvent(event);
+  finishPass();
+  service();
+}
+
+// Events --------------------------------------------------------------------------------------------------------------
+
+namespace {
+const Route* findRoute(unsigned eventType) {
+  static const std::vector<Route> all = [] {
+    std::vector<Route> routes;
+    for (const auto& own : {domainRoutes(), controllerRoutes(), projectRoutes(), stackRoutes(), moduleRoutes()})
+      routes.insert(routes.end(), own.begin(), own.end());
+    std::ranges::sort(routes, {}, &Route::eventType);
+    return routes;
+  }();
+  const auto found = std::ranges::lower_bound(all, eventType, {}, &Route::eventType);
+  return found != all.end() && found->eventType == eventType ? &*found : nullptr;
+}
+}  // namespace
+
+void Dispatcher::handleEvent(Event* event) {
+  if (auto* command = dynamic_cast<OfflineCommand*>(event)) return runOffline(command);
+  if (const Route* route = findRoute(event->getEventType())) return route->handle(*this, event);
+  KaleiDomain::handleEvent(event);
+}
+
+// The engine's model stands still until the command is back: whatever happens here, it goes back.
+void Dispatcher::runOffline(OfflineCommand* command) {
+  offline_ = true;
+  try {
+    if (Entity* entity = command->getEntity()) entity->handleOfflineEvent(command, this);
+  } catch (const std::exception& failure) {
+    error("Dispatcher, offline event %u: %s\n", command->getEventType(), failure.what());
+  }
+  offline_ = false;
+  command->setTargetEid(command->getEngineEid());
+  command->setDone(true);
+  sendBackdoorEvent(command, command->getEngineEid().domain);
+}
+
+void Dispatcher::reply(Command* command, unsigned eventType) {
+  command->setEventType(eventType);
+  command->setTargetEid(command->getSourceEid());
+  command->setSourceEid(getEntityId());
+  sendCommand(command);
+}
+
+void Dispatcher::reply(Message* message, unsigned eventType) {
+  message->setEventType(eventType);
+  message->setTargetEid(message->getSourceEid());
+  message->setSourceEid(getEntityId());
+  sendMessage(message);
+}
+
+void Dispatcher::sendToDomains(Message* message, unsigned program, unsigned firstPlugin, unsigned endPlugin) {
+  const bool plugin = isProduct(kPluginProduct);
+  for (unsigned id = plugin ? firstPlugin : program; id < (plugin ? endPlugin : program + 1); ++id) {
+    if (!getConnection(id)) continue;
+    auto* copy = static_cast<Message*>(message->clone());
+    copy->setTargetEid(quarlo_primitive::domainEntity(id));
+    sendMessage(copy);
+  }
+}
+
+void Dispatcher::sendToEngines(Message* message) {
+  sendToDomains(message, quarlo_base::kEngineDomain, quarlo_base::kFirstPluginRenderDomain,
+                quarlo_base::kFirstPluginUiDomain);
+}
+
+void Dispatcher::sendToUserInterfaces(Message* message) {
+  sendToDomains(message, quarlo_base::kUiDomain, quarlo_base::kFirstPluginUiDomain, quarlo_base::kMaxDomains);
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,107 @@
+#pragma once
+#include <atomic>
+#include <memory>
+
+#include "model/base/event_queue.h"
+#include "model/device/patchbay_spec.h"
+#include "model/dispatcher/audio_devices.h"
+#include "model/dispatcher/controller_learn.h"
+#include "model/dispatcher/event_routes.h"
+#include "model/dispatcher/midi_environment.h"
+#include "model/document/session.h"
+#include "model/domain/kalei_domain.h"
+#include "model/engine/engine_context.h"
+#include "model/library/module_library.h"
+#include "platform/socket_loop.h"
+
+namespace quarlo_event {
+class OfflineCommand;
+}
+
+namespace quarlo_model {
+
+enum ProductFlag : unsigned {
+  kReWireDeviceProduct = 0x8,
+  kAudioUnitProduct = 0x10,
+  kApplicationProduct = 0x20,
+  kReWireMixerProduct = 0x40,  // the application, with devices of other programs in it
+  kVstProduct = 0x80,
+  kPluginProduct = 0x100,
+};
+
+// What the dispatcher finds around it. Tests bring their own devices and settings.
+struct Surroundings {
+  platform::Settings settings;
+  std::unique_ptr<platform::MidiSystem> midi;
+  std::vector<platform::AudioDeviceDesc> audioDevices;
+
+  static Surroundings ofThisMachine(const char* midiClientName);
+};
+
+// The hub between the windows, the engine, the disk and the devices: whatever takes time happens in this domain, on a
+// thread that may wait. It makes and reads all projects, stacks and modules, and hands them to the engine ready to
+// play.
+//
+// It answers a request by sending the request itself back, or by a message of its own.
+class Dispatcher final : public KaleiDomain {
+ public:
+  static constexpr ClassInfo kClass{typeCode("disp"), "Dispatcher", "Dispatcher"};
+  const ClassInfo& classInfo() const override { return kClass; }
+  Dispatcher(MemoryManager&, unsigned productFlags, Surroundings);
+  ~Dispatcher() override;
+
+  // One pass, on the dispatcher's thread. Waits for sockets at most that long.
+  void pass(int milliseconds);
+  void addExtraEvent(Event* event, Domain* source) { extraEvents_.add(event, source); }  // any thread; as a queue does
+
+  void handleEvent(Event*) override;
+  bool handlingOfflineEvent() override { return offline_; }
+  Object* getProperty(unsigned propertyId, Object* arg) override;
+
+  bool isProduct(ProductFlag flag) const { return productFlags_ & flag; }
+  const platform::Settings& getSettings() const { return settings_; }
+  const ModuleLibrary& getLibrary() const { return library_; }
+  const AudioDevices& getAudioDevices() const { return audioDevices_; }
+  MidiEnvironment& getMidi() { return midi_; }
+
+  // The patchbay's ports and their devices: from the user's file at the first call, completed by what is there now.
+  PatchbaySpec* getMasterPatchbaySpec();
+  void midiDevicesChanged();
+
+  // A copy of the engine's, for what gets its sizes here and plays there.
+  EngineContext* getEngineContext() const { return engineContext_; }
+  void setEngineContext(EngineContext* context) { engineContext_ = context; }
+
+  // A project that was read for its stacks, which the user is choosing from.
+  void setPendingImport(Session* session) { pendingImport_ = session; }
+  Session* getPendingImport() const { return pendingImport_; }
+
+  ControllerLearn& getLearn() { return learn_; }
+  platform::SocketLoop& getSockets() { return sockets_; }
+
+  // To every engine, or to every user interface, that is connected.
+  void sendToEngines(Message*);
+  void sendToUserInterfaces(Message*);
+  // Back to whoever sent it, as another type.
+  void reply(Command*, unsigned eventType);
+  void reply(Message*, unsigned eventType);
+
+ private:
+  void runOffline(quarlo_event::OfflineCommand*);
+  void sendToDomains(Message*, unsigned program, unsigned firstPlugin, unsigned endPlugin);
+
+  const unsigned productFlags_;
+  platform::Settings settings_;
+  AudioDevices audioDevices_;
+  ModuleLibrary library_;
+  MidiEnvironment midi_;
+  Ref<PatchbaySpec> patchbaySpec_;
+  Ref<EngineContext> engineContext_;
+  Ref<Session> pendingImport_;
+  ControllerLearn learn_;
+  platform::SocketLoop sockets_;
+  quarlo_base::AtomicQueue extraEvents_;
+  bool offline_ = false;
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,95 @@
+#include "model/dispatcher/document_reader.h"
+
+#include <unordered_set>
+
+#include "model/base/text_stream.h"
+#include "model/dispatcher/entity_handover.h"
+#include "model/document/kalei_file.h"
+#include "model/events/file_message.h"
+#include "model/files/file_header.h"
+#include "model/files/file_utils.h"
+#include "model/files/kalei_file_utils.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+namespace {
+
+// A file can hold more than the document that is wanted: what does not belong to it leaves the domain again.
+void keepOnly(Domain& domain, Object* document, const std::vector<Ref<Entity>>& read) {
+  std::unordered_set<const Object*> kept;
+  if (document) quarlo_base::Walk::over(document, [&](Object* object) { kept.insert(object); });
+  for (Entity* entity : read)
+    if (!kept.contains(entity) && domain.findEntity(entity->getEntityId()) == entity) domain.removeEntity(entity);
+}
+
+// The last one of its kind that the file holds.
+template <class Document>
+Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestVersion, float& buildVersion) {
+  const NewScope scope(dispatcher);
+  quarlo_base::TextFileObjectInputStream stream(dispatcher.mm(), path);
+  stream.setDefaultScope(scope.scope);
+  if (stream.readMagicNumber() != typeCode("kpt1")) {
+    dispatcher.error("Dispatcher: illegal magic number for file!\n");
+    return nullptr;
+  }
+  Document* document = nullptr;
+  std::vector<Ref<Entity>> entities;
+  while (Object* object = stream.readObject()) {
+    if (auto* entity = dynamic_cast<Entity*>(object)) entities.push_back(entity);
+    if (auto* found = dynamic_cast<Document*>(object)) document = found;
+    const auto* header = dynamic_cast<FileHeader*>(object);
+    if (!header) continue;
+    buildVersion = header->getBuildVersion();
+    if (header->getFileVersion() <= newestVersion) continue;
+    dispatcher.userError("This project was made with a later version of Kaleidorum and cannot be opened!\n");
+    document = nullptr;
+    break;
+  }
+  keepOnly(dispatcher, document, entities);
+  return document;
+}
+
+// Repairs what older files hold, and finds the media beside the file.
+void wasLoaded(Dispatcher& dispatcher, Entity* document, const std::string& path) {
+  MemoryManager* mm = dispatcher.mm();
+  auto* message = FileMessage::newFileMsg(mm, kFileWasLoaded, dispatcher.getEntityId(), document->getEntityId());
+  message->setKaleiFile(KaleiFile::newFile(mm, path));
+  message->setPathName(String::newFromCString(mm, path));
+  document->handleEvent(message);
+}
+
+}  // namespace
+
+Session* readSession(Dispatcher& dispatcher, const std::string& path, float* buildVersion) {
+  *buildVersion = 0;
+  auto* session = read<Session>(dispatcher, path, FileHeader::kNewestReadable, *buildVersion);
+  if (!session) return nullptr;
+  session->setPathName(String::newFromCString(dispatcher.mm(), path));
+  wasLoaded(dispatcher, session, path);
+  return session;
+}
+
+Group* readGroup(Dispatcher& dispatcher, const std::string& path) {
+  float ignored;
+  auto* group = read<Group>(dispatcher, path, ~0u, ignored);
+  if (!group) return nullptr;
+  wasLoaded(dispatcher, group, path);
+  group->name = String::newFromCString(dispatcher.mm(), FileUtils::getFileNameNoExt(path));
+  return group;
+}
+
+StandardModule* readModule(Dispatcher& dispatcher, const std::string& path) {
+  const NewScope scope(dispatcher);
+  auto* module = dynamic_cast<StandardModule*>(KaleiFileUtils::readModule(dispatcher.mm(), path, scope.scope));
+  if (!module) {
+    dispatcher.error("Dispatcher::readModule: %s NO MODULE!\n", path.c_str());
+    return nullptr;
+  }
+  wasLoaded(dispatcher, module, path);
+  module->name = String::newFromCString(dispatcher.mm(), FileUtils::getFileNameNoExt(path));
+  return module;
+}
+
+}  // namespace quarlo_model

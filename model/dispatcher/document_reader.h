@@ -1,0 +1,12 @@
+#pragma once
+#include "model/dispatcher/dispatcher.h"
+
+namespace quarlo_model {
+
+// Documents come with a scope of their own, ready to be moved to that of a parent, and know where their files lie.
+// Null, with a line in the log: there is no such file, or it holds something else.
+Session* readSession(Dispatcher&, const std::string& path, float* buildVersion);  // the build that wrote it; 0: unknown
+Group* readGroup(Dispatcher&, const std::string& path);
+StandardModule* readModule(Dispatcher&, const std::string& path);
+
+}  // namespace quarlo_model

@@ -1,0 +1,150 @@
+#include "model/dispatcher/master_patchbay.h"
+
+#include "model/base/text_stream.h"
+#include "model/dispatcher/dispatcher.h"
+#include "model/engine/app_engine.h"
+#include "model/files/file_header.h"
+#include "model/files/kalei_file_utils.h"
+
+namespace quarlo_model {
+
+using quarlo_event::PropertyChangedMessage;
+
+namespace {
+enum : uint32_t { kBus = 6, kMasterBus = 7 };
+constexpr unsigned kMainMixId = 200, kAltMixId = 201;
+
+PortSpec* newSpec(MemoryManager* mm, PortType type, PortMode mode, unsigned id, const std::string& name) {
+  PortSpec* spec = PortSpec::newPortSpec(mm);
+  spec->portType = type;
+  spec->portMode = mode;
+  spec->portId = id;
+  spec->numChannels = type == kAudioPort ? 2 : 1;
+  spec->patchbayLevel = quarlo_primitive::kEnginePatchbay;
+  spec->name = String::newFromCString(mm, name);
+  return spec;
+}
+
+void addBus(PatchbaySpec* spec, PortType type, unsigned id, const std::string& name, uint32_t subType) {
+  PortSpec* bus = newSpec(spec->mm(), type, kBusPort, id, name);
+  bus->portSubType = subType;
+  spec->addPortSpec(bus);
+}
+
+void addMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints) {
+  const ArrayList& known = *spec->getSpecList(mode, kMidiPort);
+  const Ref<ArrayList> all = MidiEnvironment::sorted(spec->mm(), endpoints);
+  for (size_t i = 0; i < all->size(); ++i) {
+    const auto* endpoint = all->get<MidiEndpoint>(i);
+    const bool isThere = std::ranges::any_of(known, [&](const Ref<Object>& item) {
+      const auto* port = dynamic_cast<PortSpec*>(item.get());
+      return port && port->deviceName && port->deviceName->equals(endpoint->deviceName);
+    });
+    if (isThere) continue;
+    PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, unsigned(known.size()), endpoint->deviceName->str());
+    port->deviceName = String::newFromCString(spec->mm(), endpoint->deviceName->view());
+    port->uniqueId = endpoint->uniqueId;
+    spec->addPortSpec(port);
+  }
+}
+
+// Pairs of channels, made anew each time.
+void setAudioDevice(PatchbaySpec* spec, PortMode mode, const platform::AudioDeviceDesc* device) {
+  MemoryManager* mm = spec->mm();
+  String* name = String::newFromCString(mm, device ? device->name : "Unknown");
+  const unsigned channels = !device ? 2 : mode == kInputPort ? device->inputs : device->outputs;
+  spec->removeAudioSpec(mode, name);
+  for (unsigned first = 0; first < channels; first += 2) {
+    PortSpec* pair =
+        newSpec(mm, kAudioPort, mode, first / 2,
+                (mode == kInputPort ? "In " : "Out ") + std::to_string(first + 1) + "-" + std::to_string(first + 2));
+    pair->deviceName = String::newFromCString(mm, name->view());
+    pair->deviceChannel = first;
+    spec->addAudioSpec(mode, name, pair);
+  }
+  (mode == kInputPort ? spec->inputAudioDeviceInfo : spec->outputAudioDeviceInfo) =
+      device ? AudioDeviceInfo::newDeviceInfo(mm, *device) : nullptr;
+}
+}  // namespace
+
+PatchbaySpec* createDefaultPatchbaySpec(MemoryManager* mm, const AudioDevices& audio) {
+  PatchbaySpec* spec = PatchbaySpec::newPatchbaySpec(mm, quarlo_primitive::kEnginePatchbay);
+  for (const PortMode mode : {kInputPort, kOutputPort}) {
+    for (const auto* device : mode == kInputPort ? audio.inputs() : audio.outputs()) {
+      const auto id = unsigned(spec->getSpecList(mode, kAudioPort)->size());
+      PortSpec* port = newSpec(mm, kAudioPort, mode, id, device->name);
+      port->deviceName = String::newFromCString(mm, device->name);
+      spec->addPortSpec(port);
+    }
+  }
+  for (const char* name : {"Clock Bus A", "Clock Bus B", "Clock Bus C"}) addBus(spec, kClockPort, 0, name, 0);
+  const struct {
+    PortType type;
+    const char* name;
+    unsigned count;
+  } kBuses[] = {{kCvPort, "CV Bus ", 16}, {kMidiPort, "MIDI Bus ", 8}, {kAudioPort, "Audio Bus ", 12}};
+  for (const auto& bus : kBuses)
+    for (unsigned i = 0; i < bus.count; ++i) addBus(spec, bus.type, i, bus.name + std::to_string(i + 1), kBus);
+  return spec;
+}
+
+void updatePatchbaySpec(PatchbaySpec* spec, const MidiEnvironment& midi, const AudioDevices& audio) {
+  addMidiDevices(spec, kInputPort, midi.getInputs());
+  addMidiDevices(spec, kOutputPort, midi.getOutputs());
+  if (!spec->getPortSpec(kBusPort, kAudioPort, kMainMixId)) {
+    addBus(spec, kAudioPort, kMainMixId, "Main Mix", kMasterBus);
+    addBus(spec, kAudioPort, kAltMixId, "Alt Mix", kMasterBus);
+  }
+  setAudioDevice(spec, kInputPort, audio.getInput());
+  setAudioDevice(spec, kOutputPort, audio.getOutput());
+}
+
+PatchbaySpec* readPatchbaySpec(MemoryManager* mm, const std::string& path) {
+  if (!platform::factsOf(path).exists) return nullptr;
+  quarlo_base::TextFileObjectInputStream stream(mm, path);
+  if (stream.readMagicNumber() != KaleiFileUtils::getPatchbaySetupMagicCode()) {
+    quarlo_base::print("Dispatcher: illegal magic number for file!\n");
+    return nullptr;
+  }
+  PatchbaySpec* spec = nullptr;
+  while (Object* object = stream.readObject())
+    if (auto* found = dynamic_cast<PatchbaySpec*>(object)) spec = found;
+  return spec;
+}
+
+void writePatchbaySpec(PatchbaySpec* spec, const std::string& path) {
+  if (path.empty()) return;
+  quarlo_base::TextFileObjectOutputStream out(path);
+  out.writeMagicNumber(KaleiFileUtils::getPatchbaySetupMagicCode());
+  out.writeObject(FileHeader::newFileHeader(spec->mm(), FileHeader::kPartVersion, FileHeader::kSupportFileVersion));
+  out.writeObject(spec);
+  if (const int failure = out.close()) spec->error("Dispatcher, %s: error %d\n", path.c_str(), failure);
+}
+
+// The dispatcher's own ------------------------------------------------------------------------------------------------
+
+PatchbaySpec* Dispatcher::getMasterPatchbaySpec() {
+  if (patchbaySpec_) return patchbaySpec_;
+  const std::string path = KaleiFileUtils::getPathnameForPatchbaySetup();
+  patchbaySpec_ = readPatchbaySpec(mm(), path);
+  if (!patchbaySpec_) patchbaySpec_ = createDefaultPatchbaySpec(mm(), audioDevices_);
+  updatePatchbaySpec(patchbaySpec_, midi_, audioDevices_);
+  writePatchbaySpec(patchbaySpec_, path);
+  return patchbaySpec_;
+}
+
+void Dispatcher::midiDevicesChanged() {
+  midi_.read(mm());
+  updatePatchbaySpec(patchbaySpec_, midi_, audioDevices_);
+  writePatchbaySpec(patchbaySpec_, KaleiFileUtils::getPathnameForPatchbaySetup());
+  const auto tell = [this](Object* value) {
+    return PropertyChangedMessage::newMsg(mm(), getEntityId(), {}, kMidiEnvironment, nullptr, value);
+  };
+  ArrayList* news = ArrayList::newArray(mm(), 3);
+  for (Object* part : std::initializer_list<Object*>{midi_.getInputs(), midi_.getOutputs(), patchbaySpec_})
+    news->add(part);
+  sendToEngines(tell(news));
+  sendToUserInterfaces(tell(nullptr));
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,97 @@
+#include "model/dispatcher/midi_environment.h"
+
+#include <algorithm>
+
+namespace quarlo_model {
+
+using quarlo_base::print;
+
+namespace {
+// The first of equal names keeps it, the others are numbered: X, X-2, X-3.
+std::string freeName(const HashMap& taken, const std::string& name) {
+  std::string candidate = name.empty() ? "Unknown" : name;
+  const std::string stem = candidate;
+  for (int n = 2; taken.get(candidate); ++n) candidate = stem + "-" + std::to_string(n);
+  return candidate;
+}
+
+// The program's own ports as a device inside another program: stacks there don't play to themselves.
+bool allowMidiEndpointWithName(const std::string& name) { return name.find("Kaleidorum4RW") == std::string::npos; }
+
+void add(HashMap* endpoints, MidiEndpoint* endpoint, EndpointMode mode, const platform::MidiPortDesc& port) {
+  MemoryManager* mm = endpoints->mm();
+  const std::string name = freeName(*endpoints, port.name);
+  endpoint->portName = String::newFromCString(mm, name);
+  endpoint->deviceName = String::newFromCString(mm, name);
+  endpoint->mode = mode;
+  endpoint->uniqueId = port.uniqueId;
+  endpoint->address = port.address;
+  endpoint->isIacBuss = name.find("IAC") != std::string::npos;
+  endpoints->put(String::newFromCString(mm, name), endpoint);
+}
+}  // namespace
+
+bool MidiEnvironment::takeChanged() { return system_->takeSetupChanged(); }
+
+void MidiEnvironment::read(MemoryManager* mm) {
+  connect(false);
+  inputs_ = HashMap::newHashMap(mm, 16);
+  outputs_ = HashMap::newHashMap(mm, 16);
+  for (const platform::MidiPortDesc& port : system_->sources())
+    add(inputs_, MidiEndpoint::newEndpoint(mm), kEndpointInput, port);
+  for (const platform::MidiPortDesc& port : system_->destinations()) {
+    if (!allowMidiEndpointWithName(port.name)) continue;
+    auto& way = ways_[port.address];
+    if (!way) way = system_->openOutput(port.address);
+    add(outputs_, MidiOutputEndpoint::newEndpoint(mm, way.get()), kEndpointOutput, port);
+  }
+  if (!input_) {
+    input_ = system_->openInput(
+        [](void* queue, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> message) {
+          if (!message.empty() && message[0] < 0xf0) static_cast<MidiInputQueue*>(queue)->write(tag, hostNs, message);
+        },
+        &queue_);
+  }
+  connect(true);
+}
+
+void MidiEnvironment::connect(bool connect) {
+  if (!input_ || !inputs_) return;
+  inputs_->forEach([&](Object*, Object* value) {
+    const auto* endpoint = static_cast<MidiEndpoint*>(value);
+    if (!connect) return input_->disconnect(endpoint->address);
+    if (!input_->connect(endpoint->address, uint32_t(endpoint->uniqueId)))
+      print("MidiDomain  : error connecting MIDI Input! %s\n", endpoint->nameText());
+  });
+}
+
+void MidiEnvironment::close() {
+  input_ = nullptr;
+  inputs_ = outputs_ = nullptr;
+}
+
+ArrayList* MidiEnvironment::sorted(MemoryManager* mm, const HashMap* endpoints) {
+  std::vector<MidiEndpoint*> all;
+  endpoints->forEach([&](Object*, Object* value) { all.push_back(static_cast<MidiEndpoint*>(value)); });
+  std::ranges::sort(all, [](const MidiEndpoint* a, const MidiEndpoint* b) {
+    return a->isVirtual != b->isVirtual ? a->isVirtual > b->isVirtual : a->deviceName->view() < b->deviceName->view();
+  });
+  ArrayList* list = ArrayList::newArray(mm, all.size());
+  for (MidiEndpoint* endpoint : all) list->add(endpoint);
+  return list;
+}
+
+void MidiEnvironment::readInput(MemoryManager* mm, const Receive& receive) {
+  queue_.readAll([&](const MidiInputQueue::Message& message) {
+    const MidiEndpoint* source = nullptr;  // its device may have gone meanwhile
+    inputs_->forEach([&](Object*, Object* value) {
+      const auto* endpoint = static_cast<MidiEndpoint*>(value);
+      if (uint32_t(endpoint->uniqueId) == message.tag) source = endpoint;
+    });
+    MidiEvent* event = MidiEvent::newBlankEvent(mm);
+    if (source && event->fillFromMidiData(message.bytes())) receive(*source, event);
+  });
+  if (const unsigned lost = queue_.takeLost()) print("MidiDomain: midiInput queue overflow! (%u)\n", lost);
+}
+
+}  // namespace quarlo_model

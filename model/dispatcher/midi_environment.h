@@ -1,0 +1,41 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "model/base/array_list.h"
+#include "model/base/hash_map.h"
+#include "model/device/midi_endpoint.h"
+#include "model/midi/midi_input_queue.h"
+
+namespace quarlo_model {
+
+// The MIDI devices by name, as they are now. What they play comes in here for the controllers and for learning; the
+// engine listens to them on its own.
+class MidiEnvironment {
+ public:
+  explicit MidiEnvironment(std::unique_ptr<platform::MidiSystem> system) : system_(std::move(system)) {}
+
+  void read(MemoryManager*);  // the devices that are there, and listens to them
+  bool takeChanged();         // devices came or went since the last call: read again
+  void close();               // lets the devices go
+  platform::MidiSystem& getSystem() { return *system_; }
+
+  HashMap* getInputs() const { return inputs_; }  // by name
+  HashMap* getOutputs() const { return outputs_; }
+  static ArrayList* sorted(MemoryManager*, const HashMap* endpoints);  // our own first, then by name
+
+  using Receive = std::function<void(const MidiEndpoint&, MidiEvent*)>;
+  void readInput(MemoryManager*, const Receive&);  // what has come since the last call
+
+ private:
+  void connect(bool connect);
+
+  std::unique_ptr<platform::MidiSystem> system_;
+  std::map<uint32_t, std::unique_ptr<platform::MidiOut>> ways_;  // by address; the engine's endpoints point to them
+  Ref<HashMap> inputs_, outputs_;
+  MidiInputQueue queue_;
+  std::unique_ptr<platform::MidiInput> input_;  // ends before the queue that it writes to
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,64 @@
+// Projects are made, read, saved and closed.
+#include "model/dispatcher/document_reader.h"
+#include "model/dispatcher/entity_handover.h"
+#include "model/files/file_header.h"
+#include "model/library/stack_templates.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+namespace {
+
+void createSession(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const NewScope scope(dispatcher);
+  const std::string name = command->getItemName() ? command->getItemName()->str() : "Untitled";
+  const std::string defaultStack = dispatcher.getSettings().text("DefaultStack").value_or("");
+  sendToEngine(dispatcher, newDefaultSession(dispatcher.mm(), dispatcher.getLibrary(), name, defaultStack),
+               command->getRefNum());
+}
+
+void openSession(Dispatcher& dispatcher, ModelEditCommand* command) {
+  if (!command->getItemName()) return;
+  const std::string path = command->getItemName()->str();
+  float build = 0;
+  if (Session* session = readSession(dispatcher, path, &build))
+    return sendToEngine(dispatcher, session, command->getRefNum());
+  if (build > FileHeader::kBuildVersion) {
+    dispatcher.userError(
+        "The project: %s, was created with a newer version of Kaleidorum (Build: %f) and cannot be opened\n",
+        path.c_str(), double(build));
+  } else {
+    dispatcher.userError(
+        "There was an error reading the Kaleidorum project at %s, please contact Quarlo for further support.",
+        path.c_str());
+  }
+}
+
+void forwardToEngine(Dispatcher& dispatcher, ModelEditCommand* command) {
+  command->setTargetEid(domainEntity(quarlo_base::kEngineDomain));
+  dispatcher.sendCommand(command);
+}
+
+void forwardToUi(Dispatcher& dispatcher, Message* message) {
+  message->setTargetEid(domainEntity(quarlo_base::kUiDomain));
+  dispatcher.sendMessage(message);
+}
+
+}  // namespace
+
+std::span<const Route> projectRoutes() {
+  static constexpr Route kRoutes[] = {
+      route<ModelEditCommand, createSession>(kCreateSession),
+      route<ModelEditCommand, openSession>(kOpenSession),
+      route<ModelEditCommand, forwardToEngine>(kSaveSession),
+      route<ModelEditCommand, forwardToEngine>(kCloseSession),
+      route<Message, forwardToUi>(kAddSession),
+      route<Message, forwardToUi>(kSessionUiState),
+      route<Message, forwardToUi>(kGroupAdded),
+      route<Message, forwardToUi>(kModuleAdded),
+  };
+  return kRoutes;
+}
+
+}  // namespace quarlo_model

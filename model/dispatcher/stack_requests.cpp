@@ -1,0 +1,94 @@
+// Stacks are made from templates, copied, and taken from files and other projects.
+#include "model/dispatcher/document_reader.h"
+#include "model/dispatcher/entity_handover.h"
+#include "model/library/stack_templates.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+namespace {
+
+void createGroup(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const auto text = [](const Object* o) {
+    const auto* string = dynamic_cast<const String*>(o);
+    return string ? string->view() : std::string_view();
+  };
+  const NewScope scope(dispatcher, command->getParentEid().scope);
+  Group* group = newStack(dispatcher.mm(), dispatcher.getLibrary(), text(command->getItemName()),
+                          unsigned(command->getIndex2()), text(command->getArg()));
+  sendToEngine(dispatcher, group, command->getParentEid(), command->getIndex(), command->getRefNum());
+}
+
+// The copy was made by the engine, in its project's scope.
+void addDuplicate(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const Ref<Group> copy = dynamic_cast<Group*>(command->getEntity());
+  if (!copy) return;
+  command->setEntity(nullptr);
+  moveToScope({&copy, 1}, command->getSourceEid().scope);
+  sendToEngine(dispatcher, copy, command->getSourceEid(), -1, command->getRefNum());
+}
+
+void importFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const Ref<Group> group = command->getItemName() ? readGroup(dispatcher, command->getItemName()->str()) : nullptr;
+  if (!group) return;
+  moveToScope({&group, 1}, command->getParentEid().scope);
+  sendToEngine(dispatcher, group, command->getParentEid(), -1, command->getRefNum());
+}
+
+// Two steps: the user sees the names of a project's stacks, then chooses some.
+void dropPendingImport(Dispatcher& dispatcher) {
+  if (Session* session = dispatcher.getPendingImport()) session->removeFromDomain();
+  dispatcher.setPendingImport(nullptr);
+}
+
+void listStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
+  String* path = command->getItemName();
+  if (!path) return;
+  dropPendingImport(dispatcher);
+  float build;
+  Session* session = readSession(dispatcher, path->str(), &build);
+  if (!session) return;
+  dispatcher.setPendingImport(session);
+  MemoryManager* mm = dispatcher.mm();
+  ArrayList* names = ArrayList::newArray(mm, session->getNumGroups());
+  for (unsigned i = 0; i < session->getNumGroups(); ++i)
+    names->add(String::newFromCString(mm, session->getGroup(i)->nameText()));
+  dispatcher.sendCommand(ModelEditCommand::newStacksToImportCmd(mm, String::newFromCString(mm, path->view()), names,
+                                                                dispatcher.getEntityId(), command->getSourceEid(),
+                                                                command->getRefNum()));
+}
+
+void importStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const Ref<Session> session = dispatcher.getPendingImport();
+  const auto* chosen = dynamic_cast<ArrayList*>(command->getArg());
+  if (!session || !chosen || !session->getPathName()->equals(command->getItemName())) {
+    return dispatcher.error("Dispatcher.importStacks, no matching session: %s\n",
+                            command->getItemName() ? command->getItemName()->getCString() : "");
+  }
+  std::vector<Ref<Group>> groups;
+  for (size_t i = 0; i < chosen->size(); ++i) {
+    const auto* index = chosen->get<Integer>(i);
+    Group* group = index && index->getIntValue() >= 0 ? session->getGroup(size_t(index->getIntValue())) : nullptr;
+    if (group && std::ranges::find(groups, group, &Ref<Group>::get) == groups.end()) groups.push_back(group);
+  }
+  for (Group* group : groups) session->removeGroup(group);
+  moveToScope(groups, command->getParentEid().scope);
+  for (Group* group : groups) sendToEngine(dispatcher, group, command->getParentEid(), -1, command->getRefNum());
+  dropPendingImport(dispatcher);
+}
+
+}  // namespace
+
+std::span<const Route> stackRoutes() {
+  static constexpr Route kRoutes[] = {
+      route<ModelEditCommand, createGroup>(kCreateGroup),
+      route<ModelEditCommand, addDuplicate>(kDuplicateGroup),
+      route<ModelEditCommand, importFromLibrary>(kImportStackFromLibrary),
+      route<ModelEditCommand, listStacks>(kPreImportStacks),
+      route<ModelEditCommand, importStacks>(kImportStacks),
+  };
+  return kRoutes;
+}
+
+}  // namespace quarlo_model

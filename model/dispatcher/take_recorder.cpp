@@ -1,0 +1,144 @@
+#include "model/dispatcher/take_recorder.h"
+
+#include "model/document/kalei_file.h"
+#include "model/engine/app_engine.h"
+#include "model/engine/media_buffer.h"
+#include "model/events/record_command.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::DomainScope;
+
+namespace {
+bool isMidi(const RecordCommand* command) { return command->getEventType() >= kMidiRecordStart; }
+const KaleiFile* projectOf(MemoryManager* mm, const RecordCommand* command) {
+  return KaleiFile::newFile(mm, command->getSessionPath() ? command->getSessionPath()->view() : "");
+}
+}  // namespace
+
+TakeRecorder::TakeRecorder(MemoryManager& memory, const UserPrefs& prefs)
+    : KaleiDomain(memory, quarlo_base::kTakeRecorderDomain), sampleRate_(prefs.audioSampleRate) {
+  const DomainScope scope(*this);
+  setUserPrefs(static_cast<UserPrefs*>(const_cast<UserPrefs&>(prefs).clone()));
+}
+
+TakeRecorder::~TakeRecorder() {
+  const DomainScope scope(*this);
+  handleAllEvents();
+  for (auto& [name, take] : takes_) close(take, 0);
+  takes_.clear();
+}
+
+void TakeRecorder::pass() {
+  const DomainScope scope(*this);
+  handleAllEvents();
+  finishPass();
+  getCurrMemoryManager()->service();
+}
+
+void TakeRecorder::handleEvent(Event* event) {
+  auto* command = dynamic_cast<RecordCommand*>(event);
+  auto* message = dynamic_cast<StandardMessage*>(event);
+  switch (event->getEventType()) {
+    case kAudioRecordStart:
+      return startAudio(command);
+    case kMidiRecordStart:
+      return startMidi(command);
+    case kAudioRecordData:
+    case kMidiRecordData:
+      return write(command);
+    case kAudioRecordStop:
+    case kMidiRecordStop:
+      return stop(command);
+    case kPrefsUpdated:
+      if (auto* prefs = message ? dynamic_cast<UserPrefs*>(message->getValue()) : nullptr) setUserPrefs(prefs);
+      return;
+    case kEngineContextChanged:
+      if (const auto* context = message ? dynamic_cast<EngineContext*>(message->getValue()) : nullptr)
+        sampleRate_ = context->sampleRate;
+      return;
+    default:
+      KaleiDomain::handleEvent(event);
+  }
+}
+
+bool TakeRecorder::hasRoomFor(const RecordCommand* command, const char* kind) {
+  constexpr uint64_t kGigabyte = 1073741824;
+  if (projectOf(mm(), command)->freeDiskSpaceInBytes() >= kGigabyte) return true;
+  userError("Free disk space is < 1GB, cannot record %s!\n", kind);
+  return false;
+}
+
+void TakeRecorder::couldNotMake(const char* kind, const std::string& path, int code) {
+  error("Dispatcher.startRecording, error creating file: %d path: %s\n", code, path.c_str());
+  userError("Kaleidorum could not make the %s file: %s, the error code was: %d\n", kind, path.c_str(), code);
+}
+
+void TakeRecorder::startAudio(RecordCommand* command) {
+  if (!hasRoomFor(command, "audio")) return;
+  const UserPrefs& prefs = *getUserPrefs();
+  const KaleiFile* project = projectOf(mm(), command);
+  const auto type = KAudioFileType(prefs.audioRecordFormat);
+  const std::string folder = project->getAudioRecordingPath(),
+                    name = project->getAudioRecFileName(command->getRecName()->view(), command->getTakeNumber(), type);
+  KAudioFile* file = KAudioFile::newAudioFile(mm(), String::newFromCString(mm(), folder));
+  int failure = file->createNew(String::newFromCString(mm(), folder), String::newFromCString(mm(), name), type, 2,
+                                unsigned(prefs.audioRecordDepth), sampleRate_);
+  if (!failure) failure = file->setFormat();
+  if (failure) return couldNotMake("audio", folder + "/" + name, failure);
+  takes_[command->getRecName()->str()] = {file, {}};
+}
+
+void TakeRecorder::startMidi(RecordCommand* command) {
+  constexpr unsigned kTicksPerQuarter = 960;
+  if (!hasRoomFor(command, "midi")) return;
+  const std::string path =
+      projectOf(mm(), command)->getMidiRecPathName(command->getRecName()->view(), command->getTakeNumber());
+  KMidiFile* file =
+      KMidiFile::newMidiFile(mm(), String::newFromCString(mm(), path), kTicksPerQuarter, command->getBeatTime());
+  if (const int failure = file->openForWrite()) return couldNotMake("midi", path, failure);
+  takes_[command->getRecName()->str()] = {{}, file};
+}
+
+// The buffer goes back whatever becomes of its content: its port has no others.
+void TakeRecorder::write(RecordCommand* command) {
+  auto* buffer = dynamic_cast<MediaBuffer*>(command->getMediaBuffer());
+  if (!buffer) return;
+  const auto found = takes_.find(command->getRecName()->view());
+  if (found == takes_.end()) {
+    error("Dispatcher.stopRecording, missing rec file: %s\n", command->getRecName()->getCString());
+  } else {
+    Take& take = found->second;
+    int failure = 0;
+    if (const auto* audio = dynamic_cast<MediaBufferAudio*>(buffer); audio && take.audio) {
+      const float* channels[2] = {audio->channel(0), audio->channel(audio->getNumChannels() > 1 ? 1 : 0)};
+      failure = take.audio->write(audio->getWriteIndex(), channels);
+    } else if (take.midi) {
+      failure = take.midi->write(*buffer);
+    }
+    if (failure && !std::exchange(take.failed, true)) {
+      userError("Kaleidorum could not save an audio file: %s, the error code was: %d\n",
+                command->getRecName()->getCString(), failure);
+    }
+  }
+  command->setMediaBuffer(nullptr);
+  sendCommand(RecordCommand::newRecordCommand(
+      mm(), getEntityId(), command->getSourceEid(), isMidi(command) ? kMidiRecordBufferBack : kAudioRecordBufferBack,
+      command->getPortId(), static_cast<String*>(command->getRecName()->clone()), buffer));
+}
+
+void TakeRecorder::stop(RecordCommand* command) {
+  write(command);
+  const auto found = takes_.find(command->getRecName()->view());
+  if (found == takes_.end()) return;
+  close(found->second, command->getBeatTime());
+  takes_.erase(found);
+}
+
+void TakeRecorder::close(Take& take, double endBeat) {
+  const int failure = take.audio ? take.audio->close() : take.midi ? take.midi->updateTrackSizeAndClose(endBeat) : 0;
+  if (failure) error("Dispatcher.recBuffer, write error: %d\n", failure);
+}
+
+}  // namespace quarlo_model

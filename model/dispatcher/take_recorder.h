@@ -1,0 +1,46 @@
+#pragma once
+#include <map>
+
+#include "model/domain/kalei_domain.h"
+#include "model/files/k_audio_file.h"
+#include "model/files/k_midi_file.h"
+
+namespace quarlo_event {
+class RecordCommand;
+}
+
+namespace quarlo_model {
+
+using quarlo_event::RecordCommand;
+
+// Writes what is recorded, while it is played. A port has room for two seconds, and other work with files takes longer:
+// so this is a domain of its own, on its own thread, and opening or saving a project never leaves a hole in a take.
+class TakeRecorder final : public KaleiDomain {
+ public:
+  static constexpr ClassInfo kClass{typeCode("trec"), "TakeRecorder", "TakeRecorder"};
+  const ClassInfo& classInfo() const override { return kClass; }
+  explicit TakeRecorder(MemoryManager&, const UserPrefs&);
+  ~TakeRecorder() override;  // open takes are finished: what was played is in the file
+
+  void pass();
+  void handleEvent(Event*) override;
+
+ private:
+  struct Take {
+    Ref<KAudioFile> audio;
+    Ref<KMidiFile> midi;
+    bool failed = false;  // the user was told
+  };
+  void startAudio(RecordCommand*);
+  void startMidi(RecordCommand*);
+  void write(RecordCommand*);
+  void stop(RecordCommand*);
+  void close(Take&, double endBeat);
+  bool hasRoomFor(const RecordCommand*, const char* kind);
+  void couldNotMake(const char* kind, const std::string& path, int error);
+
+  std::map<std::string, Take, std::less<>> takes_;  // by the name of the recording
+  double sampleRate_;
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,140 @@
+// The module library as the musician sees it. A new module type completes its row here with kindOf<Type>, and with that
+// is in the browser, in files and in templates.
+#include "model/library/module_library.h"
+#include "model/modules/audio_envelope.h"
+#include "model/modules/env_follower.h"
+#include "model/stack_io/kau_group_in.h"
+#include "model/stack_io/kau_group_out.h"
+#include "model/stack_io/placeholder.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_module;
+
+namespace {
+
+constexpr LibraryEntry kNoteSequencers[] = {
+    {"MonoNote", "Qz05_MonoNote"},
+    {"PolyNote", "Qz05_PolyNote"},
+    {"GridSeq", "Qz05_GridSeq"},
+    {"ChordSeq", "Qz05_ChordSeq"},
+    {"DrumSeq", "Qz05_DrumSeq"},
+    {"MatrixSeq", "Qz05_MatrixSeq"},
+    {"MatrixArpeggiator", "Qz05_MatrixArp"},
+    {"PhraseSeq", "Qz05_PhraseSeq", nullptr, 0, "EnablePhraseSeq"},
+};
+
+constexpr LibraryEntry kCvSequencers[] = {
+    {"IntervalSeq", "Qz05_PtchSeq"},  {"GateSeq", "Qz05_GateSeq"},
+    {"VelocitySeq", "Qz05_VelSeq"},   {"ControlSeq", "Qz05_CtlSeq", nullptr, kHiddenEntry},
+    {"ModulationSeq", "Qz05_ModSeq"},
+};
+
+constexpr LibraryEntry kCvGenerators[] = {
+    {"LFO", "Qz05_Lfo"},
+    {"Dual LFO", "Qz05_DualLfo"},
+    {"Envelope", "Qz05_Envelope"},
+    {"Triple XY", "Qz05_TripleXY"},
+    {"FaderBox", "Qz05_FaderBox"},
+    {"ButtonBox", "Qz05_ButtonBox"},
+    {"GrooveClock", "Qz05_GrvClk"},
+};
+
+constexpr LibraryEntry kCvProcessors[] = {
+    {"ParamMod", "Qz05_ParamMod"},
+    {"Scale & Offset", "Qz05_ScaleOffset"},
+    {"CV Mixer & Scope", "Qz05_MixerScope"},
+    {"SignalProc", "Qz05_SigProc"},
+    {"S&H Shift Register", "Qz05_SampleHold"},
+    {"CV Switch 2x1", "Qz05_CvSwitch2"},
+    {"CV Switch 4x1", "Qz05_CvSwitch"},
+    {"CV Switch 8x1", "Qz05_CvSwitch8"},
+    {"CV Switch 1x2", "Qz05_CvSwitchOut2"},
+    {"CV Switch 1x4", "Qz05_CvSwitchOut4"},
+    {"CV Switch 1x8", "Qz05_CvSwitchOut8"},
+    {"Gate Generator", "Qz05_GateGen"},
+    {"Unary Op", "Qz05_UnaryOp"},
+    {"Binary Op", "Qz05_BinaryOp"},
+    {"Ternary Conditional", "Qz05_TernaryCond"},
+    {"CV Delay", "Qz05_CvDelay"},
+    {"Clock Offset", "Qz05_ClockOffset"},
+    {"CV To Audio", "Qz05_CvToAudio"},
+    {"StackIn", "Qz05_GroupIn", &kindOf<GroupIn>, kHiddenEntry | kOnlyProgram},
+    {"StackIn", "Qz05_GroupIn", &kindOf<KAuGroupIn>, kHiddenEntry | kOnlyPlugin},
+    {"StackMix", "Qz05_GroupOut", &kindOf<GroupOut>, kHiddenEntry | kOnlyProgram},
+    {"StackMix", "Qz05_GroupOut", &kindOf<KAuGroupOut>, kHiddenEntry | kOnlyPlugin},
+    {"Placeholder", "Qz05_Placeholder", &kindOf<Placeholder>, kHiddenEntry},
+};
+
+constexpr LibraryEntry kMidiGenerators[] = {
+    {"NoteGen", "Qz05_NoteGen"},         {"CC Gen", "Qz05_CcGen"},          {"NRPN Gen", "Qz05_NrpnGen"},
+    {"PitchBender", "Qz05_PitchBender"}, {"ProgChange", "Qz05_ProgChange"}, {"Keyboard", "Qz05_Keyboard"},
+};
+
+constexpr LibraryEntry kMidiProcessors[] = {
+    {"NoteProcessor", "Qz05_NoteProcessor"}, {"NoteQuantizer", "Qz05_NoteQuantizer"},
+    {"Custom Scale", "Qz05_ProgQuantizer"},  {"Pelgram Scale Quantizer", "Qz05_PelgScale"},
+    {"MIDI Filter", "Qz05_MidiFilter"},      {"Note Filter", "Qz05_NoteFilter"},
+    {"MIDI Switch", "Qz05_MidiSwitch"},      {"MIDI To CV", "Qz05_MidiToCtl"},
+};
+
+constexpr LibraryEntry kAudioSynths[] = {
+    {"V E L M O R A", "Qz05_LiveSampler"}, {"SampleKit", "Qz05_SampleKit"},
+    {"Sample Synth", "Qz05_AudioPlayer"},  {"Oscillator", "Qz05_WaveOscil", nullptr, 0, "EnableAudioPlugs2"},
+    {"Drum Kit", "Qz05_DrumKit"},
+};
+
+constexpr LibraryEntry kAudioProcessors[] = {
+    {"Mono Extraction", "Qz05_MonoEx"},
+    {"Audio Feedback Assist", "Qz05_AudioFbk"},
+    {"Envelope Follower", "Qz05_EnvFollower", &kindOf<EnvFollower>},
+    {"Pan & Volume", "Qz05_PanVol"},
+    {"MultiMode Filter", "Qz05_MultiFilter"},
+    {"Audio Mixer", "Qz05_AudioMixer"},
+    {"VCA", "Qz05_CvAmp"},
+    {"Audio Switch 2x1", "Qz05_AudioSwitch2"},
+    {"Audio Switch 4x1", "Qz05_AudioSwitch4"},
+    {"Audio Switch 8x1", "Qz05_AudioSwitch8"},
+    {"Lp Filter", "Qz05_LpFilter", nullptr, 0, "EnableExtras"},
+    {"Audio Delay", "Qz05_AudioDelay"},
+    {"Ping Pong Delay", "Qz05_PingPong"},
+    {"Ring Mod", "Qz05_RingMod"},
+    {"Sine Osc", "Qz05_SineOsc", nullptr, 0, "EnableExtras"},
+    {"Reverb", "Qz05_Cu_aufx_mrev_appl"},
+    {"Pitch Shifter", "Qz05_Cu_aufx_tmpt_appl"},
+    {"Dynamics", "Qz05_Cu_aufx_dcmp_appl"},
+    {"AudioEnvelope", "Qz05_AudioEnvelope", &kindOf<AudioEnvelope>, kHiddenEntry},
+};
+
+constexpr LibraryEntry kDevices[] = {
+    {"MIDI In", "Qz05_MidiIn"},     {"MIDI Out", "Qz05_MidiOut"}, {"Audio In", "Qz05_AudioIn"},
+    {"Audio Out", "Qz05_AudioOut"}, {"CV In", "Qz05_CvIn"},       {"CV Out", "Qz05_CvOut"},
+    {"Osc In", "Qz05_OscIn"},
+};
+
+constexpr LibraryEntry kMiscellaneous[] = {
+    {"Stack Info", "Qz05_StackInfoMod"},
+    {"Commentary", "Qz05_CommentMod"},
+    {"Custom Panel", "Qz05_CustomPanel", nullptr, 0, "EnableCustomPanel"},
+};
+
+constexpr LibraryCategory kCategories[] = {
+    {"Note Sequencer", true, kNoteSequencers},
+    {"CV Sequencer", false, kCvSequencers},
+    {"CV Gen", false, kCvGenerators},
+    {"CV Processing", false, kCvProcessors},
+    {"MIDI Gen", false, kMidiGenerators},
+    {"MIDI Processing", false, kMidiProcessors},
+    {"Audio Synths", true, kAudioSynths},
+    {"Audio Processing", true, kAudioProcessors},
+    {"AudioUnit Synth", true, {}},  // hosted units: filled from what is installed
+    {"AudioUnit FX", true, {}},
+    {"Input/Output", false, kDevices},
+    {"Miscellaneous", true, kMiscellaneous},
+};
+
+}  // namespace
+
+std::span<const LibraryCategory> libraryCategories() { return kCategories; }
+
+}  // namespace quarlo_model

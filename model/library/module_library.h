@@ -1,0 +1,77 @@
+#pragma once
+#include <map>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "model/module/module_type.h"
+#include "platform/settings.h"
+
+namespace quarlo_model {
+
+// What the library must know of a module type to describe it, to make one, and to find it in files.
+struct ModuleKind {
+  ModuleMeta* (*describe)();
+  StandardModule* (*make)(MemoryManager*, const ModuleMeta*);
+  quarlo_base::ObjectMeta (*streamed)();
+};
+template <class Type>
+inline constexpr ModuleKind kindOf{&Type::createModuleMeta,
+                                   [](MemoryManager* mm, const ModuleMeta* meta) -> StandardModule* {
+                                     Type* module = Type::make(mm);
+                                     module->init();
+                                     module->initWithMeta(meta);
+                                     return module;
+                                   },
+                                   &Type::newMeta};
+
+enum LibraryFlag : unsigned {
+  kHiddenEntry = 1,  // made by the system alone, in no folder
+  kOnlyProgram = 2,  // its place is taken by another row inside a plug-in
+  kOnlyPlugin = 4,
+};
+
+// One entry. Without a kind the type is still to come: the row keeps its place in the browser, which follows the order
+// of the rows.
+struct LibraryEntry {
+  const char* name;       // in the browser, and of a new module
+  const char* refString;  // the type in files; never changes
+  const ModuleKind* kind = nullptr;
+  unsigned flags = 0;
+  const char* setting = nullptr;  // there only when the user has switched this on
+};
+struct LibraryCategory {
+  const char* name;
+  bool standard;  // in the short list too, not only in the full one
+  std::span<const LibraryEntry> entries;
+};
+std::span<const LibraryCategory> libraryCategories();
+
+// Makes the module types known to the streams, as registerClasses() does for all other classes.
+void registerModuleClasses(bool plugin);
+
+// Every type that a musician can add to a stack, as a prototype: new modules are copies of it. Filled at start-up, then
+// only read. Lives in the dispatcher's domain.
+class ModuleLibrary {
+ public:
+  void read(MemoryManager*, const platform::Settings&, bool plugin);
+  void clear() { prototypes_.clear(); }
+
+  StandardModule* getProtoModByRef(std::string_view refString) const;  // null: unknown, or still to come
+  // A new module of that type, under that name or the library's own; null with a line in the log.
+  StandardModule* newModule(std::string_view refString, const char* name = nullptr) const;
+
+  // The browser's tree: "Standard" and "Advanced", each with a folder for each category.
+  ArrayList* buildTopLevelProtoList(MemoryManager*) const;
+  enum NodeKey : int { kNodeName = 0, kNodeIsFolder = 1, kNodeRefString = 2, kNodeChildren = 3 };
+
+ private:
+  std::map<std::string, Ref<StandardModule>, std::less<>> prototypes_;
+};
+
+// What a type's prototype holds beyond the initial values of its tables: changes of the description, made before any
+// module has it, and values of the prototype.
+void adjustDescription(ModuleMeta*);
+void adjustPrototype(StandardModule*);
+
+}  // namespace quarlo_model

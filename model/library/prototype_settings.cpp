@@ -1,0 +1,153 @@
+// What the library's modules start with, beyond the initial values of their types' tables. Rows of types that are still
+// to come wait for them.
+#include "model/library/module_library.h"
+
+namespace quarlo_model {
+namespace {
+
+enum ParamId : unsigned {
+  kClockDiv = 19,
+  kEndStep = 15,
+  kRange = 18,
+  kStepValue = 21,
+  kBaseNote = 36,
+  kBaseOctave = 37,
+  kBaseNoteNumber = 54,
+  kLevel = 112,
+  kWaveform = 124,
+  kFrequency = 127,
+  kPlayMode = 143,
+  kStepInterpMode = 175,
+  kCtlOutSubtype = 216,
+  kGateLen = 238,
+  kQuantize = 330,
+  kLabelMode = 384,
+  kMinNoteNum = 404,
+  kMaxNoteNum = 405,
+  kMidiTranspose = 410,
+  kStepLengthMode = 433,
+  kRecVelocity = 492,
+  kTriggerQuantize = 501,
+};
+
+// One value for `count` items of a parameter, each `step` after the one before.
+struct Setting {
+  const char* refString;
+  unsigned paramId;
+  float value;
+  unsigned first = 0, count = 1, step = 1;
+  bool initial = false;  // of every new preset too
+};
+
+constexpr Setting kSettings[] = {
+    {"Qz05_MonoNote", kGateLen, 0.5f, 0, 4, 4},
+    {"Qz05_MonoNote", kStepLengthMode, 0},
+    {"Qz05_MonoNote", kTriggerQuantize, 1},
+    {"Qz05_PolyNote", kStepLengthMode, 0},
+    {"Qz05_PolyNote", kTriggerQuantize, 1},
+    {"Qz05_PolyNote", kGateLen, 0.5f, 0, 16, 1, true},
+    {"Qz05_PolyNote", kBaseOctave, 4, 0, 1, 1, true},
+    {"Qz05_GridSeq", kStepLengthMode, 0},
+    {"Qz05_GridSeq", kTriggerQuantize, 1},
+    {"Qz05_GridSeq", kGateLen, 0.5f, 0, 16, 1, true},
+    {"Qz05_GridSeq", kBaseOctave, 4, 0, 1, 1, true},
+    {"Qz05_ChordSeq", kStepLengthMode, 0},
+    {"Qz05_ChordSeq", kTriggerQuantize, 1},
+    {"Qz05_ChordSeq", kEndStep, 7},
+    {"Qz05_ChordSeq", kClockDiv, 16},
+    {"Qz05_ChordSeq", kGateLen, 0.9f, 0, 16, 1, true},
+    {"Qz05_DrumSeq", kGateLen, 0.5f, 0, 4, 4},
+    {"Qz05_DrumSeq", kStepLengthMode, 0},
+    {"Qz05_DrumSeq", kTriggerQuantize, 1},
+    {"Qz05_DrumSeq", kRecVelocity, 1},
+    {"Qz05_MatrixSeq", kGateLen, 0.5f, 0, 4, 4},
+    {"Qz05_MatrixSeq", kStepLengthMode, 0},
+    {"Qz05_MatrixSeq", kTriggerQuantize, 1},
+    {"Qz05_MatrixSeq", kBaseOctave, 4, 0, 1, 1, true},
+    {"Qz05_MatrixArp", kStepLengthMode, 0},
+    {"Qz05_MatrixArp", kTriggerQuantize, 1},
+    {"Qz05_MatrixArp", kBaseOctave, 4, 0, 1, 1, true},
+    {"Qz05_MatrixArp", kEndStep, 11},
+    {"Qz05_MatrixArp", kMidiTranspose, 6},
+    {"Qz05_MatrixArp", kPlayMode, 8},
+    {"Qz05_PtchSeq", kCtlOutSubtype, 1},
+    {"Qz05_PtchSeq", kLabelMode, 2},
+    {"Qz05_PtchSeq", kTriggerQuantize, 1},
+    {"Qz05_PtchSeq", kQuantize, 1},
+    {"Qz05_GateSeq", kStepValue, 0.5f, 0, 4, 4},
+    {"Qz05_GateSeq", kTriggerQuantize, 1},
+    {"Qz05_VelSeq", kCtlOutSubtype, 4},
+    {"Qz05_VelSeq", kRange, 5},
+    {"Qz05_VelSeq", kTriggerQuantize, 1},
+    {"Qz05_ModSeq", kRange, 4},
+    {"Qz05_ModSeq", kStepInterpMode, 2},
+    {"Qz05_ModSeq", kTriggerQuantize, 1},
+    {"Qz05_Lfo", kLevel, 1, 0, 1, 1, true},
+    {"Qz05_DualLfo", kFrequency, 32, 0},
+    {"Qz05_DualLfo", kFrequency, 4, 1},
+    {"Qz05_DualLfo", kWaveform, 0, 1},
+};
+
+// A value for each item, from the first on.
+struct ItemSettings {
+  const char* refString;
+  unsigned paramId;
+  std::array<float, 12> values;
+  unsigned count = 8;
+};
+constexpr std::array<float, 12> kKeysFromC4 = {60, 61, 62, 63, 64, 65, 66, 67, 68, 69, 70, 71};
+constexpr std::array<float, 12> kDrumPads = {36, 40, 45, 48, 42, 46, 49, 56};
+constexpr ItemSettings kItemSettings[] = {
+    {"Qz05_DrumSeq", kBaseNote, {0, 4, 9, 0, 6, 10, 1, 8}},
+    {"Qz05_DrumSeq", kBaseOctave, {3, 3, 3, 4, 3, 3, 4, 4}},
+    {"Qz05_MatrixSeq", kBaseNoteNumber, kKeysFromC4, 12},
+    {"Qz05_MatrixArp", kBaseNoteNumber, kKeysFromC4, 12},
+    {"Qz05_DrumKit", kMinNoteNum, kDrumPads},
+    {"Qz05_DrumKit", kMaxNoteNum, kDrumPads},
+};
+
+ParamValue valueOf(const ParamMeta& meta, float value) {
+  return meta.type == kIntParam ? ParamValue(int(value)) : ParamValue(value);
+}
+
+// The one-voice form of the double oscillator.
+void describeLfo(ModuleMeta& meta) {
+  const auto text = [](const char* s) { return String::newFromCString(nullptr, s); };
+  meta.moduleTitle = text("LFO");
+  meta.shortName = text("LFO");
+  meta.interfaceBuilderFilename = text("LfoProto");
+  meta.controllerClassName = text("KCLfoCtlr");
+  for (const unsigned perVoice : {124, 125, 17, 126, 127, 128, 102, 29, 112, 58, 425})
+    if (ParamMeta* param = meta.getParamMetaForParamId(perVoice)) param->numIndexedItems = 1;
+  if (PortMeta* out = meta.getPortMetaForParamId(225)) out->name = text("LFO Out");
+  for (const unsigned unused : {226, 227})
+    if (PortMeta* port = meta.getPortMetaForParamId(unused)) port->flags = kPortHidden;
+}
+
+}  // namespace
+
+void adjustDescription(ModuleMeta* meta) {
+  const std::string_view refString = meta->refString->view();
+  if (refString == "Qz05_Lfo") describeLfo(*meta);
+  if (refString == "Qz05_ModSeq") meta->controllerClassName = String::newFromCString(nullptr, "KCModulationSeqCtlr");
+  for (const Setting& setting : kSettings)
+    if (setting.initial && refString == setting.refString)
+      if (ParamMeta* param = meta->getParamMetaForParamId(setting.paramId))
+        param->initialValue = valueOf(*param, setting.value);
+  meta->setupParamMetaMap();
+}
+
+void adjustPrototype(StandardModule* module) {
+  const auto set = [module](const char* refString, unsigned id, unsigned index, float value) {
+    if (!module->getRefString()->equals(refString)) return;
+    if (const ParamMeta* param = module->getModuleMeta()->getParamMetaForParamId(id))
+      module->setParamById(id, index, valueOf(*param, value));
+  };
+  for (const Setting& setting : kSettings)
+    for (unsigned i = 0; i < setting.count; ++i)
+      set(setting.refString, setting.paramId, setting.first + i * setting.step, setting.value);
+  for (const ItemSettings& setting : kItemSettings)
+    for (unsigned i = 0; i < setting.count; ++i) set(setting.refString, setting.paramId, i, setting.values[i]);
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,100 @@
+#include "model/library/stack_templates.h"
+
+#include <algorithm>
+
+#include "model/stack_io/placeholder.h"
+
+namespace quarlo_model {
+
+using quarlo_module::kEffectSlot;
+using quarlo_module::kNoteSequencerSlot;
+using quarlo_module::kSoundSourceSlot;
+using quarlo_module::Placeholder;
+using quarlo_module::PlaceholderType;
+
+namespace {
+
+struct Template {
+  const char* name;
+  unsigned stackType;
+  std::span<const PlaceholderType> slots;  // between the stack's input and its output
+  const char* comment = nullptr;
+};
+constexpr PlaceholderType kInstrument[] = {kNoteSequencerSlot, kSoundSourceSlot, kEffectSlot};
+constexpr PlaceholderType kEffect[] = {kEffectSlot};
+constexpr Template kTemplates[] = {
+    {"Standard Seq", kStandardStack, kInstrument},
+    {"Empty Stack", kStandardStack, {}},
+    {"Standard Aux", kAuxStack, kEffect, "Standard Aux"},
+    {"Empty Stack", kAuxStack, {}},
+};
+constexpr Template kDefault{"", 0, kInstrument};
+
+const char* inviteFor(PlaceholderType slot) {
+  switch (slot) {
+    case kNoteSequencerSlot:
+      return "Drag a Note Sequencer Here";
+    case kSoundSourceSlot:
+      return "Drag a Sound, SampleKit or AU Synth Here";
+    default:
+      return "Drag an Effect Here";
+  }
+}
+
+StandardModule* add(Group* group, const ModuleLibrary& library, const char* refString, const char* name) {
+  StandardModule* module = library.newModule(refString, name);
+  if (module) group->addModule(module);
+  return module;
+}
+
+Group* newGroup(MemoryManager* mm, std::string_view name, unsigned type) {
+  Group* group = Group::newGroup(mm, String::newFromCString(mm, name));
+  group->setType(type);
+  return group;
+}
+
+}  // namespace
+
+std::vector<std::string_view> stackTemplateNames(unsigned stackType) {
+  std::vector<std::string_view> names;
+  for (const Template& t : kTemplates)
+    if (t.stackType == stackType) names.push_back(t.name);
+  std::ranges::sort(names);
+  return names;
+}
+
+Group* newStack(MemoryManager* mm, const ModuleLibrary& library, std::string_view name, unsigned stackType,
+                std::string_view templateName) {
+  const auto* found = std::ranges::find_if(
+      kTemplates, [&](const Template& t) { return t.stackType == stackType && t.name == templateName; });
+  const Template& wanted = found == std::end(kTemplates) ? kDefault : *found;
+  Group* group = newGroup(mm, name, stackType);
+  if (wanted.comment) group->comment = String::newFromCString(mm, wanted.comment);
+  add(group, library, "Qz05_GroupIn", "Stack Input");
+  for (const PlaceholderType slot : wanted.slots)
+    if (auto* module = dynamic_cast<Placeholder*>(add(group, library, "Qz05_Placeholder", inviteFor(slot))))
+      module->placeholderType = slot;
+  add(group, library, "Qz05_GroupOut", "Stack Output");
+  return group;
+}
+
+Session* newDefaultSession(MemoryManager* mm, const ModuleLibrary& library, std::string_view name,
+                           std::string_view templateName) {
+  constexpr unsigned kTimingOffsets = 144;
+  Session* session = Session::newSession(mm, String::newFromCString(mm, name));
+  Group* clockStack = newGroup(mm, "Clock", kClockStack);
+  clockStack->setProperty(kGroupResetOnPresetChange, Integer::newInteger(mm, 0), nullptr);
+  session->addGroup(clockStack);
+  add(clockStack, library, "Qz05_GroupIn", "Group In");
+  if (StandardModule* clock = add(clockStack, library, "Qz05_GrvClk", "Master Clock")) {
+    for (const unsigned offBeat : {1, 3}) clock->setFloatParamById(kTimingOffsets, offBeat, 50.f);
+    session->findMasterClock();
+  }
+  add(clockStack, library, "Qz05_GroupOut", "Group Mix");
+
+  session->addGroup(newStack(mm, library, "Stack 1", kStandardStack, templateName));
+  session->setCurrGroupOffset(1);
+  return session;
+}
+
+}  // namespace quarlo_model
