@@ -1,0 +1,49 @@
+#include <thread>
+
+#include "model/document/document_events.h"
+#include "support/application_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+
+// No device, no display, no folder: within a few seconds a project renders.
+TEST(Application, StartsWithNothingAroundIt) {
+  std::vector<std::string> steps;
+  Application app(Surroundings::ofThisMachine("Kaleidorum test"), [&](const char* step) { steps.push_back(step); });
+  EXPECT_FALSE(steps.empty());
+  std::vector<unsigned> told;
+  app.getUi().registerEventHandlerProc([&](Event* event) { told.push_back(event->getEventType()); });
+  app.start();
+  app.createSession("Untitled");
+  const auto isDone = [&] { return std::ranges::count(told, unsigned(kSessionUiState)) > 0; };
+  for (int i = 0; i < 500 && !isDone(); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    app.pass();
+  }
+  EXPECT_TRUE(isDone());
+  EXPECT_EQ(std::ranges::count(told, unsigned(kAddSession)), 1);
+}
+
+class ApplicationTest : public ApplicationFixture {};
+
+TEST_F(ApplicationTest, ANewProjectHasAClockAndAStackToFill) {
+  app->createSession("Song");
+  run();
+  ASSERT_TRUE(session());
+  EXPECT_STREQ(session()->nameText(), "Song");
+  ASSERT_EQ(session()->getNumGroups(), 2u);
+  EXPECT_STREQ(session()->getGroup(0)->nameText(), "Clock");
+  EXPECT_EQ(session()->getGroup(0)->getType(), kClockStack);
+  const Group* stack = session()->getGroup(1);
+  ASSERT_EQ(stack->getNumModules(), 5u);
+  EXPECT_STREQ(stack->getModule(1)->nameText(), "Drag a Note Sequencer Here");
+  EXPECT_EQ(session()->getCurrGroupOffset(), 1);
+  EXPECT_TRUE(stack->isInRenderLoop());
+  EXPECT_EQ(count(kAddSession), 1u);
+  EXPECT_EQ(count(kGroupAdded), 2u);
+}
+
+}  // namespace
+}  // namespace quarlo_model

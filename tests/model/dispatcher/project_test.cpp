@@ -1,0 +1,167 @@
+#include "model/base/text_stream.h"
+#include "model/document/document_events.h"
+#include "model/events/offline_command.h"
+#include "model/events/property.h"
+#include "model/files/file_header.h"
+#include "model/stack_io/placeholder.h"
+#include "platform/files.h"
+#include "support/application_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+using quarlo_base::EntityRef;
+
+class ProjectTest : public ApplicationFixture {
+ protected:
+  std::string path(const char* name) const { return folder.path() + "/" + name; }
+  void create() {
+    app->createSession("Song");
+    run();
+  }
+  void open(const std::string& file) {
+    app->openSession(file);
+    run();
+  }
+  void save(const std::string& file) {
+    send([&](MemoryManager* mm) {
+      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
+                                           String::newFromCString(mm, file), nullptr);
+    });
+  }
+  void close() {
+    const entityId id = session()->getEntityId();
+    send([&](MemoryManager* mm) {
+      return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), id, 0);
+    });
+  }
+  void addModule(const char* refString, unsigned stack = 1) {
+    const entityId id = session()->getGroup(stack)->getEntityId();
+    send([&](MemoryManager* mm) {
+      auto* command =
+          ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(), dispatcher(), id, 0);
+      command->setIndex(-1);
+      return command;
+    });
+  }
+  void request(unsigned type, const std::string& name, std::vector<int> numbers = {}) {
+    const entityId parent = session()->getEntityId();
+    send([&](MemoryManager* mm) {
+      auto* command = ModelEditCommand::newEditCmd(mm, type, ui(), dispatcher());
+      command->setItemName(String::newFromCString(mm, name));
+      command->setParentEid(parent);
+      auto* list = quarlo_base::ArrayList::newArray(mm);
+      for (const int n : numbers) list->add(quarlo_base::Integer::newInteger(mm, n));
+      command->setArg(list);
+      return command;
+    });
+  }
+  size_t entitiesHere() { return app->getDispatcher().getDirectory().size(); }
+};
+
+TEST_F(ProjectTest, ComesBackFromItsFileAsItWas) {
+  create();
+  const size_t before = entitiesHere();
+  addModule("Qz05_EnvFollower");
+  ASSERT_EQ(session()->getGroup(1)->getNumModules(), 6u);
+  save(path("Song.kmp"));
+  EXPECT_EQ(count(kOlSaveSessionDone), 1u);
+  close();
+  ASSERT_EQ(session(), nullptr);
+  open(path("Song.kmp"));
+  ASSERT_TRUE(session());
+  const Group* stack = session()->getGroup(1);
+  ASSERT_EQ(stack->getNumModules(), 6u);
+  EXPECT_STREQ(stack->getModule(4)->nameText(), "Envelope Follower");
+  EXPECT_EQ(dynamic_cast<quarlo_module::Placeholder*>(stack->getModule(2))->placeholderType,
+            unsigned(quarlo_module::kSoundSourceSlot));
+  EXPECT_TRUE(stack->getModule(4)->isInRenderLoop());
+  EXPECT_EQ(entitiesHere(), before) << "the dispatcher keeps nothing of what it hands over";
+}
+
+TEST_F(ProjectTest, StacksComeFromOtherProjectsAndFromTheLibrary) {
+  create();
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newCreateGroupCmd(mm, String::newFromCString(mm, "Bass"), ui(), dispatcher(),
+                                               session()->getEntityId(), -1, kStandardStack, 0);
+  });
+  ASSERT_EQ(session()->getNumGroups(), 3u);
+  save(path("Other.kmp"));
+  const size_t before = entitiesHere();
+
+  request(kPreImportStacks, path("Other.kmp"));
+  auto* found = find<ModelEditCommand>(kStacksToImport);
+  ASSERT_TRUE(found);
+  request(kImportStacks, path("Other.kmp"), {2, 7, 2, 1});
+  ASSERT_EQ(session()->getNumGroups(), 5u);
+  EXPECT_STREQ(session()->getGroup(3)->nameText(), "Bass");
+  EXPECT_STREQ(session()->getGroup(4)->nameText(), "Stack 1");
+  EXPECT_TRUE(session()->getGroup(4)->isInRenderLoop());
+  EXPECT_EQ(entitiesHere(), before);
+
+  request(kImportStacks, path("Other.kmp"), {0});  // the choice is over
+  EXPECT_EQ(session()->getNumGroups(), 5u);
+
+  send([&](MemoryManager* mm) {
+    auto* command = ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(),
+                                                           session()->getGroup(3)->getEntityId(), 0);
+    return command;
+  });
+  ASSERT_EQ(session()->getNumGroups(), 6u);
+  EXPECT_STREQ(session()->getGroup(5)->nameText(), "Bass Copy");
+  EXPECT_EQ(entitiesHere(), before);
+  std::set<unsigned> ids;
+  for (unsigned i = 0; i < 6; ++i)
+    for (unsigned k = 0; k < session()->getGroup(i)->getNumModules(); ++k)
+      EXPECT_TRUE(ids.insert(session()->getGroup(i)->getModule(k)->getModuleId()).second) << i << " " << k;
+}
+
+TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {
+  create();
+  const auto write = [&](const char* name, unsigned version, float build, int sessions) {
+    const quarlo_base::DomainScope scope(app->getDispatcher());
+    MemoryManager* mm = app->getDispatcher().mm();
+    quarlo_base::TextFileObjectOutputStream out(path(name));
+    out.writeMagicNumber(typeCode("kpt1"));
+    out.writeObject(FileHeader::newFileHeader(mm, version, 40000, 0, build));
+    for (int i = 0; i < sessions; ++i) {
+      Session* session = Session::newSession(mm, String::newFromCString(mm, "S" + std::to_string(i)));
+      session->addGroup(Group::newGroup(mm, String::newFromCString(mm, "G")));
+      out.writeObject(session);
+      session->removeFromDomain();
+    }
+    EXPECT_EQ(out.close(), 0);
+  };
+  write("two.kmp", 399, 207, 2);
+  write("later.kmp", 400, 207, 1);
+  write("newer.kmp", 400, 300, 1);
+  write("none.kmp", 300, 207, 0);
+  platform::writeFile(path("text.kmp"), "Dear diary");
+  const size_t before = entitiesHere();
+
+  open(path("two.kmp"));
+  EXPECT_STREQ(app->getEngine().getSession(1)->nameText(), "S1");
+  EXPECT_EQ(entitiesHere(), before);
+  const struct {
+    const char* file;
+    const char* text;
+  } kCases[] = {{"later.kmp", "please contact Quarlo"},
+                {"newer.kmp", "newer version of Kaleidorum (Build: 300.0"},
+                {"none.kmp", "please contact Quarlo"},
+                {"text.kmp", "please contact Quarlo"},
+                {"missing.kmp", "please contact Quarlo"}};
+  for (const auto& c : kCases) {
+    forget();
+    open(path(c.file));
+    auto* message = find<StandardMessage>(kUserError);
+    ASSERT_TRUE(message) << c.file;
+    EXPECT_NE(static_cast<String*>(message->getValue())->str().find(c.text), std::string::npos) << c.file;
+    EXPECT_EQ(count(kAddSession), 0u);
+    EXPECT_EQ(entitiesHere(), before) << c.file;
+    EXPECT_EQ(app->getDispatcher().getDirectory().getDefaultScope(), 0u);
+  }
+}
+
+}  // namespace
+}  // namespace quarlo_model
