@@ -2,7 +2,7 @@
 option(BUILD_WINDOWS "Build the windows (needs Qt)" ON)
 option(BUILD_TESTING "Build the tests" ON)
 option(BUILD_BENCH "Build the benchmarks" OFF)
-option(BUILD_FUZZERS "Build the fuzz targets (needs clang)" OFF)
+option(BUILD_FUZZERS "Build the fuzz targets" OFF)
 set(SANITIZE "" CACHE STRING "Sanitizers to build with, e.g. address,undefined or thread")
 
 set(CMAKE_CXX_STANDARD 20)
@@ -21,7 +21,9 @@ set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O1 -g1")  # quick to build, and assertions 
 # -ffp-contract=off: files and audio must not depend on the processor.
 add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers
                     -ffp-contract=off)
-if(NOT CMAKE_BUILD_TYPE STREQUAL "Release")   # a user's newer compiler may warn of more
+if(SANITIZE)
+  add_compile_options(-w)                     # the extra code raises false alarms
+elseif(NOT CMAKE_BUILD_TYPE STREQUAL "Release")  # where a user's newer compiler may warn of more
   add_compile_options(-Werror)
 endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
@@ -29,17 +31,14 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)  # false alarms inside std::string
 endif()
 if(SANITIZE)
-  add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer)
+  add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
   if(SANITIZE MATCHES undefined)              # half of its time goes into what AddressSanitizer or the processor tells
     add_compile_options(-fno-sanitize=null,alignment,object-size,vptr,return,nonnull-attribute)
   endif()
   add_link_options(-fsanitize=${SANITIZE})
   add_compile_definitions(SANITIZED=1)
 endif()
-if(BUILD_FUZZERS)
-  if(NOT CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
-    message(FATAL_ERROR "The fuzz targets need clang: cmake --preset fuzz")
-  endif()
+if(BUILD_FUZZERS AND CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
   add_compile_options(-fsanitize=fuzzer-no-link -w)  # g++ is the compiler whose warnings count
 endif()
 

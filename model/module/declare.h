@@ -27,11 +27,6 @@ struct ParamDecl {
   int probabilityOfRnd = 100;
   const char* internalName = nullptr;
 
-  // What only some rows have: intParam(...).internal("Sub Mute").randomized(30)
-  constexpr ParamDecl internal(const char* text) const { return with(&ParamDecl::internalName, text); }
-  constexpr ParamDecl inGroup(const char* text) const { return with(&ParamDecl::group, text); }
-  constexpr ParamDecl randomized(int percent) const { return with(&ParamDecl::probabilityOfRnd, percent); }
-
  private:
   template <class T>
   constexpr ParamDecl with(T ParamDecl::*member, T value) const {
@@ -39,6 +34,12 @@ struct ParamDecl {
     changed.*member = value;
     return changed;
   }
+
+ public:
+  // What only some rows have: intParam(...).internal("Sub Mute").randomized(30)
+  constexpr ParamDecl internal(const char* text) const { return with(&ParamDecl::internalName, text); }
+  constexpr ParamDecl inGroup(const char* text) const { return with(&ParamDecl::group, text); }
+  constexpr ParamDecl randomized(int percent) const { return with(&ParamDecl::probabilityOfRnd, percent); }
 };
 
 constexpr ParamDecl intParam(unsigned id, const char* name, unsigned flags, int min, int max, int initial,
