@@ -8,6 +8,9 @@
 #include "model/base/stack.h"
 #include "model/base/string.h"
 #include "model/base/values.h"
+#include "model/binding/port_menu_item.h"
+#include "model/composite/composite_mod.h"
+#include "model/device/audio_unit_meta.h"
 #include "model/device/midi_endpoint.h"
 #include "model/device/patchbay_spec.h"
 #include "model/document/midi_edit_clip.h"
@@ -74,8 +77,11 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       AudioClip::newMeta(),
       AudioDeviceInfo::newMeta(),
       BusPortMeta::newMeta(),
+      AudioUnitMeta::newMeta(),
       Clip::newMeta(),
       ClipStep::newMeta(),
+      CompModMeta::newMeta(),
+      CompParamMapping::newMeta(),
       FileHeader::newMeta(),
       ModuleWrapper::newMeta(),
       Group::newMeta(),
@@ -93,11 +99,13 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       PatchbaySpec::newMeta(),
       PortMeta::newMeta(),
       PortSpec::newMeta(),
+      PortMenuItem::newMeta(),
       Preset::newMeta(),
       PresetDetail::newMeta(),
       RtaEventTrack::newMeta(),
       Session::newMeta(),
       StackInfo::newMeta(),
+      SubModMeta::newMeta(),
       UserPrefs::newMeta(),
       Timeline::newMeta(),
       TimelineEvent::newMeta(),
