@@ -53,23 +53,21 @@ void Directory::removeEntity(Entity* entity) {
                  TypeCodeText(entity->getTypeCode()).text);
     return;
   }
-  if (scopeOwners_.size() > 1)
-    std::replace(scopeOwners_.begin() + 1, scopeOwners_.end(), static_cast<Object*>(entity),
-                 static_cast<Object*>(nullptr));
   forget(entity);  // last: the table may hold the only reference
 }
 
 unsigned Directory::allocNewScope() {
-  scopeOwners_.push_back(nullptr);
-  return unsigned(scopeOwners_.size() - 1);
+  if (freeScopes_.empty()) return numScopes_++;
+  const unsigned scope = freeScopes_.back();
+  freeScopes_.pop_back();
+  return scope;
 }
 
-void Directory::setScopeOwner(unsigned scope, Object* owner) {
-  if (scope < scopeOwners_.size()) {
-    scopeOwners_[scope] = owner;
-  } else {
-    owner->error("Directory.setScopeOwner, attempt to own an unallocated scope!\n");
-  }
+// A scope that came with an entity belongs to the domain that made both.
+void Directory::freeScope(unsigned scope) {
+  if (scope == 0) return;  // the domain's own
+  for (unsigned type = 0; type < 10; ++type) lastIds_.erase(scope * 10 + type);
+  if (scope < numScopes_) freeScopes_.push_back(scope);
 }
 
 }  // namespace quarlo_base

@@ -16,11 +16,11 @@ class Directory {
   // Both put the entity's new id on it and answer the id's number, 0 when refused. Scope -1: the default scope.
   unsigned addEntity(Entity*, int scope, unsigned type);
   unsigned addEntityWithPresetId(Entity*, int scope, unsigned type, unsigned id);
-  void removeEntity(Entity*);  // frees the scope that it owns
-  void forget(Entity*);        // for one that goes to another domain: silent, and its scope stays
+  void removeEntity(Entity*);
+  void forget(Entity*);        // for one that goes to another domain: silent
 
   unsigned allocNewScope();
-  void setScopeOwner(unsigned scope, Object* owner);  // the owner's removal frees the scope
+  void freeScope(unsigned scope);  // no domain has entities of it any more: its numbers may be given again
   void pushDefaultScope(unsigned scope) { defaultScopes_.push_back(scope); }
   void popDefaultScope() {
     if (!defaultScopes_.empty()) defaultScopes_.pop_back();
@@ -36,7 +36,8 @@ class Directory {
   const unsigned domainId_;
   Map<entityId, Ref<Entity>> entities_;
   Map<unsigned, unsigned> lastIds_;  // by scope * 10 + type
-  std::vector<Object*, PoolAllocator<Object*>> scopeOwners_;
+  unsigned numScopes_ = 0;
+  std::vector<unsigned, PoolAllocator<unsigned>> freeScopes_;
   std::vector<unsigned, PoolAllocator<unsigned>> defaultScopes_;
 };
 

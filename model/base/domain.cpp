@@ -21,7 +21,6 @@ Domain::Domain(MemoryManager& memory, unsigned id)
   setMemoryManager(&memory);
   memory.setDomain(this);
   directory_.allocNewScope();  // 0: the domain's own
-  directory_.setScopeOwner(0, this);
   init(0, quarlo_primitive::kDomainEntity, 1);
   domainState = 2;
 }

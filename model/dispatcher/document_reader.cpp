@@ -32,6 +32,7 @@ Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestV
   stream.setDefaultScope(scope.scope);
   if (stream.readMagicNumber() != typeCode("kpt1")) {
     dispatcher.error("Dispatcher: illegal magic number for file!\n");
+    dispatcher.getDirectory().freeScope(scope.scope);
     return nullptr;
   }
   Document* document = nullptr;
@@ -48,6 +49,7 @@ Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestV
     break;
   }
   keepOnly(dispatcher, document, entities);
+  if (!document) dispatcher.getDirectory().freeScope(scope.scope);
   return document;
 }
 
@@ -85,6 +87,7 @@ StandardModule* readModule(Dispatcher& dispatcher, const std::string& path) {
   auto* module = dynamic_cast<StandardModule*>(KaleiFileUtils::readModule(dispatcher.mm(), path, scope.scope));
   if (!module) {
     dispatcher.error("Dispatcher::readModule: %s NO MODULE!\n", path.c_str());
+    dispatcher.getDirectory().freeScope(scope.scope);
     return nullptr;
   }
   wasLoaded(dispatcher, module, path);

@@ -43,7 +43,9 @@ void createModule(Dispatcher& dispatcher, ModelEditCommand* command) {
 StandardModule* readFor(Dispatcher& dispatcher, ModelEditCommand* command, bool autoconnect) {
   StandardModule* module = readModule(dispatcher, std::string(text(command->getItemName())));
   if (!module) return nullptr;
+  const unsigned oldScope = module->getEntityId().scope;
   moveToScope(module, command->getParentEid().scope);
+  dispatcher.getDirectory().freeScope(oldScope);
   module->clearPortRefsForAllPresets();
   module->setNeedsAutoconnect(autoconnect);
   return module;

@@ -1,6 +1,7 @@
 // Projects are made, read, saved and closed.
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
+#include "model/engine/app_engine.h"
 #include "model/files/file_header.h"
 #include "model/library/stack_templates.h"
 
@@ -40,6 +41,10 @@ void forwardToEngine(Dispatcher& dispatcher, ModelEditCommand* command) {
   dispatcher.sendCommand(command);
 }
 
+void sessionWasClosed(Dispatcher& dispatcher, Message* message) {
+  dispatcher.getDirectory().freeScope(message->getSourceEid().scope);
+}
+
 void forwardToUi(Dispatcher& dispatcher, Message* message) {
   message->setTargetEid(domainEntity(quarlo_base::kUiDomain));
   dispatcher.sendMessage(message);
@@ -53,6 +58,7 @@ std::span<const Route> projectRoutes() {
       route<ModelEditCommand, openSession>(kOpenSession),
       route<ModelEditCommand, forwardToEngine>(kSaveSession),
       route<ModelEditCommand, forwardToEngine>(kCloseSession),
+      route<Message, sessionWasClosed>(kSessionClosed),
       route<Message, forwardToUi>(kAddSession),
       route<Message, forwardToUi>(kSessionUiState),
       route<Message, forwardToUi>(kGroupAdded),

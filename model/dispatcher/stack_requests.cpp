@@ -32,13 +32,18 @@ void addDuplicate(Dispatcher& dispatcher, ModelEditCommand* command) {
 void importFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
   const Ref<Group> group = command->getItemName() ? readGroup(dispatcher, command->getItemName()->str()) : nullptr;
   if (!group) return;
+  const unsigned oldScope = group->getEntityId().scope;
   moveToScope({&group, 1}, command->getParentEid().scope);
+  dispatcher.getDirectory().freeScope(oldScope);
   sendToEngine(dispatcher, group, command->getParentEid(), -1, command->getRefNum());
 }
 
 // Two steps: the user sees the names of a project's stacks, then chooses some.
 void dropPendingImport(Dispatcher& dispatcher) {
-  if (Session* session = dispatcher.getPendingImport()) session->removeFromDomain();
+  Session* session = dispatcher.getPendingImport();
+  if (!session) return;
+  session->removeFromDomain();
+  dispatcher.getDirectory().freeScope(session->getEntityId().scope);
   dispatcher.setPendingImport(nullptr);
 }
 

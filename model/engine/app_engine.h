@@ -44,7 +44,8 @@ enum AppEngineProperty : unsigned {
 
 enum AppEngineEvent : unsigned {
   kAvailableSampleRam = 1748,  // the value is a Float
-  kSessionSaved = 1038,        // to the dispatcher
+  kSessionSaved = 1038,        // to the dispatcher, as the next
+  kSessionClosed = 1041,       // from a project that is no more: its scope is free
   kPrefsUpdated = 3010,        // the value is a UserPrefs
   kRtaParamChanged = 7020,
   kClockHostRuns = 7009,

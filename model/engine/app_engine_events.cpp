@@ -62,6 +62,9 @@ void AppEngine::closeSession(Session* closing) {
   session->shutdown();
   std::erase(sessions_, session);
   session->removeFromDomain();
+  getDirectory().freeScope(session->getEntityId().scope);
+  if (getConnection(getDispatcherEid().domain))
+    sendMessage(StandardMessage::newStandardMsg(mm(), kSessionClosed, session->getEntityId(), getDispatcherEid()));
 }
 
 void AppEngine::closeAllSessions() {

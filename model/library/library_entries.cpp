@@ -3,6 +3,7 @@
 #include "model/library/module_library.h"
 #include "model/modules/audio_envelope.h"
 #include "model/modules/env_follower.h"
+#include "model/modules/osc_in.h"
 #include "model/stack_io/kau_group_in.h"
 #include "model/stack_io/kau_group_out.h"
 #include "model/stack_io/placeholder.h"
@@ -107,9 +108,13 @@ constexpr LibraryEntry kAudioProcessors[] = {
 };
 
 constexpr LibraryEntry kDevices[] = {
-    {"MIDI In", "Qz05_MidiIn"},     {"MIDI Out", "Qz05_MidiOut"}, {"Audio In", "Qz05_AudioIn"},
-    {"Audio Out", "Qz05_AudioOut"}, {"CV In", "Qz05_CvIn"},       {"CV Out", "Qz05_CvOut"},
-    {"Osc In", "Qz05_OscIn"},
+    {"MIDI In", "Qz05_MidiIn"},
+    {"MIDI Out", "Qz05_MidiOut"},
+    {"Audio In", "Qz05_AudioIn"},
+    {"Audio Out", "Qz05_AudioOut"},
+    {"CV In", "Qz05_CvIn"},
+    {"CV Out", "Qz05_CvOut"},
+    {"Osc In", "Qz05_OscIn", &kindOf<OscIn>},
 };
 
 constexpr LibraryEntry kMiscellaneous[] = {

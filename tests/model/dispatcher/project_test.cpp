@@ -163,5 +163,31 @@ TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {
   }
 }
 
+// What a long evening does.
+TEST_F(ProjectTest, AThousandProjectsLeaveNothingBehind) {
+  const auto openFiles = [] { return platform::entriesOf("/proc/self/fd").size(); };
+  create();
+  save(path("Song.kmp"));
+  const auto round = [&] {
+    open(path("Song.kmp"));
+    {
+      const quarlo_base::DomainScope scope(app->getEngine());
+      session()->setChangedWithNotify();
+    }
+    close();
+    forget();
+  };
+  close();
+  for (int i = 0; i < 20; ++i) round();
+  const size_t blocks[] = {app->getDispatcher().mm()->numLiveBlocks(), app->getEngine().mm()->numLiveBlocks()};
+  const size_t entities = entitiesHere(), engineEntities = app->getEngine().getDirectory().size(), files = openFiles();
+  for (int i = 0; i < 1000; ++i) round();
+  EXPECT_EQ(app->getDispatcher().mm()->numLiveBlocks(), blocks[0]);
+  EXPECT_EQ(app->getEngine().mm()->numLiveBlocks(), blocks[1]);
+  EXPECT_EQ(entitiesHere(), entities);
+  EXPECT_EQ(app->getEngine().getDirectory().size(), engineEntities);
+  EXPECT_EQ(openFiles(), files);
+}
+
 }  // namespace
 }  // namespace quarlo_model
