@@ -18,6 +18,7 @@ class PassSplit {
         firstAudio_(std::min(first_ * context.controlRate, audioFrames_)) {
     context_.controlFrames = first_;
     context_.audioFrames = firstAudio_;
+    adjustClock();
   }
   ~PassSplit() {
     context_.controlFrames = controlFrames_;
@@ -25,6 +26,7 @@ class PassSplit {
     context_.controlFrameOffset = context_.audioFrameOffset = 0;
     context_.sampleTime = sampleTime_;
     context_.passHostTime = passHostTime_;
+    adjustClock();
   }
   PassSplit(const PassSplit&) = delete;
 
@@ -36,9 +38,14 @@ class PassSplit {
     context_.audioFrameOffset = firstAudio_;
     context_.sampleTime += firstAudio_;
     context_.passHostTime += uint64_t(firstAudio_ * context_.hostTicksPerAudioFrame);
+    adjustClock();
   }
 
  private:
+  void adjustClock() {
+    if (context_.clockBuffer) context_.clockBuffer->adjustBuffers(context_);
+  }
+
   RenderContext& context_;
   const unsigned controlFrames_, audioFrames_;
   const uint64_t sampleTime_, passHostTime_;

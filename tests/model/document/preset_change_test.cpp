@@ -1,0 +1,114 @@
+#include "support/project_fixture.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+class PresetChanges : public ProjectFixture {
+ protected:
+  void setUp() {
+    stack = addStack("Lead");
+    start();
+    for (int i = 0; i < 2; ++i) stack->snapshotPreset();
+    render();
+    witness(stack)->take();
+  }
+  // The next pass reaches the beat at this control frame.
+  void reachAt(double beat, unsigned frame) { clock->beat = beat - frame * clock->perFrame + 1e-9; }
+  static std::string split(unsigned before, unsigned after, unsigned frame) {
+    const std::string rest = std::to_string(after) + ":" + std::to_string(64 - frame);
+    return frame ? std::to_string(before) + ":" + std::to_string(frame) + " " + rest : rest;
+  }
+  Group* stack = nullptr;
+};
+
+TEST_F(PresetChanges, LandOnTheFrameOfTheirBeatOrBar) {
+  setUp();
+  for (const int mode : {kSyncBeat, kSyncBar}) {
+    stack->setIntProperty(kGroupPresetSyncMode, mode);
+    for (unsigned frame = 0; frame < 64; ++frame) {
+      const unsigned old = stack->getCurrPresetNum(), next = (old + 1) % 3;
+      stack->setNextPresetNum(next);
+      clock->beat = 5.1;
+      render();
+      EXPECT_EQ(witness(stack)->take(), std::to_string(old) + ":64");
+      reachAt(mode == kSyncBeat ? 7 : 8, frame);
+      const uint64_t passStart = context->sampleTime;
+      render();
+      EXPECT_EQ(witness(stack)->take(), split(old, next, frame));
+      EXPECT_EQ(witness(stack)->sampleTime, passStart + frame * 8);
+      EXPECT_EQ(context->controlFrames, 64u);
+    }
+  }
+  reachAt(9, 5);  // a beat is not a bar
+  stack->setNextPresetNum(0);
+  render();
+  EXPECT_EQ(witness(stack)->take().substr(1), ":64");
+}
+
+TEST_F(PresetChanges, WaitForTheEndOfThePreset) {
+  setUp();
+  stack->setIntProperty(kGroupPresetSyncMode, kGroupPresetSyncPresetLen);
+  stack->getPresetDetail(0)->lengthInBeats = 3;
+  stack->setIntProperty(kGroupCurrPreset, 0);  // its beats count from now on
+  stack->setNextPresetNum(1);
+  std::string seen;
+  for (int beat = 4; beat < 20 && stack->getCurrPresetNum() == 0; ++beat) {
+    reachAt(beat, 10);
+    render();
+    seen = std::to_string(beat) + " " + witness(stack)->take();
+  }
+  EXPECT_EQ(seen, "7 0:10 1:54");  // three beats from the bar at 4
+}
+
+TEST_F(PresetChanges, HappenAtOnceWhileTheTransportIsStopped) {
+  setUp();
+  context->transportRunning = false;
+  stack->setNextPresetNum(2);
+  EXPECT_EQ(stack->getCurrPresetNum(), 2u);
+  stack->setNextPresetNum(77);  // parameters and controllers can ask for more than there are
+  EXPECT_EQ(stack->getNextPresetNum(), 2u);
+}
+
+TEST_F(PresetChanges, FollowTheTimeline) {
+  setUp();
+  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kArrangement), nullptr);
+  for (unsigned frame = 0; frame < 64; ++frame) {
+    stack->getPresetTimeline()->clear();
+    stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(1)->presetId, 2, 5.25, false);
+    stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(2)->presetId, 5.25, 9, false);
+    clock->tell(quarlo_event::kClockLocate, 0, 3);
+    clock->beat = 3;
+    render();
+    witness(stack)->take();
+    reachAt(5.25, frame);  // clips begin anywhere, not just at beats
+    render();
+    EXPECT_EQ(witness(stack)->take(), split(1, 2, frame));
+  }
+}
+
+TEST_F(PresetChanges, FollowThePlaylist) {
+  setUp();
+  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
+  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  for (unsigned frame = 0; frame < 64; ++frame) {
+    clock->tell(quarlo_event::kClockLocate, 0, 1);
+    clock->beat = 1;
+    render();
+    witness(stack)->take();
+    reachAt(4, frame);
+    render();
+    EXPECT_EQ(witness(stack)->take(), split(0, 1, frame));
+  }
+}
+
+TEST_F(PresetChanges, LocateInsideAPass) {
+  setUp();
+  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  clock->tell(quarlo_event::kClockLocate, 20, 5);
+  clock->beat = 1;
+  render();
+  EXPECT_EQ(witness(stack)->take(), "0:20 1:44");
+}
+
+}  // namespace
