@@ -73,6 +73,17 @@ Session* readSession(Dispatcher& dispatcher, const std::string& path, float* bui
   return session;
 }
 
+Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, const std::string& path,
+                              float* buildVersion) {
+  *buildVersion = 0;
+  auto* session = read<Session>(dispatcher, file, FileHeader::kNewestReadable, *buildVersion);
+  if (!session) return nullptr;
+  session->setPathName(path.empty() ? nullptr : String::newFromCString(dispatcher.mm(), path));
+  wasLoaded(dispatcher, session, path.empty() ? file : path);  // its media lie beside the project
+  session->setChanged(true);
+  return session;
+}
+
 Group* readGroup(Dispatcher& dispatcher, const std::string& path) {
   float ignored;
   auto* group = read<Group>(dispatcher, path, ~0u, ignored);

@@ -6,6 +6,8 @@ namespace quarlo_model {
 // Documents come with a scope of their own, ready to be moved to that of a parent, and know where their files lie.
 // Null, with a line in the log: there is no such file, or it holds something else.
 Session* readSession(Dispatcher&, const std::string& path, float* buildVersion);  // the build that wrote it; 0: unknown
+// A kept state, in the place of the project of that path ("": never saved): it has not been saved there yet.
+Session* readRecoveredSession(Dispatcher&, const std::string& file, const std::string& path, float* buildVersion);
 Group* readGroup(Dispatcher&, const std::string& path);
 StandardModule* readModule(Dispatcher&, const std::string& path);
 

@@ -23,7 +23,9 @@ void openSession(Dispatcher& dispatcher, ModelEditCommand* command) {
   if (!command->getItemName()) return;
   const std::string path = command->getItemName()->str();
   float build = 0;
-  if (Session* session = readSession(dispatcher, path, &build))
+  const auto* recovered = dynamic_cast<const String*>(command->getArg());  // the path whose place it takes
+  if (Session* session = recovered ? readRecoveredSession(dispatcher, path, recovered->str(), &build)
+                                   : readSession(dispatcher, path, &build))
     return sendToEngine(dispatcher, session, command->getRefNum());
   if (build > FileHeader::kBuildVersion) {
     dispatcher.userError(

@@ -29,6 +29,11 @@ class KCController : public ui::Responder, public ViewDelegate {
   ~KCController() override;
 
   KCController* parent() const { return parent_; }
+  // What no panel takes goes up to the window's controller.
+  ui::Responder* nextResponder() const override {
+    ui::Responder* next = ui::Responder::nextResponder();
+    return next ? next : parent_;
+  }
   KCMainCtlr* mainCtlr() const { return mainCtlr_; }
 
   // Address: its own, and that of what it shows. KCMainCtlr::setupController gives the first.

@@ -4,6 +4,8 @@
 #include <string_view>
 
 #include "oc_ctl/editors/kc_lfo_ctlr.h"
+#include "oc_ctl/editors/kc_mono_note_ctlr.h"
+#include "oc_ctl/editors/kc_placeholder_ctlr.h"
 
 namespace {
 
@@ -19,7 +21,10 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
+    editor<KCMonoNoteCtlr>(),
     editor<KCLfoCtlr>(),
+    editor<KCPlaceholderCtlr>(),
+    editor<KCBlankCtlr>(),
 };
 
 }  // namespace

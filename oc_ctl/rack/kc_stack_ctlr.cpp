@@ -91,7 +91,8 @@ void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
   const std::string className = textOf(details->get(CtlrClass));
   const std::string name = textOf(added.getItemName()), title = textOf(added.getItemTitle());
   entry.editor = makeEditor(className, name, title, entry.refString, entry.module, textOf(details->get(NibFile)), this);
-  if (!entry.editor) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
+  const bool isEnd = entry.refString == "Qz05_GroupIn" || entry.refString == "Qz05_GroupOut";
+  if (!entry.editor && !isEnd) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
   const int index = intOf(details->get(Index), -1);
   const auto place = index < 0 || index > numModules() ? modules_.end() : modules_.begin() + index;
   const auto editor = modules_.insert(place, entry)->editor;

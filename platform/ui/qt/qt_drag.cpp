@@ -25,10 +25,13 @@ OwnDrag* ownDrag = nullptr;
 
 }  // namespace
 
+std::function<DragOp(const Pasteboard&, View& source)> dragForTests;
+
 DragOp runDrag(SurfaceWidget& widget, View& source, Pasteboard data, const Image* image, QPoint corner, DragOp inside,
                DragOp outside) {
   if (ownDrag || (inside == DragOp::None && outside == DragOp::None)) return DragOp::None;
   const ModalScope scope;
+  if (dragForTests) return dragForTests(data, source);
   auto* mime = new QMimeData;
   OwnDrag drag{QUuid::createUuid().toByteArray(), std::move(data), source.ref<View>(), inside};
   mime->setData(kTicketType, drag.ticket);

@@ -1,0 +1,177 @@
+#include "oc_ctl/app/kc_app_ctlr.h"
+
+#include "model/document/document_events.h"
+#include "model/document/group.h"
+#include "model/events/model_edit.h"
+#include "model/events/offline_command.h"
+#include "model/files/file_header.h"
+#include "oc_ctl/app/kc_session_ctlr.h"
+#include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/app/project_navigator.h"
+#include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "platform/ui/app.h"
+#include "platform/ui/timer.h"
+
+using namespace quarlo_model;
+
+namespace {
+enum : unsigned { kProductVersion = 110, kModuleTree = 6014, kShutdownDone = 8503 };
+}
+
+KCAppCtlr::KCAppCtlr(Application& application)
+    : KCMainCtlr(application.getUi(), application.getDispatcher().getSettings()) {}
+
+KCAppCtlr::~KCAppCtlr() = default;
+
+void KCAppCtlr::init() {
+  KCMainCtlr::init();
+  navigator_ = std::make_unique<ProjectNavigator>();
+  navigator_->newProject = [this] { newProject(); };
+  navigator_->openProject = [this] { openProject(); };
+  navigator_->openPath = [this](const std::string& path) { openProject(path); };
+  navigator_->closed = [this] {
+    if (!session_) quit();
+  };
+}
+
+void KCAppCtlr::start(const std::string& path) {
+  sendEvent(kProductVersion, nullptr, quarlo_base::Integer::newInteger(mm(), FileHeader::kProductVersion),
+            dispatcherEid());
+  getProperty(kModuleTree, dispatcherEid());
+  enum StartupAction { NewProject = 1, LastProject = 2, Navigator = 3 };
+  const auto recent = recentProjects();
+  const int action = int(settings().number("StartupAction").value_or(Navigator));
+  if (!path.empty())
+    openProject(path);
+  else if (offerRecovery(""))
+    return;
+  else if (recent.empty() || action == NewProject)
+    newProject();
+  else if (action == LastProject)
+    openProject(recent.front());
+  else
+    showNavigator();
+}
+
+void KCAppCtlr::showNavigator() {
+  navigator_->show(recentProjects());
+  updateMenu();
+}
+
+// From the engine and the dispatcher ----------------------------------------------------------------------------------
+
+void KCAppCtlr::handleEvent(Event* event) {
+  if (const auto* command = dynamic_cast<const OfflineCommand*>(event)) {
+    if (command->getEventType() == kOlSaveSession || command->getEventType() == kOlSaveSessionDone)
+      saveFinished(command->getEventType() == kOlSaveSessionDone);
+    return;
+  }
+  if (event->getEventType() == kShutdownDone) return ended ? ended() : void();
+  KCMainCtlr::handleEvent(event);
+}
+
+void KCAppCtlr::handleMessage(Message& message) {
+  if (message.getEventType() == kAddSession) sessionAdded(message);
+}
+
+void KCAppCtlr::sessionAdded(const Message& message) {
+  const auto& added = static_cast<const ModelEditedMessage&>(message);
+  if (session_) closeNow();
+  projectPath_ = std::exchange(openingPath_, {});
+  session_ = ui::make<KCSessionCtlr>(added.getItemEid(), textOf(added.getItemName()), this);
+  session_->rackCtlr().setProtoTreeList(moduleCatalogue_);
+  session_->shown = [this] {
+    navigator_->hide();
+    updateMenu();
+  };
+  session_->window().shouldClose = [this] {
+    ui::App::later([this] { closeProject(); });
+    return false;
+  };
+}
+
+void KCAppCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId != kModuleTree) return;
+  auto* catalogue = dynamic_cast<ArrayList*>(change.value.get());
+  moduleCatalogue_ = catalogue ? static_cast<ArrayList*>(catalogue->clone()) : nullptr;
+  if (session_) session_->rackCtlr().setProtoTreeList(moduleCatalogue_);
+}
+
+void KCAppCtlr::animate(int blinkPhase) {
+  if (!session_) return;
+  session_->animate(blinkPhase);
+  updateMenu();
+}
+
+// Menu ----------------------------------------------------------------------------------------------------------------
+
+void KCAppCtlr::updateMenu() {
+  MenuState state;
+  state.recentProjects = recentProjects();
+  state.hasProject = session_ != nullptr;
+  if (session_) {
+    state.undoTitle = session_->rackCtlr().undoList().undoTitle();
+    state.redoTitle = session_->rackCtlr().undoList().redoTitle();
+  }
+  std::string shown = state.undoTitle + "\n" + state.redoTitle + "\n" + (session_ ? "project" : "");
+  for (const std::string& path : state.recentProjects) shown += "\n" + path;
+  if (shown == menuState_) return;
+  menuState_ = shown;
+  ui::Window& window = session_ ? session_->window() : navigator_->window();
+  window.setMenuBar(mainMenu(state), [this](int command) { menuChosen(command); });
+}
+
+void KCAppCtlr::menuChosen(int command) {
+  if (command >= kFirstRecentProject) {
+    const auto recent = recentProjects();
+    const size_t index = size_t(command - kFirstRecentProject);
+    return index < recent.size() ? openProject(recent[index]) : void();
+  }
+  switch (command) {
+    case kNewProject:
+      return newProject();
+    case kOpenProject:
+      return openProject();
+    case kQuit:
+      return quit();
+  }
+  if (!session_) return;
+  KCRackCtlr& rack = session_->rackCtlr();
+  KCTransportCtlr& transport = session_->transportCtlr();
+  switch (command) {
+    case kSaveProject:
+      return saveProject();
+    case kSaveProjectAs:
+      return saveProjectAs();
+    case kCloseProject:
+      return closeProject();
+    case kUndo:
+      return rack.undo();
+    case kRedo:
+      return rack.redo();
+    case kNewStack:
+      return newStack();
+    case kImportModuleFile:
+      return rack.currGroupCtlr() ? rack.currGroupCtlr()->importModule() : void();
+    case kAddModulation:
+      return rack.performAddModulation();
+    case kStartStop:
+      return transport.toggleTransport();
+    case kResetTransport:
+      return transport.resetTransport();
+    case kLocate:
+      return session_->runLocateDialog();
+    case kPanic:
+      return transport.panic();
+  }
+}
+
+void KCAppCtlr::newStack() {
+  session_->setDocEdited(true);
+  const std::string name = "Stack " + std::to_string(session_->rackCtlr().numGroups());
+  sendCommand(ModelEditCommand::newCreateGroupCmd(mm(), String::newFromCString(mm(), name), eid(), dispatcherEid(),
+                                                  session_->modelEid(), -1, kStandardStack, 0));
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include <optional>
+
+#include "model/dispatcher/application.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+
+class KCQuitChangesCtlr;
+class KCSaveSubpanelCtlr;
+class KCSessionCtlr;
+class ProjectNavigator;
+
+// The program: one project at a time, from its opening to its end, and the main menu.
+class KCAppCtlr : public KCMainCtlr {
+ public:
+  explicit KCAppCtlr(quarlo_model::Application&);
+  ~KCAppCtlr() override;
+  void init() override;
+
+  // Opens the project of that path; without one what the user wants to start with.
+  void start(const std::string& path = {});
+  std::function<void()> ended;  // the engine has let go of everything: the program may end
+
+  KCSessionCtlr* sessionCtlr() const { return session_.get(); }  // null: no project is open
+  void menuChosen(int command);
+
+  // Projects: project_files.cpp. Where work would be lost they ask first.
+  void newProject();
+  void openProject();  // asks which
+  void openProject(const std::string& path);
+  void closeProject();
+  void quit();
+  using Done = std::function<void(bool saved)>;
+  void saveProject(const Done& done = {});
+  void saveProjectAs(const Done& done = {});
+  std::vector<std::string> recentProjects() const;
+  const std::string& projectPath() const { return projectPath_; }  // empty: never saved
+
+  void handleEvent(quarlo_base::Event*) override;
+  void handleMessage(quarlo_base::Message&) override;
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void animate(int blinkPhase) override;
+
+ private:
+  void sessionAdded(const quarlo_base::Message&);
+  void updateMenu();
+  void newStack();
+  void showNavigator();
+
+  void closeThen(const std::function<void()>& next);
+  void closeNow();
+  void openNow(const std::string& path);
+  void openRecovered(const std::string& file, const std::string& path);
+  bool offerRecovery(const std::string& path);  // true: the kept state opens in the project's place
+  void saveTo(const std::string& path, const Done&);
+  void saveFinished(bool saved);
+  void addRecentProject(const std::string& path);
+
+  ui::Ref<KCSessionCtlr> session_;
+  std::unique_ptr<ProjectNavigator> navigator_;
+  std::unique_ptr<KCQuitChangesCtlr> quitChangesCtlr_;
+  std::unique_ptr<KCSaveSubpanelCtlr> saveSubpanelCtlr_;
+  quarlo_base::Ref<quarlo_base::ArrayList> moduleCatalogue_;
+  std::string projectPath_, openingPath_;
+  struct Save {
+    std::string path;
+    uint64_t numEdits;
+    Done done;
+  };
+  std::optional<Save> save_;  // on its way
+  std::string menuState_;
+  std::unique_ptr<ui::Timer> endTimer_;
+  bool quitting_ = false;
+};

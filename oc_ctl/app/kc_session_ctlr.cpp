@@ -1,0 +1,145 @@
+#include "oc_ctl/app/kc_session_ctlr.h"
+
+#include "model/base/array_list.h"
+#include "model/document/document_events.h"
+#include "model/document/session.h"
+#include "model/events/model_edit.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/transport/kc_locate_controller.h"
+#include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "platform/ui/box.h"
+#include "views/palette.h"
+#include "views/resources.h"
+
+using namespace quarlo_model;
+
+namespace {
+constexpr const char* kWindowRect = "MainWindowRect";
+constexpr ui::Size kWindowSize{1280, 760}, kLeastSize{1216, 600};
+}  // namespace
+
+KCSessionCtlr::KCSessionCtlr(entityId session, std::string name, KCController* parent)
+    : KCController(parent),
+      name_(std::move(name)),
+      file_(ui::InterfaceFile::load(resourcePath("views/SessionProto.view"))) {
+  setModelEid(session);
+}
+
+KCSessionCtlr::~KCSessionCtlr() {
+  window_->hide();
+  window_->setContentView(nullptr);
+}
+
+void KCSessionCtlr::init() {
+  mainCtlr()->setupController(*this, modelEid().scope);
+  window_ = ui::Window::open(kWindowSize, name_);
+  window_->setMinSize(kLeastSize);
+  window_->setBackgroundColor(paletteColor("k4NavBg"));
+  const auto rect = mainCtlr()->settings().numbers(kWindowRect);
+  if (rect.size() == 4 && rect[2] > 0) {
+    window_->setPosition({rect[0], rect[1]});
+    window_->setSize({std::max(rect[2], kLeastSize.w), std::max(rect[3], kLeastSize.h)});
+  }
+  window_->setContentView(file_.out<ui::View>("_sessionView"));
+  setNextResponder(window_);
+  for (const unsigned type : {unsigned(kGroupAdded), unsigned(kStackUiState), unsigned(kSessionUiState),
+                              unsigned(kDeleteGroup), unsigned(kMoveGroup)})
+    subscribeToEvent(type, modelEid());
+  subscribeToPropertyChange(kSessionChanged);
+  transportCtlr_ = ui::make<KCTransportCtlr>(modelEid(), this);
+  file_.out<ui::Box>("_transportBox")->setContentView(transportCtlr_->transportView());
+  rackCtlr_ = ui::make<KCRackCtlr>(modelEid(), this);
+  file_.out<ui::Box>("_contentBox")->setContentView(rackCtlr_->boxView());
+}
+
+// From the engine -----------------------------------------------------------------------------------------------------
+
+void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
+  const auto* edited = dynamic_cast<const ModelEditedMessage*>(event);
+  if (!edited) return KCController::handleEvent(event);
+  switch (edited->getEventType()) {
+    case kGroupAdded:
+      return groupAdded(*event);
+    case kStackUiState:
+      if (KCGroupCtlr* group = rackCtlr_->groupCtlrForGroup(edited->getItemEid().id); group && edited->getArgs())
+        group->updateUiStateFromProps(edited->getArgs()->get(0));
+      return;
+    case kSessionUiState:  // all has been told
+      return getProperty(kSessionCurrGroup);
+    case kDeleteGroup:
+      return rackCtlr_->groupDeleted(edited->getItemEid());
+    case kMoveGroup:
+      if (const auto* places = edited->getArgs()) rackCtlr_->groupMoved(intOf(places->get(0)), intOf(places->get(1)));
+  }
+}
+
+void KCSessionCtlr::groupAdded(const quarlo_base::Event& event) {
+  const auto& added = static_cast<const ModelEditedMessage&>(event);
+  enum { Index, Type };
+  const auto* details = added.getArgs();
+  if (!details || rackCtlr_->groupCtlrForGroup(added.getItemEid().id)) return;
+  rackCtlr_->createGroupCtlrForGroup(added.getItemEid(), textOf(added.getItemName()), intOf(details->get(Index), -1),
+                                     intOf(details->get(Type)));
+  if (window_->visible()) rackCtlr_->showGroupStackWithId(added.getItemEid().id, true);
+}
+
+void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId == kSessionCurrGroup && !window_->visible()) {
+    // The first stack holds the clock: the musician's own come after it.
+    rackCtlr_->showGroupAt(std::clamp(intOf(change.value), std::min(1, rackCtlr_->numGroups() - 1),
+                                      std::max(rackCtlr_->numGroups() - 1, 0)));
+    show();
+  } else if (change.propertyId == kSessionChanged && intOf(change.value) && !edited_) {
+    ++numEdits_;  // by a hardware controller
+    edited_ = true;
+    window_->setEdited(true);
+  }
+}
+
+void KCSessionCtlr::show() {
+  window_->show();
+  if (shown) std::exchange(shown, {})();
+}
+
+// Edits ---------------------------------------------------------------------------------------------------------------
+
+void KCSessionCtlr::setDocEdited(bool) {
+  ++numEdits_;
+  if (std::exchange(edited_, true)) return;
+  setIntProperty(kSessionChanged, 1);
+  window_->setEdited(true);
+}
+
+void KCSessionCtlr::wasSaved(uint64_t numEditsThen) {
+  edited_ = numEdits_ != numEditsThen;
+  if (edited_) setIntProperty(kSessionChanged, 1);  // saving has cleared it
+  window_->setEdited(edited_);
+}
+
+void KCSessionCtlr::setName(std::string name) {
+  name_ = std::move(name);
+  window_->setTitle(name_);
+}
+
+// The user ------------------------------------------------------------------------------------------------------------
+
+void KCSessionCtlr::keyDown(const ui::Event& event) {
+  if (event.keys == U" " && !event.repeat && !(event.mods & (ui::Control | ui::Option | ui::Command)))
+    transportCtlr_->toggleTransport();
+  else
+    KCController::keyDown(event);
+}
+
+void KCSessionCtlr::runLocateDialog() {
+  if (!locateCtlr_) locateCtlr_ = std::make_unique<KCLocateController>();
+  if (locateCtlr_->runModal()) transportCtlr_->locateToBar(locateCtlr_->location());
+}
+
+void KCSessionCtlr::saveWindowSize() {
+  const ui::Point at = window_->position();
+  mainCtlr()->settings().set(kWindowRect, std::vector<double>{at.x, at.y, window_->size().w, window_->size().h});
+}
+
+void KCSessionCtlr::animate(int blinkPhase) { rackCtlr_->animate(blinkPhase); }

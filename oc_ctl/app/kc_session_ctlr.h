@@ -1,0 +1,54 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "oc_ctl/base/kc_controller.h"
+#include "platform/ui/interface_file.h"
+#include "platform/ui/window.h"
+
+class KCAppCtlr;
+class KCLocateController;
+class KCRackCtlr;
+class KCTransportCtlr;
+
+// A project and its window: the transport above, the rack below. It counts the user's edits, and tells the engine of
+// the first one, since that is what auto-saving looks at.
+class KCSessionCtlr : public KCController {
+ public:
+  KCSessionCtlr(entityId session, std::string name, KCController* parent);
+  ~KCSessionCtlr() override;
+  void init() override;
+
+  KCRackCtlr& rackCtlr() const { return *rackCtlr_; }
+  KCTransportCtlr& transportCtlr() const { return *transportCtlr_; }
+  ui::Window& window() const { return *window_; }
+  const std::string& name() const { return name_; }
+  void setName(std::string name);
+  std::function<void()> shown;  // once, when the window opens
+
+  // Edits
+  void setDocEdited(bool edited) override;
+  bool edited() const { return edited_; }
+  uint64_t numEdits() const { return numEdits_; }
+  void wasSaved(uint64_t numEditsThen);
+
+  void handleEvent(quarlo_base::Event*) override;
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void keyDown(const ui::Event&) override;
+  void animate(int blinkPhase) override;
+  void runLocateDialog();
+  void saveWindowSize();
+
+ private:
+  void groupAdded(const quarlo_base::Event&);
+  void show();
+
+  std::string name_;
+  ui::InterfaceFile file_;
+  ui::Ref<ui::Window> window_;
+  ui::Ref<KCRackCtlr> rackCtlr_;
+  ui::Ref<KCTransportCtlr> transportCtlr_;
+  std::unique_ptr<KCLocateController> locateCtlr_;
+  bool edited_ = false;
+  uint64_t numEdits_ = 0;
+};

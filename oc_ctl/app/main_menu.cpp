@@ -1,0 +1,47 @@
+#include "oc_ctl/app/main_menu.h"
+
+#include <filesystem>
+
+namespace {
+
+ui::MenuEntry item(std::string title, int tag, std::string keys = {}, bool enabled = true) {
+  ui::MenuEntry entry;
+  entry.title = std::move(title);
+  entry.tag = tag;
+  entry.keys = std::move(keys);
+  entry.enabled = enabled;
+  return entry;
+}
+
+ui::MenuEntry menuOf(std::string title, std::vector<ui::MenuEntry> items) {
+  ui::MenuEntry entry = item(std::move(title), 0);
+  entry.enabled = !items.empty();
+  entry.sub = std::move(items);
+  return entry;
+}
+
+}  // namespace
+
+std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
+  const bool project = state.hasProject;
+  std::vector<ui::MenuEntry> recent;
+  for (const std::string& path : state.recentProjects)
+    recent.push_back(item(std::filesystem::path(path).stem(), kFirstRecentProject + int(recent.size())));
+  const auto titled = [](const char* verb, const std::string& what) {
+    return what.empty() ? std::string(verb) : verb + (" " + what);
+  };
+  return {
+      menuOf("Project",
+             {item("New", kNewProject, "Ctrl+N"), item("Open...", kOpenProject, "Ctrl+O"),
+              menuOf("Open Recent", recent), item("--", 0), item("Save", kSaveProject, "Ctrl+S", project),
+              item("Save As...", kSaveProjectAs, "Ctrl+Shift+S", project),
+              item("Close", kCloseProject, "Ctrl+W", project), item("--", 0), item("Quit", kQuit, "Ctrl+Q")}),
+      menuOf("Edit", {item(titled("Undo", state.undoTitle), kUndo, "Ctrl+Z", !state.undoTitle.empty()),
+                      item(titled("Redo", state.redoTitle), kRedo, "Ctrl+Shift+Z", !state.redoTitle.empty())}),
+      menuOf("Stack",
+             {item("New Stack", kNewStack, "", project), item("Import Module...", kImportModuleFile, "", project),
+              item("Add Modulation ...", kAddModulation, "Ctrl+M", project)}),
+      menuOf("Transport", {item("Start / Stop", kStartStop, "", project), item("Reset", kResetTransport, "", project),
+                           item("Locate...", kLocate, "Ctrl+L", project), item("Panic", kPanic, "", project)}),
+  };
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "platform/ui/menus.h"
+
+enum MenuCommand : int {
+  kNewProject = 1,
+  kOpenProject,
+  kSaveProject,
+  kSaveProjectAs,
+  kCloseProject,
+  kQuit,
+  kUndo,
+  kRedo,
+  kNewStack,
+  kImportModuleFile,
+  kAddModulation,
+  kStartStop,
+  kResetTransport,
+  kLocate,
+  kPanic,
+  kFirstRecentProject = 1000,
+};
+
+struct MenuState {
+  std::vector<std::string> recentProjects;  // paths, the newest first
+  std::string undoTitle, redoTitle;         // empty: nothing to undo
+  bool hasProject = false;
+};
+std::vector<ui::MenuEntry> mainMenu(const MenuState&);

@@ -1,0 +1,48 @@
+#include "oc_ctl/app/project_navigator.h"
+
+#include <filesystem>
+
+#include "platform/files.h"
+#include "platform/system.h"
+#include "platform/ui/app.h"
+#include "views/kv_list_view.h"
+#include "views/kv_project_list_item.h"
+#include "views/palette.h"
+#include "views/resources.h"
+
+ProjectNavigator::ProjectNavigator()
+    : file_(ui::InterfaceFile::load(resourcePath("views/ProjectNavigator.view"))),
+      window_(ui::Window::open({620, 400}, "Kaleidorum")) {
+  window_->setContentView(file_.out<ui::View>("_navigatorView"));
+  window_->setBackgroundColor(paletteColor("k4NavBg"));
+  window_->setResizable(false);
+  window_->shouldClose = [this] {
+    if (closed) ui::App::later(closed);
+    return true;
+  };
+  file_.onAction("newAction", [this] { newProject(); });
+  file_.onAction("openAction", [this] { openProject(); });
+  file_.out<KVListView>("_projectList")->setDelegate(this);
+}
+
+void ProjectNavigator::show(std::vector<std::string> recentProjects) {
+  projects_ = std::move(recentProjects);
+  file_.out<KVListView>("_projectList")->reload();
+  window_->show();
+}
+
+ui::Ref<KVListItem> ProjectNavigator::listItemForRow(int row, KVListView& list) {
+  const std::string& path = projects_[size_t(row)];
+  const auto item = ui::make<KVProjectListItem>(ui::Rect{0, 0, list.bounds().w, 44});
+  item->layout();
+  item->setTitle(std::filesystem::path(path).stem());
+  item->setDate(platform::localTime("%d %b %Y", platform::factsOf(path).modified));
+  item->setPath(path);
+  return item;
+}
+
+// The list goes on with its click after this.
+void ProjectNavigator::itemSelectedInListView(int item, KVListView&) {
+  if (item >= 0 && item < int(projects_.size()))
+    ui::App::later([this, path = projects_[size_t(item)]] { openPath(path); });
+}

@@ -1,0 +1,198 @@
+#include "oc_ctl/transport/kc_transport_ctlr.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "model/base/string.h"
+#include "model/document/session.h"
+#include "model/engine/engine.h"
+#include "oc_ctl/app/kc_session_ctlr.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "views/decorations.h"
+#include "views/kv_box.h"
+#include "views/kv_button.h"
+#include "views/kv_label.h"
+#include "views/kv_multi_button.h"
+#include "views/kv_number_box.h"
+#include "views/palette.h"
+#include "views/vector_icons.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+enum ClockEvent : unsigned { Start = 7001, Stop = 7002, Reset = 7003, Panic = 7007, Locate = 7100 };
+enum ClockParam { ExtSyncStatus = 422 };
+enum SyncStatus { NoSync, MidiClock, MidiTimeCode };
+
+constexpr Control kControls[] = {
+    label("_bpmLabel", "BPM:"),
+    label("_grooveAmtLabel", "Groove:", Just::Left),
+    label("_beatBarLabel", ":", Just::Centre),
+    real("_grooveAmtNumBox", 572, 0, 100)
+        .precision(0)
+        .tip("Groove Amount -- Edit master clock to change groove pattern."),
+    multi("_transMBtn", 150, "stop|play")
+        .icons(uint8_t(Icon::Stop), uint8_t(Icon::Play))
+        .tip("Start or stop playback."),
+    toggle("_recBtn", 707)
+        .tip("Master Rec-enable: When on and the transport is running, all rec-enabled stacks will be recorded"),
+    push("_resetBtn", event(Reset)).icons(uint8_t(Icon::Reset), uint8_t(Icon::Reset)).tip("Reset the transport."),
+    whole("_barValueNumBox", 2, -99999, 99999),
+    whole("_beatValueNumBox", 1, -99999, 99999),
+    real("_bpmNumBox", 245, 5, 500).tip("Master Tempo (beats-per-minute)"),
+    push("_panicBtn", event(Panic), "Panic")
+        .tip("Click this button to send MIDI Note Off messages to all synth modules and MIDI Outputs"),
+    label("_extSyncLabel", "SYNC:").tip("Double-click to edit sync settings"),
+    toggle("_extSyncBtn", 423)
+        .icons(uint8_t(Icon::PowerOn), uint8_t(Icon::PowerOff))
+        .tip("External Sync On/Off.  Double-click sync label to edit sync settings"),
+    label("_transLoopEndLbl", "-->", Just::Centre),
+    whole("_transLoopStartNumBox", property(kSessionTransLoopStart), 1, 99999)
+        .tip("Transport Loop starting point (in bars)"),
+    whole("_transLoopEndNumBox", property(kSessionTransLoopEnd), 1, 99999)
+        .tip("Transport Loop stopping point (in bars)"),
+    toggle("_transLoopStateBtn", property(kSessionTransLoopState), "LoopBars").tip("Transport Loop On/Off"),
+};
+constexpr const char* kLoopControls[] = {"_transLoopStateBtn", "_transLoopEndLbl", "_transLoopStartNumBox",
+                                         "_transLoopEndNumBox"};
+
+}  // namespace
+
+KCTransportCtlr::KCTransportCtlr(entityId session, KCSessionCtlr* parent)
+    : KCBindingCtlr("Trans-Clock", session, parent, "Qz05_GrvClk"), sessionEid_(session) {}
+
+void KCTransportCtlr::init() {
+  KCBindingCtlr::init();
+  load("TransportProto");
+  const ui::Color bar = paletteColor("k3ModStdHeader"), field = paletteColor("k3StackBg"),
+                  text = paletteColor("Gray9Clr");
+  auto& view = out<KVBox>("_transportView");
+  view.setBackgroundColor(bar);
+  view.setDrawTopBorder(false);
+  view.setDrawBottomBorder(false);
+  auto& line = out<KVBevel>("_bottomBevel");
+  line.setMainColor(paletteColor("Gray4Clr"));
+  auto& centre = out<KVBlock>("_centerBlock");
+  centre.setBackgroundColor(field);
+  centre.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
+  centre.setCornerRadius(10);
+  centre.setDrawBorder(false);
+  centre.setViewStyle(4);
+  auto& load = out<KVLabel>("_cpuLabel");
+  load.setTextColor(text);
+  load.setToolTip("Rendering CPU load in percent");
+  out<KVLabel>("_messageLabel").setTextColor(text);
+  subscribeToPropertyChange(kSessionMasterClockEid, sessionEid_);
+  subscribeToPropertyChange(kEngineRenderLoad, mainCtlr()->engineEid());
+}
+
+void KCTransportCtlr::createBindings() {
+  for (const Control& control : kControls) setup(control);
+  updateViewsFromBindings();
+  const ui::Color bar = paletteColor("k3ModStdHeader"), field = paletteColor("k3StackBg"),
+                  text = paletteColor("Gray9Clr");
+  for (const char* outlet : {"_resetBtn", "_transMBtn", "_recBtn", "_panicBtn", "_transLoopStateBtn", "_extSyncBtn"})
+    out<KVView>(outlet).setBackgroundColor(bar);
+  auto& record = out<KVButton>("_recBtn");
+  record.setMainColor(ui::Color{0.55f, 0.1f, 0.1f});
+  record.setOnIconType(int(Icon::RedRecord));
+  record.setOffIconType(int(Icon::RedRecord));
+  for (const char* outlet : {"_barValueNumBox", "_beatValueNumBox", "_bpmNumBox", "_grooveAmtNumBox"}) {
+    auto& box = out<KVNumberBox>(outlet);
+    box.setViewStyle(0);
+    box.setDrawBorder(false);
+    box.setBackgroundColor(field);
+    box.setTextColor(text);
+  }
+  const auto font = [&](const char* outlet, double size) {
+    auto& view = out<KVView>(outlet);
+    view.setFontAttrs({"Liberation Sans", size, text, true});
+    view.setTextColor(text);
+  };
+  for (const char* outlet : {"_barValueNumBox", "_beatValueNumBox", "_beatBarLabel"}) font(outlet, 18);
+  font("_bpmNumBox", 14);
+  out<KVNumberBox>("_barValueNumBox").setReadonly(true);
+  out<KVNumberBox>("_beatValueNumBox").setReadonly(true);
+  for (const char* outlet : {"_transLoopStartNumBox", "_transLoopEndNumBox"}) {
+    auto& box = out<KVNumberBox>(outlet);
+    box.setViewStyle(0);
+    box.setBackgroundColor(field);
+    box.setBorderColor(field);
+    box.setTextColor(text);
+  }
+  for (const unsigned id : {kSessionTransLoopState, kSessionTransLoopStart, kSessionTransLoopEnd}) {
+    subscribeToPropertyChange(id);
+    getProperty(id);
+  }
+}
+
+// From the engine -----------------------------------------------------------------------------------------------------
+
+void KCTransportCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId == kEngineRenderLoad) return showLoad(floatOf(change.value));
+  if (change.propertyId != kSessionMasterClockEid) return KCBindingCtlr::propertyChanged(change);
+  const auto* clock = dynamic_cast<const quarlo_base::EntityRef*>(change.value.get());
+  if (!clock || clock->getEntityId() == modelEid()) return;
+  const bool known = modelEid() != sessionEid_;
+  setModelEid(clock->getEntityId());
+  if (!known) createBindings();
+}
+
+void KCTransportCtlr::showLoad(float load) {
+  constexpr float kHigh = 70, kTooHigh = 80;
+  const float percent = load * 100;
+  char text[32];
+  std::snprintf(text, sizeof text, "CPU: %3.0f", double(percent));
+  auto& view = out<KVLabel>("_cpuLabel");
+  view.setStringValue(text);
+  view.setTextColor(percent > kTooHigh ? ui::Color{1, 0, 0}
+                    : percent > kHigh  ? ui::Color{1, 1, 0}
+                                       : paletteColor("Gray8Clr"));
+}
+
+void KCTransportCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
+  KCBindingCtlr::updateParamId(id, index, value, ignoreTag);
+  if (id == ExtSyncStatus) setExternalSyncStatus(value.asInt());
+}
+
+// Whoever leads has start, stop and place; MIDI clock has the tempo too.
+void KCTransportCtlr::setExternalSyncStatus(int status) {
+  externalSyncStatus_ = status;
+  const bool follows = status == MidiClock || status == MidiTimeCode;
+  out<KVMultiButton>("_transMBtn").setEnabled(!follows);
+  out<KVButton>("_resetBtn").setEnabled(!follows);
+  auto& tempo = out<KVNumberBox>("_bpmNumBox");
+  tempo.setEnabled(status != MidiClock);
+  tempo.setReadonly(status == MidiClock);
+  if (follows) {
+    setIntProperty(kSessionTransLoopState, 0);
+    out<KVButton>("_transLoopStateBtn").setIntValue(0);
+  }
+  for (const char* outlet : kLoopControls) out<KVView>(outlet).setHidden(follows);
+}
+
+// Requests ------------------------------------------------------------------------------------------------------------
+
+void KCTransportCtlr::sendToClock(unsigned eventType) {
+  if (modelEid() != sessionEid_) sendEvent(eventType);
+}
+
+void KCTransportCtlr::toggleTransport() {
+  if (externalSyncStatus_ > 0) return;
+  const bool wasRunning = running();
+  sendToClock(wasRunning ? Stop : Start);
+  out<KVMultiButton>("_transMBtn").setIntValue(!wasRunning);
+}
+
+void KCTransportCtlr::resetTransport() { sendToClock(Reset); }
+void KCTransportCtlr::panic() { sendToClock(Panic); }
+
+void KCTransportCtlr::locateToBar(float bar) {
+  if (modelEid() != sessionEid_) sendEvent(Locate, nullptr, quarlo_base::Float::newFloat(mm(), bar), modelEid());
+}
+
+bool KCTransportCtlr::running() { return out<KVMultiButton>("_transMBtn").intValue(); }
+bool KCTransportCtlr::mainRecEnabled() { return out<KVButton>("_recBtn").intValue(); }
+float KCTransportCtlr::tempo() { return out<KVNumberBox>("_bpmNumBox").floatValue(); }
+void KCTransportCtlr::setMessage(const std::string& text) { out<KVLabel>("_messageLabel").setStringValue(text); }

@@ -1,0 +1,35 @@
+#pragma once
+#include "oc_ctl/base/kc_binding_ctlr.h"
+
+class KCSessionCtlr;
+
+// The bar at the top of a project's window: the transport, tempo and place, the loop, and how hard the engine works.
+// Its module is the project's master clock, which the session names after the bar is there.
+class KCTransportCtlr : public KCBindingCtlr {
+ public:
+  KCTransportCtlr(entityId session, KCSessionCtlr* parent);
+  void init() override;
+
+  ui::Ref<ui::View> transportView() const { return find("_transportView"); }
+  ui::Ref<ui::View> bodyView() const override { return transportView(); }
+  void toggleTransport();  // nothing while the clock follows another one
+  void resetTransport();
+  void locateToBar(float bar);  // counted from 1
+  void panic();
+  bool running();
+  bool mainRecEnabled();
+  float tempo();
+  void setMessage(const std::string& text);
+
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
+  void registerUndoableCommand(quarlo_base::Command*, const std::string&) override {}  // the bar has no undo
+
+ private:
+  void createBindings();
+  void showLoad(float load);
+  void setExternalSyncStatus(int status);
+  void sendToClock(unsigned eventType);
+  int externalSyncStatus_ = 0;
+  const entityId sessionEid_;
+};

@@ -1,0 +1,156 @@
+#include "walk/hand.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QKeySequence>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QTimer>
+
+#include "platform/ui/buttons.h"
+#include "platform/ui/qt/qt_drag.h"
+#include "platform/ui/qt/qt_surface.h"
+
+using ui::Point;
+
+namespace {
+
+ui::SurfaceWidget& widgetOf(const ui::Window& window) {
+  return static_cast<ui::QtSurface*>(window.surface())->widget();
+}
+
+Qt::KeyboardModifiers modifiersOf(uint32_t mods) {
+  Qt::KeyboardModifiers modifiers;
+  if (mods & ui::Shift) modifiers |= Qt::ShiftModifier;
+  if (mods & ui::Control) modifiers |= Qt::ControlModifier;
+  if (mods & ui::Option) modifiers |= Qt::AltModifier;
+  return modifiers;
+}
+
+// As soon as `find` answers something; dialogs and menus have their own loops, in which this runs.
+template <class T>
+void whenThere(std::function<T*()> find, std::function<void(T*)> act) {
+  auto* timer = new QTimer(qApp);
+  QObject::connect(timer, &QTimer::timeout, [=] {
+    T* found = find();
+    if (!found) return;
+    timer->stop();
+    timer->deleteLater();
+    act(found);
+  });
+  timer->start(1);
+}
+
+}  // namespace
+
+void Hand::send(int type, const ui::View& view, Point at, uint32_t mods, bool pressed) {
+  ui::SurfaceWidget& widget = widgetOf(*view.window());
+  const QPointF place = widget.place(view.toWindow(at));
+  QMouseEvent event(QEvent::Type(type), place, widget.mapToGlobal(place),
+                    type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, pressed ? Qt::LeftButton : Qt::NoButton,
+                    modifiersOf(mods));
+  QApplication::sendEvent(&widget, &event);
+  if (rest) rest();
+}
+
+void Hand::press(const ui::View& view, Point at, uint32_t mods) {
+  pressed_ = &view;
+  at_ = at;
+  send(QEvent::MouseButtonPress, view, at, mods, true);
+}
+
+void Hand::moveTo(const ui::View& view, Point at) {
+  pressed_ = &view;
+  at_ = at;
+  send(QEvent::MouseMove, view, at, 0, true);
+}
+
+void Hand::release() {
+  if (pressed_ && pressed_->window()) send(QEvent::MouseButtonRelease, *pressed_, at_, 0, false);
+  pressed_ = nullptr;
+}
+
+void Hand::click(const ui::View& view, Point at) {
+  press(view, at);
+  release();
+}
+
+void Hand::drop(const ui::View& from, Point start, const ui::View& to, Point end) {
+  ui::dragForTests = [&](const ui::Pasteboard& data, ui::View& source) {
+    const ui::DragInfo info{data, to.toWindow(end), &source};
+    ui::Window* window = to.window();
+    const ui::DragOp op = window->dragMoved(info);
+    window->dropped(info);
+    return op;
+  };
+  press(from, start);
+  moveTo(from, start + Point{0, 6});
+  moveTo(from, start + Point{0, 12});
+  release();
+  ui::dragForTests = nullptr;
+}
+
+void Hand::key(ui::Window& window, const std::string& keys) {
+  const QKeyCombination key = QKeySequence(QString::fromStdString(keys))[0];
+  const QString text = key.keyboardModifiers() ? QString() : QString(QChar(key.key()));
+  for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+    QKeyEvent event(type, key.key(), key.keyboardModifiers(), text);
+    QApplication::sendEvent(&widgetOf(window), &event);
+  }
+  if (rest) rest();
+}
+
+void Hand::choose(const ui::View& menuButton, const std::string& title) {
+  const QString wanted = QString::fromStdString(title);
+  whenThere<QMenu>([] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); },
+                   [wanted](QMenu* menu) {
+                     QAction* chosen = nullptr;
+                     const auto search = [&](auto& self, QMenu* in) -> void {
+                       for (QAction* action : in->actions()) {
+                         if (action->text() == wanted) chosen = action;
+                         if (action->menu()) self(self, action->menu());
+                       }
+                     };
+                     search(search, menu);
+                     menu->close();
+                     if (chosen) chosen->trigger();
+                   });
+  click(menuButton);
+}
+
+// Dialogs -------------------------------------------------------------------------------------------------------------
+
+void Hand::inNextDialog(std::function<void(ui::Window&)> act) {
+  whenThere<ui::SurfaceWidget>(
+      []() -> ui::SurfaceWidget* {
+        const auto* modal = QApplication::activeModalWidget();
+        if (!modal || qobject_cast<const QFileDialog*>(modal)) return nullptr;
+        for (QWidget* widget : QApplication::allWidgets())
+          if (auto* surface = dynamic_cast<ui::SurfaceWidget*>(widget);
+              surface && surface->window().visible() && (surface == modal || modal->isAncestorOf(surface)))
+            return surface;
+        return nullptr;
+      },
+      [act](ui::SurfaceWidget* surface) { act(surface->window()); });
+}
+
+void Hand::pressInDialog(const std::string& buttonTitle) {
+  inNextDialog([buttonTitle](ui::Window& window) {
+    const auto search = [&](auto& self, ui::View& view) -> void {
+      if (auto* button = dynamic_cast<ui::PushButton*>(&view); button && button->title() == buttonTitle)
+        return button->press();
+      for (const auto& inside : std::vector(view.subviews())) self(self, *inside);
+    };
+    search(search, *window.contentView());
+  });
+}
+
+void Hand::nameFileInDialog(const std::string& path) {
+  whenThere<QFileDialog>([] { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); },
+                         [path](QFileDialog* dialog) {
+                           if (auto* name = dialog->findChild<QLineEdit*>("fileNameEdit"))
+                             name->setText(QString::fromStdString(path));
+                           QMetaObject::invokeMethod(dialog, "accept", Qt::QueuedConnection);
+                         });
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "platform/ui/window.h"
+
+// A user's hand on the program's windows: it works through the events that the desktop would send.
+class Hand {
+ public:
+  std::function<void()> rest;  // after each movement: what the program does meanwhile
+
+  void press(const ui::View&, ui::Point, uint32_t mods = 0);
+  void moveTo(const ui::View&, ui::Point);
+  void release();
+  void click(const ui::View&, ui::Point);
+  void click(const ui::View& view) { click(view, middle(view)); }
+  void drop(const ui::View& from, ui::Point, const ui::View& to, ui::Point);  // drags from the one to the other
+  void key(ui::Window&, const std::string& keys);                             // "Ctrl+Z", "Space"
+  void choose(const ui::View& menuButton, const std::string& title);
+
+  // For the dialog that opens next
+  void inNextDialog(std::function<void(ui::Window&)>);
+  void pressInDialog(const std::string& buttonTitle);
+  void nameFileInDialog(const std::string& path);
+
+  static ui::Point middle(const ui::View& view) { return {view.frame().w / 2, view.frame().h / 2}; }
+
+ private:
+  void send(int type, const ui::View&, ui::Point, uint32_t mods, bool pressed);
+  const ui::View* pressed_ = nullptr;
+  ui::Point at_;
+};
