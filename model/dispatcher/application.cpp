@@ -40,7 +40,7 @@ Application::Application(Surroundings surroundings, const Status& status)
   ui_.connectAsPrimaryToDomain(&engine_, false, false);
   dispatcher_.connectAsPrimaryToDomain(&engine_, true, true);
   dispatcher_.connectAsPrimaryToDomain(&recorder_, false, false);
-  recorder_.connectAsPrimaryToDomain(&engine_, false, false);
+  recorder_.connectAsPrimaryToDomain(&engine_, false, true);
 }
 
 Application::~Application() {

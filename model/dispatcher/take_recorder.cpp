@@ -101,9 +101,11 @@ void TakeRecorder::startMidi(RecordCommand* command) {
   takes_[command->getRecName()->str()] = {{}, file};
 }
 
-// The buffer goes back whatever becomes of its content: its port has no others.
+// The buffer goes back whatever becomes of its content: its port has no others. By the backdoor, since the engine hears
+// nothing else while a project is being saved.
 void TakeRecorder::write(RecordCommand* command) {
-  auto* buffer = dynamic_cast<MediaBuffer*>(command->getMediaBuffer());
+  const Ref<Object> taken = command->takeMediaBuffer();
+  auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
   if (!buffer) return;
   const auto found = takes_.find(command->getRecName()->view());
   if (found == takes_.end()) {
@@ -122,10 +124,10 @@ void TakeRecorder::write(RecordCommand* command) {
                 command->getRecName()->getCString(), failure);
     }
   }
-  command->setMediaBuffer(nullptr);
-  sendCommand(RecordCommand::newRecordCommand(
+  auto* back = RecordCommand::newRecordCommand(
       mm(), getEntityId(), command->getSourceEid(), isMidi(command) ? kMidiRecordBufferBack : kAudioRecordBufferBack,
-      command->getPortId(), static_cast<String*>(command->getRecName()->clone()), buffer));
+      command->getPortId(), static_cast<String*>(command->getRecName()->clone()), buffer);
+  sendBackdoorEvent(back, command->getSourceEid().domain);
 }
 
 void TakeRecorder::stop(RecordCommand* command) {

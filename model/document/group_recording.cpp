@@ -66,7 +66,8 @@ void Group::recycleRecordBuffer(RecordCommand* command) {
   if (!command) return;
   const bool audio = command->getEventType() == quarlo_event::kAudioRecordBufferBack;
   const Port* port = recordingPort(audio ? kAudioPort : kMidiPort);
-  auto* buffer = dynamic_cast<MediaBuffer*>(command->getMediaBuffer());
+  const Ref<Object> taken = command->takeMediaBuffer();
+  auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
   if (port && port->getRecorder() && buffer) port->getRecorder()->recycleBuffer(buffer);
 }
 

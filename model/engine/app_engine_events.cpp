@@ -180,7 +180,8 @@ void AppEngine::handleEvent(Event* event) {
       command && event->getEventType() == kOlSaveSession && !command->getDone())
     return sendSave(command);
   if (auto* command = dynamic_cast<RecordCommand*>(event)) {
-    auto* buffer = dynamic_cast<MediaBuffer*>(command->getMediaBuffer());
+    const Ref<Object> taken = command->takeMediaBuffer();
+    auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
     return (command->getPortId() == MasterBus::kAltPortId ? alt_ : main_).recycleBuffer(buffer);
   }
 

@@ -48,6 +48,8 @@ class RecordCommand : public Class<RecordCommand, Command> {
   void setSessionPath(String* path) { sessionPath_ = path; }
   Object* getMediaBuffer() const { return mediaBuffer_; }  // a MediaBuffer with the data of one render pass
   void setMediaBuffer(Object* buffer) { mediaBuffer_ = buffer; }
+  // For whoever passes it on: nobody else may hold it then, and the command itself can live on for a while.
+  Ref<Object> takeMediaBuffer() { return std::move(mediaBuffer_); }
   double getBeatTime() const { return beatTime_; }  // where the recording started or stopped
   void setBeatTime(double beats) { beatTime_ = beats; }
   unsigned getTakeNumber() const { return takeNumber_; }

@@ -1,0 +1,83 @@
+#include "model/document/document_events.h"
+#include "model/events/clock_message.h"
+#include "model/events/offline_command.h"
+#include "model/events/property.h"
+#include "platform/files.h"
+#include "platform/sound_file.h"
+#include "support/application_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+
+class TakeTest : public ApplicationFixture {
+ protected:
+  void say(unsigned clockEvent) {
+    const quarlo_base::DomainScope scope(app->getUi());
+    auto* message = ClockMessage::make(app->getUi().mm());
+    message->address(ui(), app->getEngine().getEntityId(), clockEvent);
+    app->getUi().sendMessage(message);
+    app->getUi().finishPass();
+  }
+  template <class Make>
+  void ask(Make make) {
+    const quarlo_base::DomainScope scope(app->getUi());
+    app->getUi().sendCommand(make(app->getUi().mm()));
+    app->getUi().finishPass();
+  }
+};
+
+// The dispatcher is busy all the time, longer at a stretch than a port has room for.
+TEST_F(TakeTest, NothingIsMissingWhileProjectsAreReadAndSaved) {
+  const std::string song = folder.path() + "/Song.kmp";
+  const entityId engine = app->getEngine().getEntityId();
+  const auto save = [&](MemoryManager* mm) {
+    return OfflineCommand::newOfflineCmd(mm, ui(), engine, {}, kOlSaveSession, String::newFromCString(mm, song),
+                                         nullptr);
+  };
+  app->createSession("Song");
+  run();
+  send(save);
+  send([&](MemoryManager* mm) {
+    return PropertyCommand::newSetPropertyCmd(mm, ui(), engine, kMainRecEnable, nullptr,
+                                              quarlo_base::Integer::newInteger(mm, 1));
+  });
+
+  unsigned passes = 6000;  // 8 seconds of music
+  {
+    using std::chrono::milliseconds;
+    const PassThread dispatcherThread(milliseconds(2), [this] {
+      app->getDispatcher().pass(0);
+      std::this_thread::sleep_for(milliseconds(300));
+    });
+    const PassThread recorderThread(milliseconds(1), [this] { app->getTakeRecorder().pass(); });
+    say(kClockStart);
+    for (unsigned i = 0; i < 6000; ++i) {
+      device->run(64);
+      if (i % 1000 == 0) {
+        ask(save);
+        app->openSession(song);
+      }
+      if (i % 64 == 0) std::this_thread::sleep_for(milliseconds(5));
+    }
+    for (; app->getEngine().getModelLock(); ++passes) {  // until the last save is done the engine hears nothing else
+      device->run(64);
+      std::this_thread::sleep_for(milliseconds(1));
+    }
+    say(kClockStop);
+    device->run(64);
+    std::this_thread::sleep_for(milliseconds(50));
+  }
+  const std::string recordings = folder.path() + "/Song.media/Recordings";
+  const auto takes = platform::entriesOf(recordings);
+  ASSERT_EQ(takes.size(), 1u);
+  int status = 0;
+  const auto take = platform::SoundFile::open(recordings + "/" + takes[0], status);
+  ASSERT_TRUE(take) << status;
+  EXPECT_EQ(take->facts().frames, int64_t(passes) * 64);
+  EXPECT_EQ(take->facts().channels, 2);
+}
+
+}  // namespace
+}  // namespace quarlo_model
