@@ -3,6 +3,7 @@
 namespace quarlo_model {
 
 class RenderContext;
+class StandardModule;
 
 // What the engine asks and tells the clock module that leads a project.
 class MasterClock {
@@ -16,5 +17,10 @@ class MasterClock {
  protected:
   ~MasterClock() = default;
 };
+
+// What the modules of a project ask of its clock. Without one nothing happens.
+void startMasterClock(const StandardModule& asking);
+void stopMasterClock(const StandardModule& asking);  // with the clock's next pass
+bool isClockRunning(const StandardModule& asking);
 
 }  // namespace quarlo_model

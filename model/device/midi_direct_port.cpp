@@ -3,7 +3,7 @@
 namespace quarlo_model {
 
 void MidiDirectPort::postRender(RenderContext* context) {
-  if (isInput() && isConnected() && outputEndpoint_) {
+  if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_) {
     MidiEvent** slots = getMediaBuffer(context)->midi();
     for (unsigned i = 0; i < context->controlFrames; ++i)
       outputEndpoint_->addMidiEvents(slots[i], context->passHostTime + i * context->hostTicksPerControlFrame);

@@ -45,6 +45,8 @@ class MidiOutputEndpoint : public Class<MidiOutputEndpoint, MidiEndpoint> {
   }
   Object* clone() override { return copy(); }
 
+  platform::MidiOut* getOut() const { return out_; }
+
   // Any one thread, the render thread too. Each message leaves when it is due, in host time. False: dropped.
   bool addMidiMsg(uint64_t due, std::span<const uint8_t> message);
   void addMidiEvents(const MidiEvent* chain, uint64_t due);

@@ -11,6 +11,7 @@ namespace quarlo_model {
 class Engine;
 class MediaBuffer;
 class RenderContext;
+class SyncSource;
 
 // What the ends of a stack ask of the engine inside a plug-in.
 class PluginMidi {
@@ -48,6 +49,7 @@ class EngineContext : public Class<EngineContext, Object> {
 
   Engine* engine = nullptr;          // null in tests without one
   PluginMidi* pluginMidi = nullptr;  // null in the program
+  SyncSource* syncSource = nullptr;  // null: clocks can't follow other programs
   entityId getEngineEid() const;
   float getMsPerBeat(float tempo) const { return 60000.f / tempo; }
 

@@ -6,11 +6,16 @@ namespace quarlo_event {
 enum : unsigned {
   kClockStart = 7001,
   kClockStop = 7002,
+  kClockToStart = 7003,  // to a clock
   kClockNewBar = 7005,
   kClockLocate = 7006,
+  kMidiPanic = 7007,
   kClockReset = 7008,
+  kClockStopAtPass = 7012,  // to a clock: it stops at the start of its next pass
   kClockRunOn = 7013,
   kClockRunOff = 7014,
+  kClockLocateToBar = 7100,     // to a clock, a Float counted from 1
+  kClockLocateToBeat = 7101,    // a Float
   kClockRecordingEnded = 7025,  // after a stop that ended the recording of automation
 };
 

@@ -15,6 +15,7 @@ class ChordTracker {
   struct Note {
     float noteNum, velocity;
     unsigned channel;
+    int step = -1;  // where a sequencer has recorded it
     int pitch() const { return clampToInt(noteNum); }
   };
 
@@ -35,6 +36,7 @@ class ChordTracker {
   void clear() { notes_.clear(); }
 
   const auto& getNoteList() const { return notes_; }
+  void setStep(size_t index, int step) { notes_[index].step = step; }
   unsigned numNotes() const { return unsigned(notes_.size()); }
   float lastNoteNum() const { return notes_.empty() ? 0 : notes_.back().noteNum; }  // the newest, or the highest
   void setSortMode(bool byPitch) { sorted_ = byPitch; }                             // for notes to come

@@ -198,8 +198,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void learnOscAssignForParam(OscEvent*, unsigned id, unsigned index);
   void unlearnMidiAssignForParam(unsigned id, unsigned index);
   void unlearnOscAssignForParam(unsigned id, unsigned index);
-  void setParamFromMidiCc(unsigned id, unsigned index, float value);  // 0 to 1
-  void setParamFromOsc(unsigned id, unsigned index, float value);
+  virtual void setParamFromMidiCc(unsigned id, unsigned index, float value);  // 0 to 1
+  virtual void setParamFromOsc(unsigned id, unsigned index, float value);
 
   // Evolution --------------------------------------------------------------------------------------------------------
   void setupEvolution();  // for types that evolve: at set-up, with their defaults

@@ -22,6 +22,7 @@ void Port::fields(Fields& f) {
   f.own(meta_);
   f.own(buffer_);
   f.own(recorder_);
+  f.own(lastEvents_);
 }
 
 void Port::deInit() { disconnectAll(); }
@@ -145,6 +146,21 @@ void Port::mergeInputs(RenderContext& context) {
     buffer_->adjustBuffers(context);
     if (source && source != buffer_) buffer_->addFrom(*source);
   }
+  for (MidiEvent* event = lastEvents_; event && context.controlFrames; event = event->getNextEvent())
+    addMidiEvent(buffer_->midi()[0], static_cast<MidiEvent*>(event->clone()));
+}
+
+void Port::sendLastEvent(MidiEvent* event) {
+  for (Port* port : connectedPorts_) {
+    auto* clone = static_cast<MidiEvent*>(event->clone());
+    MidiEvent* last = port->lastEvents_;
+    while (last && last->getNextEvent()) last = last->getNextEvent();
+    if (last) {
+      last->setNextEvent(clone);
+    } else {
+      port->lastEvents_ = clone;
+    }
+  }
 }
 
 void Port::applyVolume(const MediaBuffer& source, const RenderContext& context) {
@@ -177,6 +193,7 @@ void Port::preRender(RenderContext* context) {
 void Port::postRender(RenderContext* context) {
   const bool meters = metering_ && meta_->portType == kAudioPort;
   const MediaBuffer* buffer = meters || recorder_ ? getMediaBuffer(context) : nullptr;
+  if (context->controlFrames) lastEvents_ = nullptr;
   if (!buffer) return;
   if (meters) meter_.follow(static_cast<const MediaBufferAudio&>(*buffer), *context);
   if (recorder_) recorder_->record(*buffer, *context);

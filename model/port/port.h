@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "model/events/midi_event.h"
 #include "model/module/param_value_array.h"
 #include "model/module/port_meta.h"
 #include "model/port/port_meter.h"
@@ -65,6 +66,10 @@ class Port : public Class<Port, Object> {
     inputEndpoint_ = is;
   }  // unconnected, it answers its own buffer, filled from outside
   bool getIsInputEndpoint() const { return inputEndpoint_; }
+  // The last word of a module that leaves, such as the end of a note: those who hear this output now hear it with their
+  // next pass, when the module and its buffers are gone.
+  void sendLastEvent(MidiEvent*);
+  bool hasLastEvents() const { return lastEvents_; }
   void mergeAgain() { doneControlFrames_ = doneAudioFrames_ = 0; }  // for the next reader, when a source changed late
 
   virtual void preRender(RenderContext*);  // before each part of a pass
@@ -99,7 +104,7 @@ class Port : public Class<Port, Object> {
  private:
   void connect(Port*);
   void disconnect(Port*);
-  bool needsMerging() const { return isInput() && connectedPorts_.size() > 1; }
+  bool needsMerging() const { return isInput() && (connectedPorts_.size() > 1 || lastEvents_); }
   void mergeInputs(RenderContext&);
   void applyVolume(const MediaBuffer& source, const RenderContext&);
 
@@ -120,6 +125,7 @@ class Port : public Class<Port, Object> {
   bool metering_ = false;
   PortMeter meter_;
   Ref<PortRecorder> recorder_;
+  Ref<MidiEvent> lastEvents_;  // a chain, until the pass that hears it is over
 };
 
 }  // namespace quarlo_model

@@ -10,6 +10,9 @@ using quarlo_base::Object;
 using quarlo_base::Ref;
 using quarlo_base::String;
 
+// To the dispatcher, from a thread that must not touch files: the argument is a setting's name, the value an Integer.
+enum : unsigned { kStoreSetting = 3013 };
+
 // The user's preferences: read once when the process starts, then only read, so that all domains share them. A change
 // travels to the domains as a copy (event kPrefsUpdated).
 class UserPrefs : public quarlo_base::Class<UserPrefs, Object> {

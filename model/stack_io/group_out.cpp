@@ -152,7 +152,8 @@ void GroupOut::render(RenderContext* context) {
 
 void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) {
   const bool wasPassing = std::exchange(midiPassed_, pass);
-  if (!isPortConnected(kMidiPort, kInputPort, 0)) return;
+  const Port& source = *getPort(kMidiPort, kInputPort, 0);
+  if (!source.isConnected() && !source.hasLastEvents()) return;
   MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
   if (!pass) {
     if (context->controlFrames && wasPassing) noteTracker_.allNotesOff(out, 0);

@@ -15,6 +15,13 @@ class TestStack : public quarlo_base::Class<TestStack, quarlo_model::ModuleStack
     return nullptr;
   }
 
+  quarlo_model::StandardModule* getMasterClock() const override { return masterClock; }
+  void sequencerLapped(quarlo_model::StandardModule*, double beat, quarlo_model::RenderContext*) override {
+    laps.push_back(beat);
+  }
+
+  quarlo_model::StandardModule* masterClock = nullptr;
+  std::vector<double> laps;
   quarlo_base::Ref<quarlo_model::MidiClip> recorded;
   quarlo_base::Ref<quarlo_base::ArrayList> modules;
   int midiEventsSeen = 0;

@@ -1,0 +1,88 @@
+// The lanes that a mono-note sequencer adds, in edits, evolution and on controllers.
+#include "model/sequencer/mono_note.h"
+
+namespace quarlo_module {
+
+namespace {
+constexpr unsigned kShiftedLanes[] = {237, 232, 234, 235, 236, 516};
+constexpr unsigned kCopiedLanes[] = {516, 234, 235, 236, 232};
+constexpr int kIntervalSteps[] = {1, 2, 3, 4, 5, 6, 7, 12};  // of transformations 1002 to 1009
+}  // namespace
+
+void MonoNote::clearStep(int step) {
+  setStep(21, step, 0.f);
+  setStep(238, step, 0.f);
+}
+
+void MonoNote::clearSequence() {
+  setAllStepValues(21, 0.f);
+  setAllStepValues(238, 0.f);
+}
+
+void MonoNote::copySeqStep(int from, int to) {
+  ModuleType::copySeqStep(from, to);
+  for (unsigned lane : kCopiedLanes) copyLane(lane, from, to);
+}
+void MonoNote::cacheValuesForShift(int step) {
+  ModuleType::cacheValuesForShift(step);
+  for (unsigned lane : kShiftedLanes) cacheLane(lane, step);
+}
+void MonoNote::shiftStepToStep(int from, int to) {
+  ModuleType::shiftStepToStep(from, to);
+  for (unsigned lane : kShiftedLanes) copyLane(lane, from, to);
+}
+void MonoNote::zeroOutStep(int step) {
+  for (unsigned lane : {516, 232}) setStep(lane, step, 0.f);
+  ModuleType::zeroOutStep(step);
+}
+
+// Evolution -----------------------------------------------------------------------------------------------------------
+
+void MonoNote::performTransformation(int number, ParamValueArray* args) {
+  if (number == 1001) return swapTwoRandomSteps(21);
+  if (number < 1002 || number > 1010) return ModuleType::performTransformation(number, args);
+  const int mode = getIntParamById(18);
+  const float range = mode == 1 ? 24 : mode == 2 ? 48 : 12;
+  const int amount = number < 1010 ? kIntervalSteps[number - 1002] : args ? args->get(0).asInt() : 0;
+  moveIndexedFloatValue(21, getARandomStep(), float(amount), -range, range);
+}
+
+void MonoNote::addSupportedEvoTransformations(ParamValueArray* supported) {
+  for (int number = 1001; number <= 1009; ++number) supported->add(number);
+  ModuleType::addSupportedEvoTransformations(supported);
+}
+
+void MonoNote::setupDefaultEvolveSettings() {
+  constexpr int kDefaults[][3] = {{0, 1001, 50}, {0, 1002, 10}, {0, 1008, 10}, {1, 2001, 25}, {1, 2002, 25},
+                                  {1, 2003, 25}, {2, 3001, 25}, {2, 3002, 25}, {2, 3003, 25}};
+  for (const auto& [dimension, transformation, probability] : kDefaults)
+    addEvolveSetting(dimension, transformation, probability);
+}
+
+// Controllers ---------------------------------------------------------------------------------------------------------
+
+void MonoNote::setParamFromMidiCc(unsigned id, unsigned index, float value) {
+  if (id != 21) return ModuleType::setParamFromMidiCc(id, index, value);
+  const float min = getFloatParamById(24), max = getFloatParamById(25);
+  setParamById(id, index, std::round(min + (max - min) * music::limitValue(value, 0, 1)),
+               {.refNum = 0, .fromController = true});
+}
+
+void MonoNote::setParamFromOsc(unsigned id, unsigned index, float value) {
+  if (id != 21) return ModuleType::setParamFromOsc(id, index, value);
+  const float min = getFloatParamById(24), max = getFloatParamById(25);
+  setParamById(id, index, min + (max - min) * music::limitValue(value, 0, 1), {.refNum = 0, .fromController = true});
+}
+
+void MonoNote::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta* meta, float* min,
+                                       float* max) const {
+  ModuleType::getMinMaxValuesForParam(id, index, meta, min, max);
+  if (id == 21) {
+    *min = getFloatParamById(24);
+    *max = getFloatParamById(25);
+  } else if (id == 14 || id == 15) {
+    *max = float(seqSize());
+  }
+}
+
+}  // namespace quarlo_module

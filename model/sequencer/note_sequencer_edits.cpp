@@ -1,0 +1,121 @@
+// Edits of the note lanes, and what evolution does to them.
+#include <algorithm>
+
+#include "model/sequencer/note_sequencer.h"
+
+namespace quarlo_module {
+
+namespace {
+constexpr unsigned kShiftedLanes[] = {238, 493, 239, 240, 241, 233, 712, 242};
+constexpr unsigned kCopiedLanes[] = {238, 493, 239, 240, 237, 241, 233, 712, 242};
+}  // namespace
+
+void NoteSequencer::muteAllSteps(bool mute) {
+  activeZone().forEach([&](int step) { setStep(242, step, int(mute)); });
+}
+void NoteSequencer::invertAllMutes() {
+  activeZone().forEach([&](int step) { setStep(242, step, int(getIntParamById(242, unsigned(step)) == 0)); });
+}
+
+void NoteSequencer::cacheValuesForShift(int step) {
+  Sequencer::cacheValuesForShift(step);
+  for (unsigned lane : kShiftedLanes) cacheLane(lane, step);
+}
+void NoteSequencer::shiftStepToStep(int from, int to) {
+  Sequencer::shiftStepToStep(from, to);
+  for (unsigned lane : kShiftedLanes) copyLane(lane, from, to);
+}
+void NoteSequencer::copySeqStep(int from, int to) {
+  Sequencer::copySeqStep(from, to);
+  for (unsigned lane : kCopiedLanes) copyLane(lane, from, to);
+}
+
+void NoteSequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {
+  if (id != 238) return Sequencer::randomizeParam(id, index, generator);
+  const bool sounds = generator->getRandomValue() >= 0.5f;
+  setFloatParamById(id, index, sounds ? generator->getRandomValue() : 0);
+}
+
+// Evolution -----------------------------------------------------------------------------------------------------------
+
+void NoteSequencer::addSupportedEvoTransformations(ParamValueArray* supported) {
+  for (int number : {2001, 2002, 2003, 3001, 3002, 3003}) supported->add(number);
+}
+
+void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
+  using music::CellParity;
+  const auto arg = [args](unsigned i) { return args ? args->get(i) : ParamValue(); };
+  const auto drawCellLength = [&](CellParity parity) {
+    const music::StepZone zone = activeZone();
+    genCellLength_ = music::cellLength(arg(0).asInt(), arg(1).asInt(), zone.count() - 1, parity, random());
+    debug("NoteSeq.getRandIntInRange: %d %d result: %d\n", arg(0).asInt(), arg(1).asInt(), genCellLength_);
+  };
+  switch (number) {
+    case 2001:
+      return swapTwoRandomSteps(238);
+    case 2002:
+      return moveIndexedFloatValue(238, getARandomStep(), 0.1f, 0.1f, 0.9f);
+    case 2003:
+      return moveIndexedFloatValue(238, getARandomStep(), 0.3f, 0.3f, 0.9f);
+    case 2201:
+      return setStep(238, getARandomStep(), 1.f);
+    case 3001:
+      return swapTwoRandomSteps(237);
+    case 3002:
+      return moveIndexedFloatValue(237, getARandomStep(), 0.1f, 0.1f, 0.9f);
+    case 3003:
+      return moveIndexedFloatValue(237, getARandomStep(), 0.3f, 0.3f, 0.9f);
+    case 3004:
+      return setStep(237, getARandomStep(), 1.f);
+    case 12017:
+      return performParamCell(unsigned(arg(0).asInt()), genCellLength_, arg(1).asFloat());
+    case 12018:
+      return drawCellLength(CellParity::any);
+    case 12019:
+      return drawCellLength(CellParity::odd);
+    case 12020:
+      return drawCellLength(CellParity::even);
+    case 12021:
+      return copyStepsToLength(unsigned(arg(0).asInt()), genCellLength_);
+    case 12022:
+      if (args) copyStepsToLengthRandomRepeat(*args, genCellLength_);
+      return;
+  }
+  Sequencer::performTransformation(number, args);
+}
+
+void NoteSequencer::performParamCell(unsigned lane, int cellLength, float) {
+  if (!randomNumberGenerator_) return;
+  for (int step = 0; step < std::min(cellLength, seqSize()); ++step)
+    randomizeParam(lane, unsigned(step), randomNumberGenerator_);
+}
+
+void NoteSequencer::buildCellTypeA(int length) { performParamCell(237, length, 0); }
+
+void NoteSequencer::buildCellTypeB(int length) {
+  buildCellTypeA(length);
+  for (int step = 0; step < std::min(length, seqSize()); ++step) setStep(239, step, float(int(random() * 4) + 1));
+}
+
+void NoteSequencer::copyStepsToLength(unsigned lane, int cellLength) {
+  if (cellLength < 1) return error("NoteSeq.copyStepsToLength EffLen is 0!, len: %d\n", cellLength);
+  music::repeatCell(activeZone(), cellLength, [&](int from, int to) { copyLane(lane, from, to); });
+}
+
+void NoteSequencer::copyStepsToLengthRandomRepeat(const ParamValueArray& lanes, int cellLength) {
+  music::repeatCellPieces(
+      activeZone(), cellLength, [this] { return random(); },
+      [&](int from, int to) {
+        for (const ParamValue& lane : lanes) copyLane(unsigned(lane.asInt()), from, to);
+      });
+}
+
+void NoteSequencer::zeroOutStep(int step) {
+  for (unsigned lane : {238, 493, 233}) setStep(lane, step, 0.f);
+  for (unsigned lane : {240, 241, 712}) setStep(lane, step, 1.f);
+  setStep(239, step, 12.f);
+  setStep(237, step, 0.5f);
+  for (unsigned lane : {22, 242}) setStep(lane, step, 0);
+}
+
+}  // namespace quarlo_module
