@@ -5,6 +5,7 @@
 
 #include "model/base/domain.h"
 #include "model/clock/clock_position.h"
+#include "model/document/document_events.h"
 #include "model/engine/engine.h"
 #include "model/events/clock_message.h"
 #include "model/module/module_stack.h"
@@ -15,7 +16,7 @@ using namespace quarlo_event;
 
 namespace {
 
-constexpr unsigned kNewBeat = 7004, kTrackRecordStarted = 7021, kTrackRecordEnded = 7022, kHostReturn = 7015;
+constexpr unsigned kHostReturn = 7015;
 
 }  // namespace
 
@@ -47,12 +48,16 @@ void GrooveClock::preProdSetup(EngineContext* context) {
   readSyncSettings();
 }
 
+bool GrooveClock::getIsMasterClock() const {
+  const ModuleStack* stack = getGroup();
+  if (isMaster_ || !stack) return isMaster_;
+  const StandardModule* master = stack->getMasterClock();
+  return master ? master == this : stack->getEntityId().id == kClockStackId;
+}
+
 void GrooveClock::initProductionData() {
   ModuleType::initProductionData();
-  if (const ModuleStack* stack = getGroup()) {
-    const StandardModule* master = stack->getMasterClock();
-    isMaster_ |= master ? master == this : stack->getEntityId().id == kClockStackId;
-  }
+  isMaster_ = getIsMasterClock();
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   hostLeads_ = context && context->rewireMode;
   if (isMaster_) {
@@ -331,7 +336,7 @@ void GrooveClock::render(RenderContext* context) {
   if (const bool record = getIntParamByOffset(kGcTrackRecordOF); isMaster_ && record != context->trackRecord) {
     context->trackRecord = record;
     info("GrooveClock trackRecState: %d\n", record);
-    sendEventToEngine(record ? kTrackRecordStarted : kTrackRecordEnded);
+    sendEventToEngine(record ? kTransportRecordStarted : kTransportRecordEnded);
   }
   if (running_) return renderRunning(*context, out);
   std::fill_n(out.groove, context->controlFrames, currBeat_);
@@ -387,7 +392,7 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
 double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
   const unsigned frame = i + context.controlFrameOffset;
   const bool forced = music::isForcedBeat(previousFrameBeat_, beat);
-  sendEventToEngine(kNewBeat, frame);
+  sendEventToEngine(kClockNewBeat, frame);
   if (isMaster_) context.newBeatOffset = int(frame);
   const int bar = music::barPosition(beat, beatsPerBar()).bar;
   if (bar != currBar_ || forced) {

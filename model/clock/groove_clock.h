@@ -82,7 +82,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void initProductionData() override;
   void deInitProductionData() override;
   void autoConnect() override;
-  bool forceAutoconnect() override { return isMaster_; }
+  bool forceAutoconnect() override { return getIsMasterClock(); }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWasSet(unsigned n) override;
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
@@ -104,7 +104,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void setResetOnStop(bool reset) override { resetOnStop_ = reset; }
   void setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) override;
   void setIsMasterClock(bool is) { isMaster_ = is; }
-  bool getIsMasterClock() const { return isMaster_; }
+  bool getIsMasterClock() const;
   float getCurrentTempo() const;  // with the fine adjustment
 
  private:

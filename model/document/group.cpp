@@ -50,6 +50,12 @@ void Group::removeFromDomain() {
   KaleiModelObject::removeFromDomain();
 }
 
+entityId Group::getSessionEid() const { return session_ ? session_->getEntityId() : entityId(); }
+StandardModule* Group::getMasterClock() const { return session_ ? session_->getMasterClock() : nullptr; }
+void Group::primeTakeIncrement() {
+  if (session_) session_->primeTakeIncrement();
+}
+
 void Group::setSessionChanged() {
   if (session_) session_->setChangedWithNotify();
 }

@@ -100,7 +100,10 @@ class Group final : public Class<Group, ModuleStack> {
 
   Session* getSession() const { return session_; }
   void setSession(Session* session) { session_ = session; }
-  void setSessionChanged();
+  void setSessionChanged() override;
+  entityId getSessionEid() const override;
+  StandardModule* getMasterClock() const override;
+  void primeTakeIncrement() override;
   Patchbay* getPatchbay() const override;  // the session's; its own without one
   unsigned getGroupId() const { return getEntityId().id; }
   unsigned getType() const override { return type_; }

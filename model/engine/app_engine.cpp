@@ -23,6 +23,7 @@ AppEngine::AppEngine(MemoryManager& memory, const UserPrefs& prefs, const platfo
   RenderContext& context = *getRenderContext();
   context.controlRate = unsigned(std::max(1, prefs.controlRate));
   context.midiSampleOffset = unsigned(prefs.midiAudioSampleOffset);
+  context.syncSource = this;
   context.reflectLearnedParams = prefs.reflectLearnedCc != 0;
   context.rtaQuantizeMode = unsigned(settings.number("RtaQuantizeMode").value_or(kRtaOnBeat));
   context.rtaAutoRecordLength = unsigned(settings.number("RtaAutoRecordLength").value_or(4));

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "model/clock/sync_follower.h"
+#include "model/clock/sync_source.h"
 #include "model/device/audio_direct_port.h"
 #include "model/device/midi_endpoint.h"
 #include "model/device/patchbay_spec.h"
@@ -59,7 +60,7 @@ enum AppEngineEvent : unsigned {
 //
 // Start-up, on the thread that makes it: the endpoint maps, setupMidi, setupForRendering, the connections to the other
 // domains, then AudioHost::startAudio. From the first pass on it belongs to the thread that renders.
-class AppEngine final : public Engine, public platform::AudioClient {
+class AppEngine final : public Engine, public platform::AudioClient, public SyncSource {
  public:
   static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("aeng"), "AppEngine", "AppEngine"};
   const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
@@ -86,8 +87,7 @@ class AppEngine final : public Engine, public platform::AudioClient {
   // kClockHostReset.
   bool takeHostRequest(unsigned clockEvent) { return std::exchange(hostRequests_[clockEvent - 7013], false); }
 
-  // For the master clock: hears this device's MIDI clock and time code from now on; null: none.
-  music::SyncFollower& followSync(const MidiEndpoint* source);
+  music::SyncFollower& followSync(const MidiEndpoint* source) override;
 
   void handleEvent(Event*) override;
   void setProperty(unsigned propertyId, Object* value, Object* arg) override;

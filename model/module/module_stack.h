@@ -27,7 +27,8 @@ class ModuleStack : public KaleiModelObject {
   virtual int getIndexInSession() const { return -1; }  // 0: the clock's stack; -1: in no session
   virtual unsigned getNumAuxStacks() const { return 0; }
   virtual const double* getSessionStandardClockData(RenderContext*) const { return nullptr; }  // beats of this part
-  virtual entityId getSessionEid() const { return {}; }               // of the project, as the next two
+  virtual void setSessionChanged() {}                    // the project has something to save
+  virtual entityId getSessionEid() const { return {}; }  // of the project, as the next two
   virtual StandardModule* getMasterClock() const { return nullptr; }
   virtual void primeTakeIncrement() {}  // the clock starts: what the project records from now on is a new take
 

@@ -18,8 +18,8 @@ namespace {
 
 enum LfoEvent : unsigned { kResetVoice = 1705, kSeqReset = 5001 };
 
-constexpr unsigned kMinOF = offsetOf(DualLfo::kParams, 331), kMaxOF = offsetOf(DualLfo::kParams, 332),
-                   kMixOpOF = offsetOf(DualLfo::kParams, 129);
+constexpr unsigned kDlMinValueOF = offsetOf(DualLfo::kParams, 331), kDlMaxValueOF = offsetOf(DualLfo::kParams, 332),
+                   kDlMixOpOF = offsetOf(DualLfo::kParams, 129);
 
 music::LfoTime timeOf(const RenderContext& context) {
   return {float(context.msPerControlFrame), context.tempo, float(context.beatsPerBar)};
@@ -50,6 +50,7 @@ void DualLfo::fileWasLoaded() {
 
 void DualLfo::preProdSetup(EngineContext* context) {
   ModuleType::preProdSetup(context);
+  if (getModuleMeta()->getParamMetaForParamId(124)->numIndexedItems == 1) numVoices_ = 1;  // the library's simple one
   paramMod_ = quarlo_node::ParamModNode::newParamModNode(mm(), nullptr);
   paramMod_->setParentModule(this);
 }
@@ -153,8 +154,8 @@ void DualLfo::followTransport(const RenderContext& context) {
 }
 
 float DualLfo::mix(float a, float b) const {
-  const float mixed = getIntParamByOffset(kMixOpOF) == 1 ? a * b : a + b;
-  return music::limitValue(mixed, getFloatParamByOffset(kMinOF), getFloatParamByOffset(kMaxOF));
+  const float mixed = getIntParamByOffset(kDlMixOpOF) == 1 ? a * b : a + b;
+  return music::limitValue(mixed, getFloatParamByOffset(kDlMinValueOF), getFloatParamByOffset(kDlMaxValueOF));
 }
 
 void DualLfo::render(RenderContext* context) {
@@ -180,7 +181,7 @@ void DualLfo::render(RenderContext* context) {
 
 void DualLfo::renderVoices(RenderContext& context, const double* beats, const Outputs& out) {
   const music::LfoTime time = timeOf(context);
-  const float min = getFloatParamByOffset(kMinOF), max = getFloatParamByOffset(kMaxOF);
+  const float min = getFloatParamByOffset(kDlMinValueOF), max = getFloatParamByOffset(kDlMaxValueOF);
   const auto draw = [this] { return randomNumberGenerator_->getRandomValue(); };
   music::LfoSettings all[kMaxVoices];
   float levels[kMaxVoices];

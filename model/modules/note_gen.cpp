@@ -12,8 +12,8 @@ namespace quarlo_module {
 using namespace quarlo_event;
 
 namespace {
-constexpr unsigned kQuantizeModeOF = offsetOf(NoteGen::kParams, 56), kBasePitchNoteOF = offsetOf(NoteGen::kParams, 36),
-                   kBaseNoteOF = offsetOf(NoteGen::kParams, 54);
+constexpr unsigned kNgQuantizeModeOF = offsetOf(NoteGen::kParams, 56),
+                   kNgBasePitchNoteOF = offsetOf(NoteGen::kParams, 36), kNgBaseNoteOF = offsetOf(NoteGen::kParams, 54);
 }
 
 void NoteGen::fields(Fields& f) {
@@ -58,7 +58,7 @@ void NoteGen::handleEvent(Event* event) {
 
 void NoteGen::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  if (id == 36 || id == 37) rawSetIntParamByOffset(kBaseNoteOF, getIntParamById(37) * 12 + getIntParamById(36));
+  if (id == 36 || id == 37) rawSetIntParamByOffset(kNgBaseNoteOF, getIntParamById(37) * 12 + getIntParamById(36));
 }
 
 void NoteGen::setTimelineMute(bool mute) {
@@ -82,9 +82,9 @@ void NoteGen::release(MidiEvent** out, unsigned frame, Voices& voices) {
 
 float NoteGen::voicePitch(float note) const {
   const float pitch = music::limitValue(note, 0, 127);
-  const int scale = getIntParamByOffset(kQuantizeModeOF);
+  const int scale = getIntParamByOffset(kNgQuantizeModeOF);
   return scale > 0
-             ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamByOffset(kBasePitchNoteOF)), 0, 127)
+             ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamByOffset(kNgBasePitchNoteOF)), 0, 127)
              : pitch;
 }
 
@@ -123,7 +123,7 @@ void NoteGen::render(RenderContext* context) {
   if (bypassed) return;
 
   const bool legato = getIntParamById(55), muted = getIntParamById(33) || getTimelineMute();
-  const auto baseNote = float(getIntParamByOffset(kBaseNoteOF));
+  const auto baseNote = float(getIntParamByOffset(kNgBaseNoteOF));
   const float velocityScale = getFloatParamById(39), velocityBase = getFloatParamById(38);
   for (unsigned i = 0; i < frames; ++i) {
     bool gateOn = lastGate_ <= 0 && gate[i] > 0, gateOff = lastGate_ > 0 && gate[i] <= 0;

@@ -11,8 +11,9 @@
 namespace quarlo_module {
 
 namespace {
-constexpr unsigned kInterpModeOF = offsetOf(ControlSeq::kParams, 175), kSlewOF = offsetOf(ControlSeq::kParams, 105),
-                   kOutputTypeOF = offsetOf(ControlSeq::kParams, 216);
+constexpr unsigned kCsStepInterpModeOF = offsetOf(ControlSeq::kParams, 175),
+                   kCsSeqSlewOF = offsetOf(ControlSeq::kParams, 105),
+                   kCsOutputTypeOF = offsetOf(ControlSeq::kParams, 216);
 }
 
 struct ControlSeq::Buffers {
@@ -54,8 +55,8 @@ void ControlSeq::moduleWillBeDeleted(StandardModule* module) {
 }
 
 void ControlSeq::autoConnect() {
-  autoConnectPort(28, kClockPort, 0, kOutputPort);
-  if (autoConnectsCv_) autoConnectPort(185, kCvPort, 0, kInputPort);
+  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
+  if (autoConnectsCv_) autoConnectPort(kSeqCtlOutPortID, kCvPort, 0, kInputPort);
 }
 
 void ControlSeq::handleEvent(Event* event) {
@@ -75,7 +76,7 @@ void ControlSeq::handleEvent(Event* event) {
 // Parameters ----------------------------------------------------------------------------------------------------------
 
 bool ControlSeq::rounds() const {
-  return getIntParamByOffset(kSeqQuantizeFlagOF) || getIntParamByOffset(kOutputTypeOF) == kIntervals;
+  return getIntParamByOffset(kSeqQuantizeFlagOF) || getIntParamByOffset(kCsOutputTypeOF) == kIntervals;
 }
 
 float ControlSeq::stepValue(int step) const { return getIndexedFloatParamByOffset(kSeqStepValueOF, unsigned(step)); }
@@ -94,39 +95,41 @@ void ControlSeq::updateOutputPort() {
 }
 
 void ControlSeq::setStepRange(float min, float max) {
-  setFloatParamById(24, min);
-  setFloatParamById(25, max);
-  for (int step = 0; step < seqSize(); ++step) setStep(21, step, music::limitValue(stepValue(step), min, max));
+  setFloatParamById(kSeqMinValueID, min);
+  setFloatParamById(kSeqMaxValueID, max);
+  for (int step = 0; step < seqSize(); ++step)
+    setStep(kSeqStepValueID, step, music::limitValue(stepValue(step), min, max));
 }
 
 void ControlSeq::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
   constexpr int kCustom = music::kCustomRange;
   switch (id) {
-    case 18:
+    case kSeqRangeID:
       if (newValue.asInt() == kCustom) {
         setStepRange(getFloatParamById(331), getFloatParamById(332));
       } else {
         updateScaleMode(newValue.asInt());
       }
       return;
-    case 21: {
-      if (rounds()) setStep(21, index, std::round(newValue.asFloat()));
+    case kSeqStepValueID: {
+      if (rounds()) setStep(kSeqStepValueID, index, std::round(newValue.asFloat()));
       aimGlideAnew();
       const float delta = stepValue(index) - oldValue.asFloat();
-      return updateAllSelectedSteps(21, index, delta, getFloatParamById(24), getFloatParamById(25));
+      return updateAllSelectedSteps(kSeqStepValueID, index, delta, getFloatParamById(kSeqMinValueID),
+                                    getFloatParamById(kSeqMaxValueID));
     }
-    case 29:
+    case kSeqInvertID:
       if (newValue.asInt() == 1) invertAllPitches();
       return;
     case 121:
-      if (newValue.asInt() && paramMod_) setIntParamById(18, kCustom);
+      if (newValue.asInt() && paramMod_) setIntParamById(kSeqRangeID, kCustom);
       break;
     case 216:
       return updateOutputPort();
     case 331:
     case 332:
-      if (getIntParamById(18) == kCustom) setStepRange(getFloatParamById(331), getFloatParamById(332));
+      if (getIntParamById(kSeqRangeID) == kCustom) setStepRange(getFloatParamById(331), getFloatParamById(332));
       break;
   }
   if (paramMod_) paramModWasSet(*this, *paramMod_, id, newValue);
@@ -140,29 +143,31 @@ void ControlSeq::presetWasSet(unsigned n) {
 void ControlSeq::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta* meta, float* min,
                                          float* max) const {
   ModuleType::getMinMaxValuesForParam(id, index, meta, min, max);
-  if (id != 21) return;
-  *min = getFloatParamById(24);
-  *max = getFloatParamById(25);
+  if (id != kSeqStepValueID) return;
+  *min = getFloatParamById(kSeqMinValueID);
+  *max = getFloatParamById(kSeqMaxValueID);
 }
 
 void ControlSeq::setParamFromMidiCc(unsigned id, unsigned index, float value) {
-  if (id != 21) return ModuleType::setParamFromMidiCc(id, index, value);
-  const float min = getFloatParamById(24), scaled = min + (getFloatParamById(25) - min) * value;
+  if (id != kSeqStepValueID) return ModuleType::setParamFromMidiCc(id, index, value);
+  const float min = getFloatParamById(kSeqMinValueID), scaled = min + (getFloatParamById(kSeqMaxValueID) - min) * value;
   setParamById(id, index, rounds() ? std::round(scaled) : scaled, {.refNum = 0, .fromController = true});
+  if (getGroup()) getGroup()->setSessionChanged();
 }
 
 void ControlSeq::setParamFromOsc(unsigned id, unsigned index, float value) {
-  if (id != 21) return ModuleType::setParamFromOsc(id, index, value);
-  const float min = getFloatParamById(24);
-  setParamById(id, index, min + (getFloatParamById(25) - min) * value, {.refNum = 0, .fromController = true});
+  if (id != kSeqStepValueID) return ModuleType::setParamFromOsc(id, index, value);
+  const float min = getFloatParamById(kSeqMinValueID);
+  setParamById(id, index, min + (getFloatParamById(kSeqMaxValueID) - min) * value,
+               {.refNum = 0, .fromController = true});
 }
 
 void ControlSeq::zeroAllSteps() {
-  const int range = getIntParamById(18);
+  const int range = getIntParamById(kSeqRangeID);
   const float min = getFloatParamById(331);
   float zero = range == 3 || (range >= 6 && range <= 9) ? 1 : 0;
   if (range == music::kCustomRange) zero = min < 0 && getFloatParamById(332) > 0 ? 0 : min;
-  setAllStepValues(21, zero);
+  setAllStepValues(kSeqStepValueID, zero);
 }
 
 // Rendering -----------------------------------------------------------------------------------------------------------
@@ -203,7 +208,7 @@ void ControlSeq::render(RenderContext* context) {
   if (!context->transportRunning && beatsPerStepDirty_) calcBeatsPerStep();
   checkAutoRunMode(context);
   if (context->transportRunning) {
-    const float slew = music::slewCoefficient(getFloatParamByOffset(kSlewOF));
+    const float slew = music::slewCoefficient(getFloatParamByOffset(kCsSeqSlewOF));
     for (unsigned i = 0; i < frames; ++i) renderFrame(context, b, i, slew);
   } else {
     if (getIntParamByOffset(kSeqRunModeOF) >= music::kTriggerPlay && frames)
@@ -215,14 +220,14 @@ void ControlSeq::render(RenderContext* context) {
 
 int ControlSeq::updateRunState(const RenderContext& context, int playMode, int requested) {
   if (playMode == music::kTriggerStep && stepTimer_.getTimerFired() && !triggerStarted_ && running_) {
-    setIntParamById(150, 0);
+    setIntParamById(kSeqRunStateID, 0);
     requested = 0;
   }
   const music::RunState state{0, running_, pendingRunState_};
   if (playMode == music::kPlayNormal) {
     if (!state.startsOnBar(stepTimer_.isNewBeat(), context.newBar)) return requested;
     resetSeq();
-    setIntParamById(150, 1);
+    setIntParamById(kSeqRunStateID, 1);
     pendingRunState_ = music::kStartedOnBar;
     return running_ = 1;
   }
@@ -262,7 +267,7 @@ void ControlSeq::renderFrame(RenderContext* context, const Buffers& b, unsigned 
     return;
   }
   float target = 0;
-  switch (getIntParamByOffset(kInterpModeOF)) {
+  switch (getIntParamByOffset(kCsStepInterpModeOF)) {
     case 0:
     case 1:
       target = stepValue(step);

@@ -14,21 +14,21 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
       {typeCode("cseq"), "ControlSeq", "CtlSeq"}, "CV Sequencer", "Qz05_CtlSeq", "CtlSeq"};
   static constexpr auto kParams = extend(
       Sequencer::kParams,
-      {intParam(18, "Range", kSet | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
-       floatParam(24, "SeqMinValue", kPfKeep, -99999, 99999, -12),
-       floatParam(25, "SeqMaxValue", kPfKeep, -99999, 99999, 12),
-       intParam(29, "Invert", kAction | kPfRandomize, 0, 1, 0),
+      {intParam(kSeqRangeID, "Range", kSet | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
+       floatParam(kSeqMinValueID, "SeqMinValue", kPfKeep, -99999, 99999, -12),
+       floatParam(kSeqMaxValueID, "SeqMaxValue", kPfKeep, -99999, 99999, 12),
+       intParam(kSeqInvertID, "Invert", kAction | kPfRandomize, 0, 1, 0),
        intParam(175, "Step Interp Mode", kSet | kPfOneBased, 0, 1, 0),
        intParam(216, "CtlOutSubtype", kPfNotify, 0, 3, 0), floatParam(105, "Slew", kSet, 0, 1, 0),
        floatParam(278, "StepCurveValue", kLane | kPfOneBased, -1, 1, 0, kFirstSteps), portParam(431, "Trigger Out", 2),
        portParam(432, "Curr Step Out", 3), floatParam(331, "CustomMinValue", kSet, -1000, 1000, -1),
-       floatParam(332, "CustomMaxValue", kSet, -1000, 1000, 1), intParam(384, "Label Mode", 0, 0, 2, 0),
+       floatParam(332, "CustomMaxValue", kSet, -1000, 1000, 1), intParam(kSeqLabelModeID, "Label Mode", 0, 0, 2, 0),
        intParam(120, "ModuleId", kPfNotify, 0, 10000, 0), intParam(121, "ParamId", kPfNotify, 0, 10000, 0),
        intParam(123, "ParamIndex", kSet, 1, 128, 1), intParam(381, "Mute Param Mod", kSet, 0, 1, 0),
        intParam(65, "Data Rate", kPfNotify, 0, 2, 0)});
-  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, 28},
-                                        {"Trigger In", kCvPort, kInputPort, 1, 142},
-                                        {"CV Out", kCvPort, kOutputPort, 0, 185},
+  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kSeqClockInPortID},
+                                        {"Trigger In", kCvPort, kInputPort, 1, kSeqTriggerInPortID},
+                                        {"CV Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},
                                         {"Trigger Out", kCvPort, kOutputPort, 2, 431},
                                         {"Step Num Out", kCvPort, kOutputPort, 3, 432}};
   enum OutputType : int { kIntervals = 1, kVelocities = 4, kDivides = 5 };  // "CtlOutSubtype", and the port's sub type

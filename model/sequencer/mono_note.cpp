@@ -8,32 +8,34 @@ void MonoNote::fields(Fields& f) {
 }
 
 void MonoNote::autoConnect() {
-  autoConnectPort(28, kClockPort, 0, kOutputPort);
-  autoConnectPort(191, kMidiPort, 0, kOutputPort);
-  autoConnectPort(188, kMidiPort, 0, kInputPort);
+  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
+  autoConnectPort(kNsMidiInPortID, kMidiPort, 0, kOutputPort);
+  autoConnectPort(kNsMidiOutPortID, kMidiPort, 0, kInputPort);
 }
 
 void MonoNote::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
   switch (id) {
-    case 21:
-      return updateAllSelectedSteps(id, index, newValue.asFloat() - oldValue.asFloat(), getFloatParamById(24),
-                                    getFloatParamById(25));
-    case 29:
+    case kSeqStepValueID:
+      return updateAllSelectedSteps(id, index, newValue.asFloat() - oldValue.asFloat(),
+                                    getFloatParamById(kSeqMinValueID), getFloatParamById(kSeqMaxValueID));
+    case kSeqInvertID:
       if (newValue.asInt() == 1) invertAllPitches();
       return;
-    case 36:
-    case 37:
-    case 711:
-      return setIntParamById(54, getIntParamById(37) * 12 + getIntParamById(36) + getIntParamById(711));
+    case kNsBasePitchNoteID:
+    case kNsBasePitchOctaveID:
+    case kNsSemitoneOffsetID:
+      return setIntParamById(kNsBaseNoteNumID, getIntParamById(kNsBasePitchOctaveID) * 12 +
+                                                   getIntParamById(kNsBasePitchNoteID) +
+                                                   getIntParamById(kNsSemitoneOffsetID));
   }
 }
 
 void MonoNote::handleEvent(Event* event) {
-  const int timbreMode = getIntParamById(231);
+  const int timbreMode = getIntParamById(kNsTimbreEditModeID);
   switch (event->getEventType()) {
     case kClearIntervals:
-      return setAllStepValues(21, 0.f);
+      return setAllStepValues(kSeqStepValueID, 0.f);
     case kResetTimbreLane:
       if (timbreMode >= 0 && timbreMode <= 7) setAllStepValues(timbreLane(), resetValueOf(timbreLane(), 0));
       return;

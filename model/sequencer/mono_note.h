@@ -10,39 +10,45 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("mono"), "MonoNote", "MonoNote"}, "MonoNote Sequencer", "Qz05_MonoNote"};
   static constexpr auto kParams =
-      extend(NoteSequencer::kParams, {intParam(18, "Range", kPfNotify | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
-                                      floatParam(24, "MainOutMinValue", kPfKeep, -1000, 1000, -12),
-                                      floatParam(25, "MainOutMaxValue", kPfKeep, -1000, 1000, 12),
-                                      intParam(29, "Invert", kAction | kPfRandomize, 0, 1, 0),
-                                      floatParam(38, "Vel Base", kPfAssignable, 0, 1, 0.75f).internal("Velocity Base"),
-                                      floatParam(39, "Vel Scale", kPfAssignable, -1, 1, 1).internal("Velocity Scale 1"),
-                                      intParam(55, "Legato Mode", 0, 0, 1, 1),
-                                      intParam(56, "Quantize Mode", kSet | kPfOneBased, 0, 14, 0),
-                                      intParam(35, "MIDI Channel", kPfWillSet, 1, 16, 1),
-                                      intParam(133, "Midi CC Num", kPfWillSet, 0, 127, 0, 3),
-                                      floatParam(232, "Aftertouch", kRandomLane, 0, 1, 0, kFirstSteps),
-                                      floatParam(234, "Cc1", kRandomLane, 0, 1, 0, kFirstSteps),
-                                      floatParam(235, "Cc2", kRandomLane, 0, 1, 0, kFirstSteps),
-                                      floatParam(236, "Cc3", kRandomLane, 0, 1, 0, kFirstSteps),
-                                      floatParam(516, "PitchGlide", kLane, 0, 1, 0.5f, kFirstSteps),
-                                      intParam(73, "Max Bend Range", kPfWillSet, 0, 60, 12),
-                                      intParam(517, "Pitch Glide Mode", kPfWillSet, 0, 2, 0),
-                                      portParam(51, "Pitch In Port", 2),
-                                      portParam(53, "Velocity In Port", 3),
-                                      portParam(207, "Velocity Out Port", 2),
-                                      portParam(206, "Gate Out Port", 1),
-                                      portParam(188, "MIDI Dest Port", 0),
-                                      portParam(261, "CV 1 Out Port", 4),
-                                      portParam(262, "CV 2 Out Port", 5),
-                                      portParam(263, "CV 3 Out Port", 6),
-                                      intParam(384, "Label Mode", kPfEditorSetting, 0, 3, 2)});
-  static constexpr PortDecl kPorts[] = {
-      {"Clock In", kClockPort, kInputPort, 0, 28}, {"Trigger In", kCvPort, kInputPort, 1, 142},
-      {"Interval In", kCvPort, kInputPort, 2, 51}, {"Velocity In", kCvPort, kInputPort, 3, 53},
-      {"MIDI In", kMidiPort, kInputPort, 0, 191},  {"Interval Out", kCvPort, kOutputPort, 0, 185},
-      {"Gate Out", kCvPort, kOutputPort, 1, 206},  {"Velocity Out", kCvPort, kOutputPort, 2, 207},
-      {"CV Out 1", kCvPort, kOutputPort, 4, 261},  {"CV Out 2", kCvPort, kOutputPort, 5, 262},
-      {"CV Out 3", kCvPort, kOutputPort, 6, 263},  {"MIDI Out", kMidiPort, kOutputPort, 0, 188}};
+      extend(NoteSequencer::kParams,
+             {intParam(kSeqRangeID, "Range", kPfNotify | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
+              floatParam(kSeqMinValueID, "MainOutMinValue", kPfKeep, -1000, 1000, -12),
+              floatParam(kSeqMaxValueID, "MainOutMaxValue", kPfKeep, -1000, 1000, 12),
+              intParam(kSeqInvertID, "Invert", kAction | kPfRandomize, 0, 1, 0),
+              floatParam(38, "Vel Base", kPfAssignable, 0, 1, 0.75f).internal("Velocity Base"),
+              floatParam(39, "Vel Scale", kPfAssignable, -1, 1, 1).internal("Velocity Scale 1"),
+              intParam(kMnLegatoModeID, "Legato Mode", 0, 0, 1, 1),
+              intParam(kMnQuantizeModeID, "Quantize Mode", kSet | kPfOneBased, 0, 14, 0),
+              intParam(kMnMidiChannelID, "MIDI Channel", kPfWillSet, 1, 16, 1),
+              intParam(kMnCcNumID, "Midi CC Num", kPfWillSet, 0, 127, 0, 3),
+              floatParam(kMnAftertouchID, "Aftertouch", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnCc1ID, "Cc1", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnCc2ID, "Cc2", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnCc3ID, "Cc3", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnPitchGlideID, "PitchGlide", kLane, 0, 1, 0.5f, kFirstSteps),
+              intParam(kMnBendRangeID, "Max Bend Range", kPfWillSet, 0, 60, 12),
+              intParam(kMnPitchGlideModeID, "Pitch Glide Mode", kPfWillSet, 0, 2, 0),
+              portParam(51, "Pitch In Port", 2),
+              portParam(53, "Velocity In Port", 3),
+              portParam(207, "Velocity Out Port", 2),
+              portParam(206, "Gate Out Port", 1),
+              portParam(kNsMidiOutPortID, "MIDI Dest Port", 0),
+              portParam(261, "CV 1 Out Port", 4),
+              portParam(262, "CV 2 Out Port", 5),
+              portParam(263, "CV 3 Out Port", 6),
+              intParam(kSeqLabelModeID, "Label Mode", kPfEditorSetting, 0, 3, 2)});
+  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kSeqClockInPortID},
+                                        {"Trigger In", kCvPort, kInputPort, 1, kSeqTriggerInPortID},
+                                        {"Interval In", kCvPort, kInputPort, 2, 51},
+                                        {"Velocity In", kCvPort, kInputPort, 3, 53},
+                                        {"MIDI In", kMidiPort, kInputPort, 0, kNsMidiInPortID},
+                                        {"Interval Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},
+                                        {"Gate Out", kCvPort, kOutputPort, 1, 206},
+                                        {"Velocity Out", kCvPort, kOutputPort, 2, 207},
+                                        {"CV Out 1", kCvPort, kOutputPort, 4, 261},
+                                        {"CV Out 2", kCvPort, kOutputPort, 5, 262},
+                                        {"CV Out 3", kCvPort, kOutputPort, 6, 263},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kNsMidiOutPortID}};
 
   enum Command : unsigned { kClearIntervals = 5011, kResetTimbreLane = 5013 };
 
@@ -59,7 +65,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
   void clockStopped() override { setPrevGateInValue(0); }
   void playManualNotes(RenderContext*) override;
-  virtual float getIntervalOutputValue(int step) const { return getFloatParamById(21, unsigned(step)); }
+  virtual float getIntervalOutputValue(int step) const { return getFloatParamById(kSeqStepValueID, unsigned(step)); }
 
   struct NoteFrame {
     unsigned frame;

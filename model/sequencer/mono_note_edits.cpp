@@ -1,22 +1,23 @@
 // The lanes that a mono-note sequencer adds, in edits, evolution and on controllers.
+#include "model/module/module_stack.h"
 #include "model/sequencer/mono_note.h"
 
 namespace quarlo_module {
 
 namespace {
-constexpr unsigned kShiftedLanes[] = {237, 232, 234, 235, 236, 516};
-constexpr unsigned kCopiedLanes[] = {516, 234, 235, 236, 232};
+constexpr unsigned kShiftedLanes[] = {kNsVelocityID, kMnAftertouchID, kMnCc1ID, kMnCc2ID, kMnCc3ID, kMnPitchGlideID};
+constexpr unsigned kCopiedLanes[] = {kMnPitchGlideID, kMnCc1ID, kMnCc2ID, kMnCc3ID, kMnAftertouchID};
 constexpr int kIntervalSteps[] = {1, 2, 3, 4, 5, 6, 7, 12};  // of transformations 1002 to 1009
 }  // namespace
 
 void MonoNote::clearStep(int step) {
-  setStep(21, step, 0.f);
-  setStep(238, step, 0.f);
+  setStep(kSeqStepValueID, step, 0.f);
+  setStep(kNsGateLenID, step, 0.f);
 }
 
 void MonoNote::clearSequence() {
-  setAllStepValues(21, 0.f);
-  setAllStepValues(238, 0.f);
+  setAllStepValues(kSeqStepValueID, 0.f);
+  setAllStepValues(kNsGateLenID, 0.f);
 }
 
 void MonoNote::copySeqStep(int from, int to) {
@@ -32,19 +33,19 @@ void MonoNote::shiftStepToStep(int from, int to) {
   for (unsigned lane : kShiftedLanes) copyLane(lane, from, to);
 }
 void MonoNote::zeroOutStep(int step) {
-  for (unsigned lane : {516, 232}) setStep(lane, step, 0.f);
+  for (unsigned lane : {kMnPitchGlideID, kMnAftertouchID}) setStep(lane, step, 0.f);
   ModuleType::zeroOutStep(step);
 }
 
 // Evolution -----------------------------------------------------------------------------------------------------------
 
 void MonoNote::performTransformation(int number, ParamValueArray* args) {
-  if (number == 1001) return swapTwoRandomSteps(21);
+  if (number == 1001) return swapTwoRandomSteps(kSeqStepValueID);
   if (number < 1002 || number > 1010) return ModuleType::performTransformation(number, args);
-  const int mode = getIntParamById(18);
+  const int mode = getIntParamById(kSeqRangeID);
   const float range = mode == 1 ? 24 : mode == 2 ? 48 : 12;
   const int amount = number < 1010 ? kIntervalSteps[number - 1002] : args ? args->get(0).asInt() : 0;
-  moveIndexedFloatValue(21, getARandomStep(), float(amount), -range, range);
+  moveIndexedFloatValue(kSeqStepValueID, getARandomStep(), float(amount), -range, range);
 }
 
 void MonoNote::addSupportedEvoTransformations(ParamValueArray* supported) {
@@ -62,25 +63,26 @@ void MonoNote::setupDefaultEvolveSettings() {
 // Controllers ---------------------------------------------------------------------------------------------------------
 
 void MonoNote::setParamFromMidiCc(unsigned id, unsigned index, float value) {
-  if (id != 21) return ModuleType::setParamFromMidiCc(id, index, value);
-  const float min = getFloatParamById(24), max = getFloatParamById(25);
+  if (id != kSeqStepValueID) return ModuleType::setParamFromMidiCc(id, index, value);
+  const float min = getFloatParamById(kSeqMinValueID), max = getFloatParamById(kSeqMaxValueID);
   setParamById(id, index, std::round(min + (max - min) * music::limitValue(value, 0, 1)),
                {.refNum = 0, .fromController = true});
+  if (getGroup()) getGroup()->setSessionChanged();
 }
 
 void MonoNote::setParamFromOsc(unsigned id, unsigned index, float value) {
-  if (id != 21) return ModuleType::setParamFromOsc(id, index, value);
-  const float min = getFloatParamById(24), max = getFloatParamById(25);
+  if (id != kSeqStepValueID) return ModuleType::setParamFromOsc(id, index, value);
+  const float min = getFloatParamById(kSeqMinValueID), max = getFloatParamById(kSeqMaxValueID);
   setParamById(id, index, min + (max - min) * music::limitValue(value, 0, 1), {.refNum = 0, .fromController = true});
 }
 
 void MonoNote::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta* meta, float* min,
                                        float* max) const {
   ModuleType::getMinMaxValuesForParam(id, index, meta, min, max);
-  if (id == 21) {
-    *min = getFloatParamById(24);
-    *max = getFloatParamById(25);
-  } else if (id == 14 || id == 15) {
+  if (id == kSeqStepValueID) {
+    *min = getFloatParamById(kSeqMinValueID);
+    *max = getFloatParamById(kSeqMaxValueID);
+  } else if (id == kSeqStartStepID || id == kSeqEndStepID) {
     *max = float(seqSize());
   }
 }

@@ -11,16 +11,17 @@ void MonoNote::stepRecHandleAllEvents(RenderContext*, int, unsigned) {
   const MidiEvent* note = nullptr;
   for (const Ref<MidiEvent>& event : perfCtlrEvents_) {
     const int move = handleModAndPitchWheel(event);
-    if (move && getIntParamById(500)) move > 0 ? incrementCursor() : decrementCursor();
+    if (move && getIntParamById(kSeqUsePitchWheelForCursorID)) move > 0 ? incrementCursor() : decrementCursor();
     if (event->isNoteOnEquivalent()) note = event;
   }
   if (!note) return;
-  const unsigned step = unsigned(getIntParamById(489));
-  setFloatParamById(21, step,
-                    float(music::recordedInterval(note->getNoteNum(), getBaseNoteNumber(), getFloatParamById(24),
-                                                  getFloatParamById(25))));
-  if (getIntParamById(492)) setFloatParamById(237, step, note->getVelocity());
-  if (getIntParamById(499) == 1) setFloatParamById(238, step, modWheelValue_);
+  const unsigned step = unsigned(getIntParamById(kSeqCursorID));
+  setFloatParamById(
+      kSeqStepValueID, step,
+      float(music::recordedInterval(note->getNoteNum(), getBaseNoteNumber(), getFloatParamById(kSeqMinValueID),
+                                    getFloatParamById(kSeqMaxValueID))));
+  if (getIntParamById(kNsRecVelocityID)) setFloatParamById(kNsVelocityID, step, note->getVelocity());
+  if (getIntParamById(kNsRecModWheelAsGateID) == 1) setFloatParamById(kNsGateLenID, step, modWheelValue_);
   incrementCursor();
 }
 
@@ -64,32 +65,33 @@ void MonoNote::realtimeRecHandleAllEvents(RenderContext* context, int step, Midi
 
 void MonoNote::untieStepBefore(int step) {
   const unsigned before = unsigned(prevStepFor(step));
-  if (getFloatParamById(238, before) == 1) setFloatParamById(238, before, 0.9f);
+  if (getFloatParamById(kNsGateLenID, before) == 1) setFloatParamById(kNsGateLenID, before, 0.9f);
 }
 
 // A key that is held fills the step until it is let go.
 void MonoNote::handleRealtimeMidiEvent(const HeldNote& note, int step) {
   realtimeRecSetPitch(note, step);
-  if (getIntParamById(492)) setFloatParamById(237, unsigned(step), note.velocity);
-  setFloatParamById(238, unsigned(step), 1);
+  if (getIntParamById(kNsRecVelocityID)) setFloatParamById(kNsVelocityID, unsigned(step), note.velocity);
+  setFloatParamById(kNsGateLenID, unsigned(step), 1);
   resetGateGenerator();
-  setIntParamById(242, unsigned(step), 0);
+  setIntParamById(kNsMuteStepID, unsigned(step), 0);
 }
 
 void MonoNote::raiseRange(int interval) {
-  const int range = getIntParamById(18);
-  if (const int needed = music::rangeForInterval(range, interval); needed != range) setIntParamById(18, needed);
+  const int range = getIntParamById(kSeqRangeID);
+  if (const int needed = music::rangeForInterval(range, interval); needed != range)
+    setIntParamById(kSeqRangeID, needed);
 }
 
 void MonoNote::realtimeRecSetPitch(const HeldNote& note, int step) {
   raiseRange(music::toWhole(note.noteNum) - getBaseNoteNumber());
-  setFloatParamById(
-      21, unsigned(step),
-      float(music::recordedInterval(note.noteNum, getBaseNoteNumber(), getFloatParamById(24), getFloatParamById(25))));
+  setFloatParamById(kSeqStepValueID, unsigned(step),
+                    float(music::recordedInterval(note.noteNum, getBaseNoteNumber(), getFloatParamById(kSeqMinValueID),
+                                                  getFloatParamById(kSeqMaxValueID))));
 }
 
 void MonoNote::realtimeRecNoteOff(RenderContext* context, int step, unsigned frame) {
-  setFloatParamById(238, unsigned(step),
+  setFloatParamById(kNsGateLenID, unsigned(step),
                     music::recordedGate(stepTimer_.getTimeRemaining(), stepTimer_.getTimerLength()));
   endOwnNotes(context, frame);
 }
@@ -97,7 +99,7 @@ void MonoNote::realtimeRecNoteOff(RenderContext* context, int step, unsigned fra
 void MonoNote::realtimeRecNewStep(int step) {
   const int writtenStep = realtimeRecChords_.getNoteList()[0].step;
   if (writtenStep >= 0) {
-    setFloatParamById(238, unsigned(writtenStep), 1);
+    setFloatParamById(kNsGateLenID, unsigned(writtenStep), 1);
   } else {
     untieStepBefore(step);
   }
@@ -116,9 +118,11 @@ void MonoNote::realtimeRecAllNotesOff() {
 // -----------------------------------------------------------------------------------------------------------
 
 float MonoNote::pitchTotalForStep(int step) const {
-  const float pitch = music::limitValue(getFloatParamById(21, unsigned(step)) + float(getBaseNoteNumber()), 0, 127);
-  const int scale = getIntParamById(56);
-  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamById(36)), 0, 127) : pitch;
+  const float pitch =
+      music::limitValue(getFloatParamById(kSeqStepValueID, unsigned(step)) + float(getBaseNoteNumber()), 0, 127);
+  const int scale = getIntParamById(kMnQuantizeModeID);
+  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamById(kNsBasePitchNoteID)), 0, 127)
+                   : pitch;
 }
 
 void MonoNote::writeNoteOnsToMidiFile(KMidiFile& file, int step, double beat) const {
@@ -131,15 +135,15 @@ void MonoNote::writeNoteOffsToMidiFile(KMidiFile& file, int step, double beat) c
 // The first note becomes the base of all intervals.
 void MonoNote::importNotes(const sequencer::ImportedSteps& steps) {
   const int base = music::toWhole(steps.notes[0].number);
-  setIntParamById(711, 0);
-  setIntParamById(37, base / 12);
-  setIntParamById(36, base % 12);
+  setIntParamById(kNsSemitoneOffsetID, 0);
+  setIntParamById(kNsBasePitchOctaveID, base / 12);
+  setIntParamById(kNsBasePitchNoteID, base % 12);
   for (int i = 0; i < steps.numNotes; ++i) {
     const sequencer::ImportedSteps::Note& note = steps.notes[size_t(i)];
     const int interval = music::toWhole(note.number) - base;
     raiseRange(interval);
-    setStep(21, note.step, music::limitValue(float(interval), -48, 48));
-    setStep(237, note.step, note.velocity);
+    setStep(kSeqStepValueID, note.step, music::limitValue(float(interval), -48, 48));
+    setStep(kNsVelocityID, note.step, note.velocity);
   }
 }
 

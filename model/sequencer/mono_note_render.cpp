@@ -8,12 +8,16 @@ namespace quarlo_module {
 
 namespace {
 
-constexpr unsigned kLegatoModeOF = offsetOf(MonoNote::kParams, 55), kQuantizeModeOF = offsetOf(MonoNote::kParams, 56),
-                   kMidiChannelOF = offsetOf(MonoNote::kParams, 35), kCcNumOF = offsetOf(MonoNote::kParams, 133),
-                   kAftertouchOF = offsetOf(MonoNote::kParams, 232), kPitchGlideOF = offsetOf(MonoNote::kParams, 516),
-                   kBendRangeOF = offsetOf(MonoNote::kParams, 73), kGlideModeOF = offsetOf(MonoNote::kParams, 517);
-constexpr unsigned kCcLanesOF[] = {offsetOf(MonoNote::kParams, 234), offsetOf(MonoNote::kParams, 235),
-                                   offsetOf(MonoNote::kParams, 236)};
+constexpr unsigned kMnLegatoModeOF = offsetOf(MonoNote::kParams, kMnLegatoModeID),
+                   kMnQuantizeModeOF = offsetOf(MonoNote::kParams, kMnQuantizeModeID),
+                   kMnMidiChannelOF = offsetOf(MonoNote::kParams, kMnMidiChannelID),
+                   kMnCcNumOF = offsetOf(MonoNote::kParams, kMnCcNumID),
+                   kMnAftertouchStepValueOF = offsetOf(MonoNote::kParams, kMnAftertouchID),
+                   kMnPitchGlideStepValueOF = offsetOf(MonoNote::kParams, kMnPitchGlideID),
+                   kMnBendRangeOF = offsetOf(MonoNote::kParams, kMnBendRangeID),
+                   kMnPitchGlideModeOF = offsetOf(MonoNote::kParams, kMnPitchGlideModeID);
+constexpr unsigned kCcLanesOF[] = {offsetOf(MonoNote::kParams, kMnCc1ID), offsetOf(MonoNote::kParams, kMnCc2ID),
+                                   offsetOf(MonoNote::kParams, kMnCc3ID)};
 
 }  // namespace
 
@@ -43,7 +47,7 @@ void MonoNote::render(RenderContext* context) {
                   cvOut(2),
                   {cvOut(4), cvOut(5), cvOut(6)},
                   buffer(kMidiPort, kOutputPort, 0)->midi(),
-                  unsigned(getIntParamByOffset(kMidiChannelOF) - 1) & 15};
+                  unsigned(getIntParamByOffset(kMnMidiChannelOF) - 1) & 15};
   beginBlock(context);
   if (context->transportRunning) {
     renderRunning(context, b);
@@ -112,8 +116,8 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i,
   const float interval = getIndexedFloatParamByOffset(kSeqStepValueOF, lane) + b.intervalIn[i];
   const float pitch = music::limitValue(interval + float(getIntParamByOffset(kNsBaseNoteNumOF)) + transpose, 0, 127);
   renderNoteEvents(context,
-                   {i, noteOn, noteOff, gate, pitch, b.velocity[i], getIntParamByOffset(kLegatoModeOF) != 0,
-                    getIntParamByOffset(kNsBasePitchNoteOF), getIntParamByOffset(kQuantizeModeOF), b.channel,
+                   {i, noteOn, noteOff, gate, pitch, b.velocity[i], getIntParamByOffset(kMnLegatoModeOF) != 0,
+                    getIntParamByOffset(kNsBasePitchNoteOF), getIntParamByOffset(kMnQuantizeModeOF), b.channel,
                     state.step, state.isNew},
                    b.midi, soundingNotes_);
   if (state.isNew) sendStepControllers(b, i, state.step);
@@ -137,26 +141,26 @@ void MonoNote::renderGlide(RenderContext* context, const Buffers& b, unsigned i,
     return;
   }
   const unsigned lane = unsigned(state.step);
-  const int mode = getIntParamByOffset(kGlideModeOF);
+  const int mode = getIntParamByOffset(kMnPitchGlideModeOF);
   const bool glides = mode == 1 || (mode == 2 && getIndexedFloatParamByOffset(kNsGateLenStepValueOF, lane) == 1);
   const float interval = getIndexedFloatParamByOffset(kSeqStepValueOF, unsigned(run_.nextStep)) -
                          getIndexedFloatParamByOffset(kSeqStepValueOF, lane);
   const bool wasBent =
-      glide_.startStep(glides ? getIndexedFloatParamByOffset(kPitchGlideOF, lane) : 0, gateGenerator_.getGateTime(),
-                       interval, float(getIntParamByOffset(kBendRangeOF)));
+      glide_.startStep(glides ? getIndexedFloatParamByOffset(kMnPitchGlideStepValueOF, lane) : 0,
+                       gateGenerator_.getGateTime(), interval, float(getIntParamByOffset(kMnBendRangeOF)));
   if (wasBent) bend(0);
 }
 
 // Only what has changed.
 void MonoNote::sendStepControllers(const Buffers& b, unsigned i, int step) {
   for (unsigned k = 0; k < 3; ++k) {
-    const int number = getIndexedIntParamByOffset(kCcNumOF, k);
+    const int number = getIndexedIntParamByOffset(kMnCcNumOF, k);
     const float value = getIndexedFloatParamByOffset(kCcLanesOF[k], unsigned(step));
     if (number <= 0 || number > 127 || value == lastCcValueSent_[k]) continue;
     lastCcValueSent_[k] = value;
     addMidiOutputEvent(b.midi, i, MidiEvent::newCcEvent(mm(), b.channel, unsigned(number), value));
   }
-  const float pressure = getIndexedFloatParamByOffset(kAftertouchOF, unsigned(step));
+  const float pressure = getIndexedFloatParamByOffset(kMnAftertouchStepValueOF, unsigned(step));
   if (pressure == lastAftertouchSent_) return;
   lastAftertouchSent_ = pressure;
   addMidiOutputEvent(b.midi, i, MidiEvent::newChannelPressureEvent(mm(), b.channel, pressure));
@@ -221,11 +225,11 @@ void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent**
 void MonoNote::playManualNotes(RenderContext* context) {
   if (!context->controlFrames) return;
   const int step = manualStepToPlay_;
-  const float pitch = float(getIntParamByOffset(kNsBaseNoteNumOF)) + getFloatParamById(21, unsigned(step));
+  const float pitch = float(getIntParamByOffset(kNsBaseNoteNumOF)) + getFloatParamById(kSeqStepValueID, unsigned(step));
   renderNoteEvents(
       context,
       {0, true, false, 0.5f, music::limitValue(pitch, 0, 127), 0.5f, false, getIntParamByOffset(kNsBasePitchNoteOF),
-       getIntParamByOffset(kQuantizeModeOF), unsigned(getIntParamByOffset(kMidiChannelOF) - 1) & 15, step, true},
+       getIntParamByOffset(kMnQuantizeModeOF), unsigned(getIntParamByOffset(kMnMidiChannelOF) - 1) & 15, step, true},
       getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi(), manualNotes_);
   ModuleType::playManualNotes(context);
 }

@@ -13,8 +13,10 @@ namespace {
 constexpr unsigned kEngineEvents[] = {kMidiPanic, kClockStop, kClockToStart};
 
 // What the editor shows for each value of its two modes; any other value shows the first.
-constexpr unsigned kTimingLanes[] = {238, 493, 239, 241, 240, 712, 233, 237};
-constexpr unsigned kTimbreLanes[] = {237, 712, 233, 234, 235, 236, 232, 516};
+constexpr unsigned kTimingLanes[] = {kNsGateLenID, kNsGrooveID,      kNsStepLenID,    kNsStepRepeatID,
+                                     kNsDivideID,  kNsProbabilityID, kNsRandomJumpID, kNsVelocityID};
+constexpr unsigned kTimbreLanes[] = {kNsVelocityID, kNsProbabilityID, kNsRandomJumpID, kMnCc1ID,
+                                     kMnCc2ID,      kMnCc3ID,         kMnAftertouchID, kMnPitchGlideID};
 
 }  // namespace
 
@@ -49,11 +51,11 @@ void NoteSequencer::initProductionData() {
 }
 
 unsigned NoteSequencer::timingLane() const {
-  const int mode = getIntParamById(230);
+  const int mode = getIntParamById(kNsTimingEditModeID);
   return kTimingLanes[mode >= 1 && mode <= 7 ? mode : 0];
 }
 unsigned NoteSequencer::timbreLane() const {
-  const int mode = getIntParamById(231);
+  const int mode = getIntParamById(kNsTimbreEditModeID);
   return kTimbreLanes[mode >= 1 && mode <= 7 ? mode : 0];
 }
 
@@ -63,41 +65,41 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
     updateAllSelectedSteps(id, index, newValue.asFloat() - oldValue.asFloat(), min, max);
   };
   switch (id) {
-    case 18:
+    case kSeqRangeID:
       return updateScaleMode(newValue.asInt());
-    case 33:
+    case kNsMainMuteID:
       if (newValue.asInt() == 1) setForceNotesOff(true);
       return;
-    case 186:
+    case kSeqCurrStepID:
       gateResetPending_ = true;
       prevGateIn_ = 0;
-      repeatCounter_ = music::toWhole(getFloatParamById(241, unsigned(run_.nextStep)));
+      repeatCounter_ = music::toWhole(getFloatParamById(kNsStepRepeatID, unsigned(run_.nextStep)));
       return resetSeqStepOnly();
-    case 230:
+    case kNsTimingEditModeID:
       return setIndexedParamChanged(timingLane());
-    case 231:
+    case kNsTimbreEditModeID:
       return setIndexedParamChanged(timbreLane());
-    case 493:
+    case kNsGrooveID:
       return moveSelected(-1, 1);
-    case 237:
-    case 238:
-    case 232:
-    case 233:
-    case 234:
-    case 235:
-    case 236:
-    case 516:
-    case 712:
+    case kNsVelocityID:
+    case kNsGateLenID:
+    case kMnAftertouchID:
+    case kNsRandomJumpID:
+    case kMnCc1ID:
+    case kMnCc2ID:
+    case kMnCc3ID:
+    case kMnPitchGlideID:
+    case kNsProbabilityID:
       return moveSelected(0, 1);
-    case 239:
-    case 240:
+    case kNsStepLenID:
+    case kNsDivideID:
       return moveSelected(1, 16);
-    case 241:
+    case kNsStepRepeatID:
       return moveSelected(1, 8);
-    case 547:
-    case 548:
-    case 549:
-      return evolveOnce(int(id - 547), newValue.asInt());
+    case kNsEvolveXID:
+    case kNsEvolveYID:
+    case kNsEvolveZID:
+      return evolveOnce(int(id - kNsEvolveXID), newValue.asInt());
   }
 }
 
@@ -118,7 +120,7 @@ void NoteSequencer::handleEvent(Event* event) {
     case kRandomize:
       return randomize();
     case kClearGates:
-      return setAllStepValues(238, 0.f);
+      return setAllStepValues(kNsGateLenID, 0.f);
     case kUnmuteAll:
     case kMuteSteps + 10:
       return muteAllSteps(false);
@@ -128,8 +130,8 @@ void NoteSequencer::handleEvent(Event* event) {
     case kMuteSteps + 5:
       return invertAllMutes();
     case kResetTimingLane:
-      if (const int mode = getIntParamById(230); mode >= 0 && mode <= 4)
-        setAllStepValues(timingLane(), resetValueOf(timingLane(), getIntParamById(433)));
+      if (const int mode = getIntParamById(kNsTimingEditModeID); mode >= 0 && mode <= 4)
+        setAllStepValues(timingLane(), resetValueOf(timingLane(), getIntParamById(kNsStepLengthModeID)));
       return;
     case kPlayStep:
       if (const auto step = integerOf(event); step && *step != manualStep_) {
@@ -156,16 +158,16 @@ void NoteSequencer::handleEvent(Event* event) {
 
 ParamValue NoteSequencer::resetValueOf(unsigned lane, int stepLengthMode) {
   switch (lane) {
-    case 238:
+    case kNsGateLenID:
       return 0.9f;
-    case 239:
+    case kNsStepLenID:
       return stepLengthMode == 1 ? 1.f : 12.f;
-    case 237:
-    case 516:
+    case kNsVelocityID:
+    case kMnPitchGlideID:
       return 0.5f;
-    case 240:
-    case 241:
-    case 712:
+    case kNsDivideID:
+    case kNsStepRepeatID:
+    case kNsProbabilityID:
       return 1.f;
     default:
       return 0.f;

@@ -23,34 +23,35 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   static constexpr ClassInfo kClass{typeCode("nseq"), "NoteSequencer", "NoteSeq"};
   static constexpr unsigned kEvolve = kPfAction | kSet;
   static constexpr auto kParams =
-      extend(Sequencer::kParams, {floatParam(31, "Gate Adjust", kPfAssignable, 0, 2, 1),
-                                  floatParam(200, "Velocity Adj.", kPfAssignable, -1, 1, 1),
-                                  intParam(33, "Main Mute", kSet, 0, 1, 0),
-                                  intParam(36, "Key", kSet | kPfOneBased, 0, 11, 0).internal("Base Pitch Note"),
-                                  intParam(37, "Octave", kSet | kPfOneBased, 0, 10, 5).internal("Base Pitch Octave"),
-                                  intParam(54, "Base Note Number", kPfKeep, 0, 127, 60).internal("Base Note"),
-                                  intParam(230, "Timing Edit Mode", kEditor, 0, 2, 0),
-                                  intParam(231, "Timbre Edit Mode", kEditor, 0, 9, 0),
-                                  floatParam(238, "GateLen", kRandomLane, 0, 1, 0, kFirstSteps),
-                                  floatParam(493, "Groove", kLane, -1, 1, 0, kFirstSteps),
-                                  floatParam(239, "StepLen", kLane, 1, 16, 12, kFirstSteps),
-                                  floatParam(240, "Divide", kRandomLane, 1, 16, 1, kFirstSteps).randomized(5),
-                                  floatParam(237, "Velocity", kRandomLane, 0, 1, 0.5f, kFirstSteps),
-                                  floatParam(241, "StepRepeat", kLane, 1, 8, 1, kFirstSteps).randomized(5),
-                                  floatParam(233, "RandomJump", kLane, 0, 1, 0, kFirstSteps).randomized(10),
-                                  intParam(242, "Mute Step", kLane, 0, 1, 0, kFirstSteps).randomized(10),
-                                  portParam(191, "MIDI In Port", 0),
-                                  intParam(433, "Step Length Mode", kPfEditorSetting | kPfAssignable, 0, 1, 1),
-                                  intParam(492, "RecVelocity", kPfAllPresets | kPfAssignable, 0, 1, 1),
-                                  intParam(499, "RecModWheelAsGate", kPfAllPresets, 0, 1, 1),
-                                  intParam(547, "Evolve X", kEvolve, 0, 8, 0),
-                                  intParam(548, "Evolve Y", kEvolve, 0, 8, 0),
-                                  intParam(549, "Evolve Z", kEvolve, 0, 8, 0),
-                                  floatParam(567, "Humanize", kPfAssignable, 0, 1, 0),
-                                  floatParam(712, "Probability", kLane, 0, 1, 1, kFirstSteps).randomized(0),
-                                  intParam(713, "Probability Action", kPfAssignable | kPfOneBased, 0, 1, 0),
-                                  intParam(711, "Semitone Offset", kSet | kPfOneBased, -24, 24, 0),
-                                  intParam(750, "MIDI Out", kPfAllPresets | kPfKeep, 0, 999, 0)});
+      extend(Sequencer::kParams,
+             {floatParam(kNsGateAdjustID, "Gate Adjust", kPfAssignable, 0, 2, 1),
+              floatParam(kNsVelocityAdjustID, "Velocity Adj.", kPfAssignable, -1, 1, 1),
+              intParam(kNsMainMuteID, "Main Mute", kSet, 0, 1, 0),
+              intParam(kNsBasePitchNoteID, "Key", kSet | kPfOneBased, 0, 11, 0).internal("Base Pitch Note"),
+              intParam(kNsBasePitchOctaveID, "Octave", kSet | kPfOneBased, 0, 10, 5).internal("Base Pitch Octave"),
+              intParam(kNsBaseNoteNumID, "Base Note Number", kPfKeep, 0, 127, 60).internal("Base Note"),
+              intParam(kNsTimingEditModeID, "Timing Edit Mode", kEditor, 0, 2, 0),
+              intParam(kNsTimbreEditModeID, "Timbre Edit Mode", kEditor, 0, 9, 0),
+              floatParam(kNsGateLenID, "GateLen", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kNsGrooveID, "Groove", kLane, -1, 1, 0, kFirstSteps),
+              floatParam(kNsStepLenID, "StepLen", kLane, 1, 16, 12, kFirstSteps),
+              floatParam(kNsDivideID, "Divide", kRandomLane, 1, 16, 1, kFirstSteps).randomized(5),
+              floatParam(kNsVelocityID, "Velocity", kRandomLane, 0, 1, 0.5f, kFirstSteps),
+              floatParam(kNsStepRepeatID, "StepRepeat", kLane, 1, 8, 1, kFirstSteps).randomized(5),
+              floatParam(kNsRandomJumpID, "RandomJump", kLane, 0, 1, 0, kFirstSteps).randomized(10),
+              intParam(kNsMuteStepID, "Mute Step", kLane, 0, 1, 0, kFirstSteps).randomized(10),
+              portParam(kNsMidiInPortID, "MIDI In Port", 0),
+              intParam(kNsStepLengthModeID, "Step Length Mode", kPfEditorSetting | kPfAssignable, 0, 1, 1),
+              intParam(kNsRecVelocityID, "RecVelocity", kPfAllPresets | kPfAssignable, 0, 1, 1),
+              intParam(kNsRecModWheelAsGateID, "RecModWheelAsGate", kPfAllPresets, 0, 1, 1),
+              intParam(kNsEvolveXID, "Evolve X", kEvolve, 0, 8, 0),
+              intParam(kNsEvolveYID, "Evolve Y", kEvolve, 0, 8, 0),
+              intParam(kNsEvolveZID, "Evolve Z", kEvolve, 0, 8, 0),
+              floatParam(kNsHumanizeID, "Humanize", kPfAssignable, 0, 1, 0),
+              floatParam(kNsProbabilityID, "Probability", kLane, 0, 1, 1, kFirstSteps).randomized(0),
+              intParam(kNsProbabilityActionID, "Probability Action", kPfAssignable | kPfOneBased, 0, 1, 0),
+              intParam(kNsSemitoneOffsetID, "Semitone Offset", kSet | kPfOneBased, -24, 24, 0),
+              intParam(kNsDirectMidiOutID, "MIDI Out", kPfAllPresets | kPfKeep, 0, 999, 0)});
 
   enum Command : unsigned {  // from editors, beside those of all sequencers
     kEvolveX = 1716,         // Y and Z follow
@@ -78,7 +79,7 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   bool isNoteSequencer() const override { return true; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
-  bool rtaSupported(unsigned paramId) const override { return paramId != 150; }
+  bool rtaSupported(unsigned paramId) const override { return paramId != kSeqRunStateID; }
   void allNotesOff() override { notesOffPending_ = true; }
   void setTimelineMute(bool mute) override;
   void addSupportedEvoTransformations(ParamValueArray*) override;
@@ -100,7 +101,7 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   virtual int updateRunState(RenderContext*, unsigned frame, int playMode, int requested);
   virtual int checkMidiInput(int playMode, int transposeMode, const MidiEvent* events, int requested, RenderContext*);
   virtual int getMidiTransOffset() const { return lastMidiInNote_ < 0 ? 0 : lastMidiInNote_ - getBaseNoteNumber(); }
-  virtual int getBaseNoteNumber() const { return getIntParamById(54); }
+  virtual int getBaseNoteNumber() const { return getIntParamById(kNsBaseNoteNumID); }
 
   using Sequencer::resetSeq;
   void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
@@ -202,22 +203,22 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   int genCellLength_ = 3;
 };
 
-inline constexpr unsigned kNsGateAdjustOF = offsetOf(NoteSequencer::kParams, 31);
-inline constexpr unsigned kNsVelocityAdjustOF = offsetOf(NoteSequencer::kParams, 200);
-inline constexpr unsigned kNsMainMuteOF = offsetOf(NoteSequencer::kParams, 33);
-inline constexpr unsigned kNsBasePitchNoteOF = offsetOf(NoteSequencer::kParams, 36);
-inline constexpr unsigned kNsBaseNoteNumOF = offsetOf(NoteSequencer::kParams, 54);
-inline constexpr unsigned kNsGateLenStepValueOF = offsetOf(NoteSequencer::kParams, 238);
-inline constexpr unsigned kNsGrooveStepValueOF = offsetOf(NoteSequencer::kParams, 493);
-inline constexpr unsigned kNsStepLenStepValueOF = offsetOf(NoteSequencer::kParams, 239);
-inline constexpr unsigned kNsDivideStepValueOF = offsetOf(NoteSequencer::kParams, 240);
-inline constexpr unsigned kNsVelocityStepValueOF = offsetOf(NoteSequencer::kParams, 237);
-inline constexpr unsigned kNsStepRepeatStepValueOF = offsetOf(NoteSequencer::kParams, 241);
-inline constexpr unsigned kNsRandomJumpStepValueOF = offsetOf(NoteSequencer::kParams, 233);
-inline constexpr unsigned kNsMuteStepValueOF = offsetOf(NoteSequencer::kParams, 242);
-inline constexpr unsigned kNsStepLengthModeOF = offsetOf(NoteSequencer::kParams, 433);
-inline constexpr unsigned kSeqHumanizeOF = offsetOf(NoteSequencer::kParams, 567);
-inline constexpr unsigned kNsProbabilityStepValueOF = offsetOf(NoteSequencer::kParams, 712);
+inline constexpr unsigned kNsGateAdjustOF = offsetOf(NoteSequencer::kParams, kNsGateAdjustID);
+inline constexpr unsigned kNsVelocityAdjustOF = offsetOf(NoteSequencer::kParams, kNsVelocityAdjustID);
+inline constexpr unsigned kNsMainMuteOF = offsetOf(NoteSequencer::kParams, kNsMainMuteID);
+inline constexpr unsigned kNsBasePitchNoteOF = offsetOf(NoteSequencer::kParams, kNsBasePitchNoteID);
+inline constexpr unsigned kNsBaseNoteNumOF = offsetOf(NoteSequencer::kParams, kNsBaseNoteNumID);
+inline constexpr unsigned kNsGateLenStepValueOF = offsetOf(NoteSequencer::kParams, kNsGateLenID);
+inline constexpr unsigned kNsGrooveStepValueOF = offsetOf(NoteSequencer::kParams, kNsGrooveID);
+inline constexpr unsigned kNsStepLenStepValueOF = offsetOf(NoteSequencer::kParams, kNsStepLenID);
+inline constexpr unsigned kNsDivideStepValueOF = offsetOf(NoteSequencer::kParams, kNsDivideID);
+inline constexpr unsigned kNsVelocityStepValueOF = offsetOf(NoteSequencer::kParams, kNsVelocityID);
+inline constexpr unsigned kNsStepRepeatStepValueOF = offsetOf(NoteSequencer::kParams, kNsStepRepeatID);
+inline constexpr unsigned kNsRandomJumpStepValueOF = offsetOf(NoteSequencer::kParams, kNsRandomJumpID);
+inline constexpr unsigned kNsMuteStepValueOF = offsetOf(NoteSequencer::kParams, kNsMuteStepID);
+inline constexpr unsigned kNsStepLengthModeOF = offsetOf(NoteSequencer::kParams, kNsStepLengthModeID);
+inline constexpr unsigned kSeqHumanizeOF = offsetOf(NoteSequencer::kParams, kNsHumanizeID);
+inline constexpr unsigned kNsProbabilityStepValueOF = offsetOf(NoteSequencer::kParams, kNsProbabilityID);
 static_assert(kNsGateAdjustOF == 44);
 
 }  // namespace quarlo_module

@@ -6,15 +6,18 @@
 namespace quarlo_module {
 
 namespace {
-constexpr unsigned kShiftedLanes[] = {238, 493, 239, 240, 241, 233, 712, 242};
-constexpr unsigned kCopiedLanes[] = {238, 493, 239, 240, 237, 241, 233, 712, 242};
+constexpr unsigned kShiftedLanes[] = {kNsGateLenID,    kNsGrooveID,     kNsStepLenID,     kNsDivideID,
+                                      kNsStepRepeatID, kNsRandomJumpID, kNsProbabilityID, kNsMuteStepID};
+constexpr unsigned kCopiedLanes[] = {kNsGateLenID,    kNsGrooveID,     kNsStepLenID,     kNsDivideID,  kNsVelocityID,
+                                     kNsStepRepeatID, kNsRandomJumpID, kNsProbabilityID, kNsMuteStepID};
 }  // namespace
 
 void NoteSequencer::muteAllSteps(bool mute) {
-  activeZone().forEach([&](int step) { setStep(242, step, int(mute)); });
+  activeZone().forEach([&](int step) { setStep(kNsMuteStepID, step, int(mute)); });
 }
 void NoteSequencer::invertAllMutes() {
-  activeZone().forEach([&](int step) { setStep(242, step, int(getIntParamById(242, unsigned(step)) == 0)); });
+  activeZone().forEach(
+      [&](int step) { setStep(kNsMuteStepID, step, int(getIntParamById(kNsMuteStepID, unsigned(step)) == 0)); });
 }
 
 void NoteSequencer::cacheValuesForShift(int step) {
@@ -31,7 +34,7 @@ void NoteSequencer::copySeqStep(int from, int to) {
 }
 
 void NoteSequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {
-  if (id != 238) return Sequencer::randomizeParam(id, index, generator);
+  if (id != kNsGateLenID) return Sequencer::randomizeParam(id, index, generator);
   const bool sounds = generator->getRandomValue() >= 0.5f;
   setFloatParamById(id, index, sounds ? generator->getRandomValue() : 0);
 }
@@ -52,21 +55,21 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
   };
   switch (number) {
     case 2001:
-      return swapTwoRandomSteps(238);
+      return swapTwoRandomSteps(kNsGateLenID);
     case 2002:
-      return moveIndexedFloatValue(238, getARandomStep(), 0.1f, 0.1f, 0.9f);
+      return moveIndexedFloatValue(kNsGateLenID, getARandomStep(), 0.1f, 0.1f, 0.9f);
     case 2003:
-      return moveIndexedFloatValue(238, getARandomStep(), 0.3f, 0.3f, 0.9f);
+      return moveIndexedFloatValue(kNsGateLenID, getARandomStep(), 0.3f, 0.3f, 0.9f);
     case 2201:
-      return setStep(238, getARandomStep(), 1.f);
+      return setStep(kNsGateLenID, getARandomStep(), 1.f);
     case 3001:
-      return swapTwoRandomSteps(237);
+      return swapTwoRandomSteps(kNsVelocityID);
     case 3002:
-      return moveIndexedFloatValue(237, getARandomStep(), 0.1f, 0.1f, 0.9f);
+      return moveIndexedFloatValue(kNsVelocityID, getARandomStep(), 0.1f, 0.1f, 0.9f);
     case 3003:
-      return moveIndexedFloatValue(237, getARandomStep(), 0.3f, 0.3f, 0.9f);
+      return moveIndexedFloatValue(kNsVelocityID, getARandomStep(), 0.3f, 0.3f, 0.9f);
     case 3004:
-      return setStep(237, getARandomStep(), 1.f);
+      return setStep(kNsVelocityID, getARandomStep(), 1.f);
     case 12017:
       return performParamCell(unsigned(arg(0).asInt()), genCellLength_, arg(1).asFloat());
     case 12018:
@@ -90,11 +93,12 @@ void NoteSequencer::performParamCell(unsigned lane, int cellLength, float) {
     randomizeParam(lane, unsigned(step), randomNumberGenerator_);
 }
 
-void NoteSequencer::buildCellTypeA(int length) { performParamCell(237, length, 0); }
+void NoteSequencer::buildCellTypeA(int length) { performParamCell(kNsVelocityID, length, 0); }
 
 void NoteSequencer::buildCellTypeB(int length) {
   buildCellTypeA(length);
-  for (int step = 0; step < std::min(length, seqSize()); ++step) setStep(239, step, float(int(random() * 4) + 1));
+  for (int step = 0; step < std::min(length, seqSize()); ++step)
+    setStep(kNsStepLenID, step, float(int(random() * 4) + 1));
 }
 
 void NoteSequencer::copyStepsToLength(unsigned lane, int cellLength) {
@@ -111,11 +115,11 @@ void NoteSequencer::copyStepsToLengthRandomRepeat(const ParamValueArray& lanes, 
 }
 
 void NoteSequencer::zeroOutStep(int step) {
-  for (unsigned lane : {238, 493, 233}) setStep(lane, step, 0.f);
-  for (unsigned lane : {240, 241, 712}) setStep(lane, step, 1.f);
-  setStep(239, step, 12.f);
-  setStep(237, step, 0.5f);
-  for (unsigned lane : {22, 242}) setStep(lane, step, 0);
+  for (unsigned lane : {kNsGateLenID, kNsGrooveID, kNsRandomJumpID}) setStep(lane, step, 0.f);
+  for (unsigned lane : {kNsDivideID, kNsStepRepeatID, kNsProbabilityID}) setStep(lane, step, 1.f);
+  setStep(kNsStepLenID, step, 12.f);
+  setStep(kNsVelocityID, step, 0.5f);
+  for (unsigned lane : {kSeqStepSkipValueID, kNsMuteStepID}) setStep(lane, step, 0);
 }
 
 }  // namespace quarlo_module

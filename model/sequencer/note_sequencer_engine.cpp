@@ -98,7 +98,7 @@ double NoteSequencer::getLengthOfStep(int step) const {
 int NoteSequencer::updateRunState(RenderContext* context, unsigned frame, int playMode, int requested) {
   if (playMode == music::kTriggerStep) {
     if (stepTimer_.getTimerFired() && !triggerStarted_ && running_) {  // no trigger came while the step played
-      setIntParamById(150, 0);
+      setIntParamById(kSeqRunStateID, 0);
       requested = 0;
     }
     if (!stepTimer_.getTimerFired() && triggerStarted_) {
@@ -111,7 +111,7 @@ int NoteSequencer::updateRunState(RenderContext* context, unsigned frame, int pl
     const music::RunState state{0, running_, pendingRunState_};
     if (!state.startsOnBar(stepTimer_.isNewBeat(), context->newBar)) return requested;
     resetSeq();
-    setIntParamById(150, 1);
+    setIntParamById(kSeqRunStateID, 1);
     running_ = 1;
     pendingRunState_ = music::kStartedOnBar;
     return 1;
@@ -143,7 +143,7 @@ int NoteSequencer::checkMidiInput(int playMode, int transposeMode, const MidiEve
                              getIntParamByOffset(kSeqRunStateOF), requested);
   notesOffPending_ |= request.notesOff;
   if (!request.playStop) return requested;
-  setIntParamById(150, *request.playStop);
+  setIntParamById(kSeqRunStateID, *request.playStop);
   return *request.playStop;
 }
 
@@ -246,10 +246,9 @@ void NoteSequencer::willBeDeleted() {
 
 void NoteSequencer::presetWillBeSet(unsigned n) {
   Sequencer::presetWillBeSet(n);
-  constexpr unsigned kMidiOut = 188;
   const Preset* next = getPreset(n);
-  const ParamValueArray *now = getPortRefList(kMidiOut),
-                        *then = next ? next->getParamValueArrayById(kMidiOut) : nullptr;
+  const ParamValueArray *now = getPortRefList(kNsMidiOutPortID),
+                        *then = next ? next->getParamValueArrayById(kNsMidiOutPortID) : nullptr;
   if (!now || !then || !std::equal(now->begin(), now->end(), then->begin(), then->end())) leaveNotes();
 }
 

@@ -52,11 +52,11 @@ bool NoteSequencer::olh_exportSeqToMidiFile(Domain* domain, const std::string& p
   double beat = 0, groove = 0;
   for (size_t i = 0; i < steps.size(); ++i) {
     const int step = steps[i];
-    const float next = getFloatParamById(493, unsigned(steps[(i + 1) % steps.size()]));
+    const float next = getFloatParamById(kNsGrooveID, unsigned(steps[(i + 1) % steps.size()]));
     const double time =
         music::grooveStepTime(beatsPerStep() * getStepLengthMult(step), next, groove, getMaxGrooveStepPercent());
     groove = next;
-    if (const float gate = getFloatParamById(238, unsigned(step)); gate > 0) {
+    if (const float gate = getFloatParamById(kNsGateLenID, unsigned(step)); gate > 0) {
       writeNoteOnsToMidiFile(*file, step, beat);
       writeNoteOffsToMidiFile(*file, step, beat + gate * time);
     }
@@ -96,18 +96,18 @@ void NoteSequencer::parseMidiEvents(const ArrayList& events) {
 }
 
 void NoteSequencer::importSteps(const sequencer::ImportedSteps& steps) {
-  setIntParamById(14, 0);
-  setIntParamById(19, int(steps.clockDiv));
-  setIntParamById(168, 0);
-  setIntParamById(433, 0);
+  setIntParamById(kSeqStartStepID, 0);
+  setIntParamById(kSeqClockDivModeID, int(steps.clockDiv));
+  setIntParamById(kSeqExpertDivModeID, 0);
+  setIntParamById(kNsStepLengthModeID, 0);
   autoAdjustSeqLength(steps.numSteps);
   for (int step = 0; step < steps.numSteps; ++step) {
     zeroOutStep(step);
-    setStep(239, step, float(steps.steps[size_t(step)].stepLen));
-    setStep(238, step, steps.steps[size_t(step)].gate);
-    setStep(493, step, steps.steps[size_t(step)].groove);
+    setStep(kNsStepLenID, step, float(steps.steps[size_t(step)].stepLen));
+    setStep(kNsGateLenID, step, steps.steps[size_t(step)].gate);
+    setStep(kNsGrooveID, step, steps.steps[size_t(step)].groove);
   }
-  setIntParamById(15, steps.numSteps - 1);
+  setIntParamById(kSeqEndStepID, steps.numSteps - 1);
   importNotes(steps);
 }
 

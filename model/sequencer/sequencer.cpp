@@ -3,6 +3,7 @@
 #include "model/base/domain.h"
 #include "model/clock/master_clock.h"
 #include "model/events/clock_message.h"
+#include "model/module/module_stack.h"
 #include "platform/host_time.h"
 
 namespace quarlo_module {
@@ -26,14 +27,14 @@ void Sequencer::fileWasLoaded() {
   StandardModule::fileWasLoaded();
   debug("Seq.fileWasLoaded\n");
   for (unsigned n = 0; n < numPresets(); ++n) {
-    setParamByIdForPreset(150, 0, n, 0);  // nothing runs in a project that was just opened
-    const int size = getParamByIdForPreset(198, 0, n).asInt();
+    setParamByIdForPreset(kSeqRunStateID, 0, n, 0);  // nothing runs in a project that was just opened
+    const int size = getParamByIdForPreset(kSeqSizeID, 0, n).asInt();
     if (size < 1 || size > music::StepZone::kMaxSize) {
       warn("Sequencer %u: a size of %d steps in preset %u can't be\n", getModuleId(), size, n);
-      setParamByIdForPreset(198, 0, n, size < 1 ? int(kFirstSteps) : music::StepZone::kMaxSize);
+      setParamByIdForPreset(kSeqSizeID, 0, n, size < 1 ? int(kFirstSteps) : music::StepZone::kMaxSize);
     }
   }
-  setParamChanged(150, 0, 0, 0);
+  setParamChanged(kSeqRunStateID, 0, 0, 0);
 }
 
 void Sequencer::preProdSetup(EngineContext* context) {
@@ -43,7 +44,7 @@ void Sequencer::preProdSetup(EngineContext* context) {
 
 void Sequencer::initProductionData() {
   StandardModule::initProductionData();
-  setParamChanged(198, 0, getParamById(198), 0);
+  setParamChanged(kSeqSizeID, 0, getParamById(kSeqSizeID), 0);
   resetSeq();
 }
 
@@ -54,9 +55,8 @@ bool Sequencer::isLane(const ParamMeta& meta) {
 void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
 
 music::ValueRange Sequencer::stepValueRange() const {
-  constexpr unsigned kMin = 24, kMax = 25;
-  if (!getModuleMeta()->getParamMetaForParamId(kMin)) return {0, 0};
-  return {getFloatParamById(kMin), getFloatParamById(kMax)};
+  if (!getModuleMeta()->getParamMetaForParamId(kSeqMinValueID)) return {0, 0};
+  return {getFloatParamById(kSeqMinValueID), getFloatParamById(kSeqMaxValueID)};
 }
 
 // Parameters ----------------------------------------------------------------------------------------------------------
@@ -66,70 +66,70 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
   const int before = oldValue.asInt(), value = newValue.asInt();
   const bool pressed = before == 0 && value == 1;
   switch (id) {
-    case 14:
-    case 15: {
-      debug("Sequencer, set %s step: %d currStep: %d nextStep: %d\n", id == 14 ? "START" : "END", value, currStep(),
-            run_.nextStep);
-      const int size = seqSize(), step = value < size ? value : id == 14 ? 0 : size - 1;
+    case kSeqStartStepID:
+    case kSeqEndStepID: {
+      debug("Sequencer, set %s step: %d currStep: %d nextStep: %d\n", id == kSeqStartStepID ? "START" : "END", value,
+            currStep(), run_.nextStep);
+      const int size = seqSize(), step = value < size ? value : id == kSeqStartStepID ? 0 : size - 1;
       if (step != value) store(id, step);
-      if (getSkipValue(step)) setIntParamById(22, unsigned(step), 0);
+      if (getSkipValue(step)) setIntParamById(kSeqStepSkipValueID, unsigned(step), 0);
       if (isClockRunning(*this)) seqRunStep(false);
       return;
     }
-    case 19:
-    case 166:
-    case 167:
-    case 168:
-    case 217:
-    case 550:
+    case kSeqClockDivModeID:
+    case kSeqClockDivNmrID:
+    case kSeqClockDivDnrID:
+    case kSeqExpertDivModeID:
+    case kSeqClockDivPercentID:
+    case kSeqClockDivSpeedID:
       beatsPerStepDirty_ = true;
       return;
-    case 22:  // a sequence always plays its ends
-      if (value == 1 && (index == getIntParamById(14) || index == getIntParamById(15)))
-        setIntParamById(22, unsigned(index), 0);
+    case kSeqStepSkipValueID:  // a sequence always plays its ends
+      if (value == 1 && (index == getIntParamById(kSeqStartStepID) || index == getIntParamById(kSeqEndStepID)))
+        setIntParamById(kSeqStepSkipValueID, unsigned(index), 0);
       return;
-    case 130:
+    case kSeqResetID:
       if (pressed) resetSeq();
       return;
-    case 141:
+    case kSeqRecOnID:
       resetCursor();
       realtimeRecAllNotesOff();
       return clearRealtimeRecEvents();
-    case 143:
+    case kSeqRunModeID:
       triggerStarted_ = false;
       return;
-    case 186:
+    case kSeqCurrStepID:
       run_.nextStep = music::limitIntValue(value, 0, seqSize() - 1);
-      if (run_.nextStep != value) store(186, run_.nextStep);
+      if (run_.nextStep != value) store(kSeqCurrStepID, run_.nextStep);
       return;
-    case 198:
+    case kSeqSizeID:
       return sizeWasSet(before, value);
-    case 424:
+    case kSeqRandomizeID:
       if (pressed) randomize();
       return;
-    case 497:
+    case kSeqIncrementCursorID:
       if (value == 1) incrementCursor();
       return;
-    case 498:
+    case kSeqDecrementCursorID:
       if (value == 1) decrementCursor();
       return;
-    case 702:
+    case kSeqDoubleSeqID:
       if (pressed) doubleSequence();
       return;
-    case 766:
+    case kSeqClearSeqID:
       if (pressed) clearSequence();
       return;
-    case 767:
-      if (before == 1 || before == 2) setIntParamById(141, 0);
+    case kSeqMidiInputModeID:
+      if (before == 1 || before == 2) setIntParamById(kSeqRecOnID, 0);
       perfCtlrSubMode_ = 0;
       if (value != 1 && value != 2) return;
       debug(value == 1 ? "SEQ: RT REC\n" : "SEQ: STEP REC\n");
-      setIntParamById(140, value == 1);
-      return setIntParamById(141, 1);
-    case 5002:
+      setIntParamById(kSeqRecModeID, value == 1);
+      return setIntParamById(kSeqRecOnID, 1);
+    case kSeqShiftLeftID:
       if (pressed) shiftAllStepsLeft();
       return;
-    case 5003:
+    case kSeqShiftRightID:
       if (pressed) shiftAllStepsRight();
       return;
   }
@@ -138,27 +138,28 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
 // Every lane has as many items as the sequence has steps. Steps that are added begin with the initial values.
 void Sequencer::sizeWasSet(int oldSize, int newSize) {
   const int size = music::limitIntValue(newSize, 1, music::StepZone::kMaxSize);
-  if (size != newSize) store(198, size);
+  if (size != newSize) store(kSeqSizeID, size);
   const music::ValueRange range = stepValueRange();
   forEachLane([&](const ParamMeta& meta) {
     ParamValueArray* items = currPreset()->getParamValueArrayById(meta.paramId);
     if (!items) return;
     while (int(items->size()) > size) items->removeItemAt(items->size() - 1);
     ParamValue initial = meta.initialValue;
-    if (meta.paramId == 21) initial = music::limitValue(initial.asFloat(), range.min, range.max);
+    if (meta.paramId == kSeqStepValueID) initial = music::limitValue(initial.asFloat(), range.min, range.max);
     for (unsigned step = unsigned(std::max(0, oldSize)); int(step) < size; ++step)
       setParamById(meta.paramId, step, initial, {.notify = false, .refNum = 0});
   });
-  if (getIntParamById(14) >= size) store(14, 0);
-  if (getIntParamById(15) >= size) store(15, size - 1);
+  if (getIntParamById(kSeqStartStepID) >= size) store(kSeqStartStepID, 0);
+  if (getIntParamById(kSeqEndStepID) >= size) store(kSeqEndStepID, size - 1);
   seqSizeChanged(unsigned(oldSize), unsigned(size));
 }
 
 // A controller on one of the ends reaches all steps that there are.
 void Sequencer::setParamFromMidiCc(unsigned id, unsigned index, float value) {
-  if (id != 14 && id != 15) return StandardModule::setParamFromMidiCc(id, index, value);
+  if (id != kSeqStartStepID && id != kSeqEndStepID) return StandardModule::setParamFromMidiCc(id, index, value);
   const int step = int(std::round(float(seqSize() - 1) * music::limitValue(value, 0, 1)));
   setParamById(id, index, step, {.refNum = 0, .fromController = true});
+  if (getGroup()) getGroup()->setSessionChanged();
 }
 
 // The description that all modules of a type share knows no sequence's length.
@@ -176,20 +177,23 @@ void Sequencer::randomize(float amount) {
 }
 
 void Sequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {
-  const float r = id == 14 || id == 15 || id == 19 || id == 21 || id == 22 ? generator->getRandomValue() : 0;
+  const float r = id == kSeqStartStepID || id == kSeqEndStepID || id == kSeqClockDivModeID || id == kSeqStepValueID ||
+                          id == kSeqStepSkipValueID
+                      ? generator->getRandomValue()
+                      : 0;
   const int size = seqSize(), half = size / 2;
   switch (id) {
-    case 14:
+    case kSeqStartStepID:
       return setIntParamById(id, int(float(half) * r));
-    case 15:
+    case kSeqEndStepID:
       return setIntParamById(id, half + int(float(size - half - 1) * r));
-    case 19:
+    case kSeqClockDivModeID:
       return setIntParamById(id, 2 + int(14 * r));
-    case 21: {
+    case kSeqStepValueID: {
       const music::ValueRange range = stepValueRange();
       return setFloatParamById(id, index, range.min + r * (range.max - range.min));
     }
-    case 22:
+    case kSeqStepSkipValueID:
       return setIntParamById(id, index, r < 0.15f);
   }
   StandardModule::randomizeParam(id, index, generator);
@@ -221,9 +225,9 @@ void Sequencer::handleEvent(Event* event) {
     const unsigned which = type - first;
     return which <= 3 || (which >= 6 && which <= 9);
   };
-  if (isPartEdit(kSkipSteps)) return setStepsFrom(type, kSkipSteps, 22);
-  if (isPartEdit(kSelectSteps)) return setStepsFrom(type, kSelectSteps, 203);
-  if (isPartEdit(kMuteSteps) && isNoteSequencer()) return setStepsFrom(type, kMuteSteps, 242);
+  if (isPartEdit(kSkipSteps)) return setStepsFrom(type, kSkipSteps, kSeqStepSkipValueID);
+  if (isPartEdit(kSelectSteps)) return setStepsFrom(type, kSelectSteps, kSeqStepSelectID);
+  if (isPartEdit(kMuteSteps) && isNoteSequencer()) return setStepsFrom(type, kMuteSteps, kNsMuteStepID);
   switch (type) {
     case kSeqReset:
     case kClockReset:
@@ -245,12 +249,12 @@ void Sequencer::handleEvent(Event* event) {
       return invertAllSkips();
     case kUnselectAll:
     case kSelectSteps + 10:
-      return setAllStepValues(203, 0);
+      return setAllStepValues(kSeqStepSelectID, 0);
     case kSelectAll:
     case kSelectSteps + 4:
-      return setAllStepValues(203, 1);
+      return setAllStepValues(kSeqStepSelectID, 1);
     case kSelectSteps + 5:
-      return invertLane(203);
+      return invertLane(kSeqStepSelectID);
     case kInvertValues:
       return invertAllPitches();
   }
@@ -272,7 +276,7 @@ void Sequencer::checkAutoRunMode(RenderContext* context) {
   if (request == music::ClockRequest::stop) stopMasterClock(*this);
   running_ = state.running;
   pendingRunState_ = state.pendingRunState;
-  if (state.playStop != playStop) setIntParamById(150, state.playStop);
+  if (state.playStop != playStop) setIntParamById(kSeqRunStateID, state.playStop);
 }
 
 int Sequencer::checkTriggerInput(int playMode, float value, int requested) {
@@ -282,7 +286,7 @@ int Sequencer::checkTriggerInput(int playMode, float value, int requested) {
   triggerStarted_ = request.stepStarted;
   if (request.notesOff) setForceNotesOff(true);
   if (!request.playStop) return requested;
-  setIntParamById(150, *request.playStop);
+  setIntParamById(kSeqRunStateID, *request.playStop);
   return *request.playStop;
 }
 

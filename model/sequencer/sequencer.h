@@ -6,6 +6,7 @@
 #include "model/events/midi_event.h"
 #include "model/module/module_type.h"
 #include "model/sequencer/lane_shift.h"
+#include "model/sequencer/param_ids.h"
 #include "model/sequencer/run_mode.h"
 #include "model/sequencer/step_edits.h"
 #include "model/sequencer/step_run.h"
@@ -26,51 +27,51 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   static constexpr unsigned kAction = kPfAction | kSet, kEditor = kPfEditorSetting | kPfNotify;
   static constexpr unsigned kCursorKey = kPfRunState | kPfNotify;
   static constexpr unsigned kFirstSteps = 16;  // of a new sequence
-  static constexpr auto kParams =
-      extend(StandardModule::kParams,
-             {intParam(198, "SeqSize", kEditor | kPfOneBased, 16, 512, 16),
-              intParam(186, "CurrStep", kSet | kPfOneBased, 0, 127, 0),
-              intParam(14, "StartStep", kSet | kPfOneBased, 0, 127, 0),
-              intParam(15, "EndStep", kSet | kPfOneBased, 0, 127, 15),
-              intParam(16, "Auto Reset (steps)", kPfAssignable | kPfOneBased, 0, 127, 0).internal("SeqLength"),
-              intParam(20, "Direction", kSet | kPfOneBased | kPfRandomize, 0, 4, 0),
-              intParam(17, "HardSync", kPfAssignable | kPfOneBased, 0, 32, 0),
-              intParam(150, "Play/Stop", kPfAllPresets | kPfRunState | kSet, 0, 1, 0),
-              intParam(130, "Reset", kAction, 0, 1, 0),
-              intParam(19, "ClockDiv", kSet | kPfOneBased, 0, 18, 6),
-              intParam(166, "RateNmr", kSet, 1, 16, 1),
-              intParam(167, "RateDnr", kSet, 1, 16, 1),
-              floatParam(217, "ClockDivPercent", kSet, 0.1f, 9999, 25),
-              floatParam(550, "Speed", kSet, 1, 400, 4),
-              intParam(168, "RateMode", kSet | kPfOneBased, 0, 2, 0),
-              floatParam(165, "BeatsPerstep", kPfKeep, 0, 1000, 0.25f),
-              intParam(143, "Play Mode", kPfAllPresets | kSet | kPfOneBased, 0, 1, 0),
-              portParam(142, "Trigger In Port", 1),
-              portParam(28, "Clock In Port", 0),
-              portParam(185, "Ctl Out Port", 0),
-              intParam(140, "RecMode", kPfAllPresets | kPfAssignable | kPfOneBased, 0, 1, 1),
-              intParam(141, "RecOn", kSet, 0, 1, 0),
-              intParam(489, "Cursor", kPfOneBased, 0, 127, 0),
-              intParam(497, "Increment Cursor", kCursorKey, 0, 1, 0),
-              intParam(498, "Decrement Cursor", kCursorKey, 0, 1, 0),
-              intParam(515, "Stripe Pattern", kEditor, 0, 10, 3),
-              intParam(330, "Quantize", kPfAssignable | kPfOneBased, 0, 1, 0),
-              intParam(370, "Rnd Mode", kPfRunState, 1, 4, 1),
-              intParam(410, "MidiTranspose", kPfAllPresets | kPfNotify, 0, 1, 0),
-              intParam(411, "LoopMode", kPfAllPresets, 0, 1, 1),
-              intParam(412, "AutoReset", kPfAllPresets, 0, 1, 0),
-              intParam(501, "TriggerQuantize", kPfAllPresets, 0, 1, 0),
-              intParam(424, "Randomize", kAction, 0, 1, 0),
-              intParam(5002, "Shift Left", kAction, 0, 1, 0),
-              intParam(5003, "Shift Right", kAction, 0, 1, 0),
-              intParam(702, "Double Seq", kAction, 0, 1, 0),
-              intParam(766, "Clear Seq", kAction, 0, 1, 0),
-              floatParam(21, "StepValue", kRandomLane, -1000, 1000, 0, kFirstSteps),
-              intParam(22, "StepSkipValue", kLane, 0, 1, 0, kFirstSteps),
-              intParam(203, "Step Select", kLane, 0, 1, 0, kFirstSteps),
-              intParam(500, "UsePitchWheelForCursor", kPfAllPresets, 0, 1, 1),
-              intParam(566, "Generate", kAction, 0, 1, 0),
-              intParam(767, "Input Mode", kPfAllPresets | kPfNotify, 0, 0, 4)});
+  static constexpr auto kParams = extend(
+      StandardModule::kParams,
+      {intParam(kSeqSizeID, "SeqSize", kEditor | kPfOneBased, 16, 512, 16),
+       intParam(kSeqCurrStepID, "CurrStep", kSet | kPfOneBased, 0, 127, 0),
+       intParam(kSeqStartStepID, "StartStep", kSet | kPfOneBased, 0, 127, 0),
+       intParam(kSeqEndStepID, "EndStep", kSet | kPfOneBased, 0, 127, 15),
+       intParam(kSeqLengthID, "Auto Reset (steps)", kPfAssignable | kPfOneBased, 0, 127, 0).internal("SeqLength"),
+       intParam(kSeqDirectionID, "Direction", kSet | kPfOneBased | kPfRandomize, 0, 4, 0),
+       intParam(kSeqHardSyncID, "HardSync", kPfAssignable | kPfOneBased, 0, 32, 0),
+       intParam(kSeqRunStateID, "Play/Stop", kPfAllPresets | kPfRunState | kSet, 0, 1, 0),
+       intParam(kSeqResetID, "Reset", kAction, 0, 1, 0),
+       intParam(kSeqClockDivModeID, "ClockDiv", kSet | kPfOneBased, 0, 18, 6),
+       intParam(kSeqClockDivNmrID, "RateNmr", kSet, 1, 16, 1),
+       intParam(kSeqClockDivDnrID, "RateDnr", kSet, 1, 16, 1),
+       floatParam(kSeqClockDivPercentID, "ClockDivPercent", kSet, 0.1f, 9999, 25),
+       floatParam(kSeqClockDivSpeedID, "Speed", kSet, 1, 400, 4),
+       intParam(kSeqExpertDivModeID, "RateMode", kSet | kPfOneBased, 0, 2, 0),
+       floatParam(kSeqBeatsPerStepID, "BeatsPerstep", kPfKeep, 0, 1000, 0.25f),
+       intParam(kSeqRunModeID, "Play Mode", kPfAllPresets | kSet | kPfOneBased, 0, 1, 0),
+       portParam(kSeqTriggerInPortID, "Trigger In Port", 1),
+       portParam(kSeqClockInPortID, "Clock In Port", 0),
+       portParam(kSeqCtlOutPortID, "Ctl Out Port", 0),
+       intParam(kSeqRecModeID, "RecMode", kPfAllPresets | kPfAssignable | kPfOneBased, 0, 1, 1),
+       intParam(kSeqRecOnID, "RecOn", kSet, 0, 1, 0),
+       intParam(kSeqCursorID, "Cursor", kPfOneBased, 0, 127, 0),
+       intParam(kSeqIncrementCursorID, "Increment Cursor", kCursorKey, 0, 1, 0),
+       intParam(kSeqDecrementCursorID, "Decrement Cursor", kCursorKey, 0, 1, 0),
+       intParam(kSeqStripePatternID, "Stripe Pattern", kEditor, 0, 10, 3),
+       intParam(kSeqQuantizeFlagID, "Quantize", kPfAssignable | kPfOneBased, 0, 1, 0),
+       intParam(kSeqRandomizeModeID, "Rnd Mode", kPfRunState, 1, 4, 1),
+       intParam(kSeqMidiTransposeID, "MidiTranspose", kPfAllPresets | kPfNotify, 0, 1, 0),
+       intParam(kSeqLoopModeID, "LoopMode", kPfAllPresets, 0, 1, 1),
+       intParam(kSeqAutoResetID, "AutoReset", kPfAllPresets, 0, 1, 0),
+       intParam(kSeqTriggerQuantizeID, "TriggerQuantize", kPfAllPresets, 0, 1, 0),
+       intParam(kSeqRandomizeID, "Randomize", kAction, 0, 1, 0),
+       intParam(kSeqShiftLeftID, "Shift Left", kAction, 0, 1, 0),
+       intParam(kSeqShiftRightID, "Shift Right", kAction, 0, 1, 0),
+       intParam(kSeqDoubleSeqID, "Double Seq", kAction, 0, 1, 0),
+       intParam(kSeqClearSeqID, "Clear Seq", kAction, 0, 1, 0),
+       floatParam(kSeqStepValueID, "StepValue", kRandomLane, -1000, 1000, 0, kFirstSteps),
+       intParam(kSeqStepSkipValueID, "StepSkipValue", kLane, 0, 1, 0, kFirstSteps),
+       intParam(kSeqStepSelectID, "Step Select", kLane, 0, 1, 0, kFirstSteps),
+       intParam(kSeqUsePitchWheelForCursorID, "UsePitchWheelForCursor", kPfAllPresets, 0, 1, 1),
+       intParam(kSeqGenerateNowID, "Generate", kAction, 0, 1, 0),
+       intParam(kSeqMidiInputModeID, "Input Mode", kPfAllPresets | kPfNotify, 0, 0, 4)});
 
   enum Command : unsigned {  // from editors and remotes, beside those that the parameters have
     kSeqReset = 5001,
@@ -103,7 +104,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
 
   // Steps: sequencer_steps.cpp ---------------------------------------------------------------------------------------
   int seqSize() const;
-  int currStep() const { return getIntParamById(186); }
+  int currStep() const { return getIntParamById(kSeqCurrStepID); }
   music::StepZone activeZone() const;
   bool seqStepInActiveZone(int step) const { return activeZone().contains(step); }
   bool getSkipValue(int step) const;
@@ -124,9 +125,9 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void calcBeatsPerStep();
   float beatsPerStep() const;
 
-  void incrementCursor() { setIntParamById(489, activeZone().cursorAfter(getIntParamById(489))); }
-  void decrementCursor() { setIntParamById(489, activeZone().cursorBefore(getIntParamById(489))); }
-  void resetCursor() { setIntParamById(489, getIntParamById(14)); }
+  void incrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorAfter(getIntParamById(kSeqCursorID))); }
+  void decrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorBefore(getIntParamById(kSeqCursorID))); }
+  void resetCursor() { setIntParamById(kSeqCursorID, getIntParamById(kSeqStartStepID)); }
 
   // Run modes --------------------------------------------------------------------------------------------------------
   void checkAutoRunMode(RenderContext*);  // once a block
@@ -214,26 +215,26 @@ class Sequencer : public Class<Sequencer, StandardModule> {
 };
 
 inline constexpr unsigned kSeqBypassOF = offsetOf(Sequencer::kParams, 109);
-inline constexpr unsigned kSeqSizeOF = offsetOf(Sequencer::kParams, 198);
-inline constexpr unsigned kSeqCurrStepOF = offsetOf(Sequencer::kParams, 186);
-inline constexpr unsigned kSeqStartStepOF = offsetOf(Sequencer::kParams, 14);
-inline constexpr unsigned kSeqEndStepOF = offsetOf(Sequencer::kParams, 15);
-inline constexpr unsigned kSeqLengthOF = offsetOf(Sequencer::kParams, 16);
-inline constexpr unsigned kSeqDirectionOF = offsetOf(Sequencer::kParams, 20);
-inline constexpr unsigned kSeqHardSyncOF = offsetOf(Sequencer::kParams, 17);
-inline constexpr unsigned kSeqRunStateOF = offsetOf(Sequencer::kParams, 150);
-inline constexpr unsigned kSeqBeatsPerStepOF = offsetOf(Sequencer::kParams, 165);
-inline constexpr unsigned kSeqRunModeOF = offsetOf(Sequencer::kParams, 143);
-inline constexpr unsigned kSeqRecModeOF = offsetOf(Sequencer::kParams, 140);
-inline constexpr unsigned kSeqRecOnOF = offsetOf(Sequencer::kParams, 141);
-inline constexpr unsigned kSeqQuantizeFlagOF = offsetOf(Sequencer::kParams, 330);
-inline constexpr unsigned kSeqMidiTransposeOF = offsetOf(Sequencer::kParams, 410);
-inline constexpr unsigned kSeqLoopModeOF = offsetOf(Sequencer::kParams, 411);
-inline constexpr unsigned kSeqAutoResetOF = offsetOf(Sequencer::kParams, 412);
-inline constexpr unsigned kSeqTriggerQuantizeOF = offsetOf(Sequencer::kParams, 501);
-inline constexpr unsigned kSeqStepValueOF = offsetOf(Sequencer::kParams, 21);
-inline constexpr unsigned kSeqStepSkipValueOF = offsetOf(Sequencer::kParams, 22);
-inline constexpr unsigned kSeqMidiInputModeOF = offsetOf(Sequencer::kParams, 767);
+inline constexpr unsigned kSeqSizeOF = offsetOf(Sequencer::kParams, kSeqSizeID);
+inline constexpr unsigned kSeqCurrStepOF = offsetOf(Sequencer::kParams, kSeqCurrStepID);
+inline constexpr unsigned kSeqStartStepOF = offsetOf(Sequencer::kParams, kSeqStartStepID);
+inline constexpr unsigned kSeqEndStepOF = offsetOf(Sequencer::kParams, kSeqEndStepID);
+inline constexpr unsigned kSeqLengthOF = offsetOf(Sequencer::kParams, kSeqLengthID);
+inline constexpr unsigned kSeqDirectionOF = offsetOf(Sequencer::kParams, kSeqDirectionID);
+inline constexpr unsigned kSeqHardSyncOF = offsetOf(Sequencer::kParams, kSeqHardSyncID);
+inline constexpr unsigned kSeqRunStateOF = offsetOf(Sequencer::kParams, kSeqRunStateID);
+inline constexpr unsigned kSeqBeatsPerStepOF = offsetOf(Sequencer::kParams, kSeqBeatsPerStepID);
+inline constexpr unsigned kSeqRunModeOF = offsetOf(Sequencer::kParams, kSeqRunModeID);
+inline constexpr unsigned kSeqRecModeOF = offsetOf(Sequencer::kParams, kSeqRecModeID);
+inline constexpr unsigned kSeqRecOnOF = offsetOf(Sequencer::kParams, kSeqRecOnID);
+inline constexpr unsigned kSeqQuantizeFlagOF = offsetOf(Sequencer::kParams, kSeqQuantizeFlagID);
+inline constexpr unsigned kSeqMidiTransposeOF = offsetOf(Sequencer::kParams, kSeqMidiTransposeID);
+inline constexpr unsigned kSeqLoopModeOF = offsetOf(Sequencer::kParams, kSeqLoopModeID);
+inline constexpr unsigned kSeqAutoResetOF = offsetOf(Sequencer::kParams, kSeqAutoResetID);
+inline constexpr unsigned kSeqTriggerQuantizeOF = offsetOf(Sequencer::kParams, kSeqTriggerQuantizeID);
+inline constexpr unsigned kSeqStepValueOF = offsetOf(Sequencer::kParams, kSeqStepValueID);
+inline constexpr unsigned kSeqStepSkipValueOF = offsetOf(Sequencer::kParams, kSeqStepSkipValueID);
+inline constexpr unsigned kSeqMidiInputModeOF = offsetOf(Sequencer::kParams, kSeqMidiInputModeID);
 static_assert(kSeqSizeOF == 1 && kSeqMidiInputModeOF == 43);  // what all sequencers share
 
 }  // namespace quarlo_module

@@ -26,17 +26,17 @@ void Sequencer::shiftSomeAsNeeded() {
 
 void Sequencer::cacheValuesForShift(int step) {
   shiftCache_.clear();
-  cacheLane(21, step);
+  cacheLane(kSeqStepValueID, step);
 }
 void Sequencer::setCachedValues(int step) {
   for (const auto& [lane, value] : shiftCache_) setStep(lane, step, value);
 }
-void Sequencer::shiftStepToStep(int from, int to) { copyLane(21, from, to); }
+void Sequencer::shiftStepToStep(int from, int to) { copyLane(kSeqStepValueID, from, to); }
 
 void Sequencer::invertStepValueForStep(int step) {
   const music::ValueRange range = stepValueRange();
   const float middle = range.min + (range.max - range.min) * 0.5f;
-  setStep(21, step, 2 * middle - getFloatParamById(21, unsigned(step)));
+  setStep(kSeqStepValueID, step, 2 * middle - getFloatParamById(kSeqStepValueID, unsigned(step)));
 }
 
 // Patterns ------------------------------------------------------------------------------------------------------------
@@ -56,30 +56,32 @@ void Sequencer::doubleSequence() {
   }
   if (end >= zone.size) autoAdjustSeqLength(end);
   for (int i = 0; i < length; ++i) copySeqStep(zone.start + i, zone.end + 1 + i);
-  setIntParamById(15, end);
+  setIntParamById(kSeqEndStepID, end);
 }
 
 void Sequencer::autoAdjustSeqLength(int steps) {
-  if (seqSize() <= steps) setParamById(198, 0, music::sizeForSteps(steps), {.refNum = 0, .fromController = true});
+  if (seqSize() <= steps)
+    setParamById(kSeqSizeID, 0, music::sizeForSteps(steps), {.refNum = 0, .fromController = true});
 }
 
 void Sequencer::copySeqStep(int from, int to) {
-  for (unsigned lane : {21, 22, 203}) copyLane(lane, from, to);
+  for (unsigned lane : {kSeqStepValueID, kSeqStepSkipValueID, kSeqStepSelectID}) copyLane(lane, from, to);
 }
 
 void Sequencer::skipAllSteps() {
   const music::StepZone zone = activeZone();
   zone.forEach([&](int step) {
-    if (step != zone.start && step != zone.end) setIntParamById(22, unsigned(step), 1);
+    if (step != zone.start && step != zone.end) setIntParamById(kSeqStepSkipValueID, unsigned(step), 1);
   });
 }
 void Sequencer::unskipAllSteps() {
-  activeZone().forEach([this](int step) { setIntParamById(22, unsigned(step), 0); });
+  activeZone().forEach([this](int step) { setIntParamById(kSeqStepSkipValueID, unsigned(step), 0); });
 }
 void Sequencer::invertAllSkips() {
   const music::StepZone zone = activeZone();
   zone.forEach([&](int step) {
-    if (step != zone.start && step != zone.end) setIntParamById(22, unsigned(step), !getSkipValue(step));
+    if (step != zone.start && step != zone.end)
+      setIntParamById(kSeqStepSkipValueID, unsigned(step), !getSkipValue(step));
   });
 }
 
@@ -93,7 +95,7 @@ void Sequencer::invertLane(unsigned lane) {
 void Sequencer::updateAllSelectedSteps(unsigned lane, int editedStep, float delta, float min, float max) {
   if (delta == 0 || randomizing_) return;
   for (int step = 0; step < seqSize(); ++step) {
-    if (step == editedStep || !getIntParamById(203, unsigned(step))) continue;
+    if (step == editedStep || !getIntParamById(kSeqStepSelectID, unsigned(step))) continue;
     setStep(lane, step, music::limitValue(getFloatParamById(lane, unsigned(step)) + delta, min, max));
   }
 }
@@ -101,11 +103,12 @@ void Sequencer::updateAllSelectedSteps(unsigned lane, int editedStep, float delt
 void Sequencer::updateScaleMode(int mode) {
   if (mode == music::kCustomRange) return;
   const music::ValueRange range = music::rangeForScaleMode(mode);
-  setFloatParamById(24, range.min);
-  setFloatParamById(25, range.max);
+  setFloatParamById(kSeqMinValueID, range.min);
+  setFloatParamById(kSeqMaxValueID, range.max);
   for (int step = 0; step < seqSize(); ++step) {
-    const float value = getFloatParamById(21, unsigned(step)), limited = music::limitValue(value, range.min, range.max);
-    if (value != limited) setParamById(21, unsigned(step), limited, {.refNum = 0, .fromController = true});
+    const float value = getFloatParamById(kSeqStepValueID, unsigned(step)),
+                limited = music::limitValue(value, range.min, range.max);
+    if (value != limited) setParamById(kSeqStepValueID, unsigned(step), limited, {.refNum = 0, .fromController = true});
   }
 }
 
@@ -116,7 +119,7 @@ std::vector<int, PoolAllocator<int>> Sequencer::collectMatchingSteps(unsigned la
   std::vector<int, PoolAllocator<int>> steps;
   steps.reserve(size_t(zone.count()));
   zone.forEach([&](int step) {
-    const bool fixed = lane == 22 && (step == zone.start || step == zone.end);
+    const bool fixed = lane == kSeqStepSkipValueID && (step == zone.start || step == zone.end);
     if (!fixed && getIntParamById(lane, unsigned(step)) == value) steps.push_back(step);
   });
   return steps;

@@ -30,11 +30,11 @@ void Sequencer::seqRunStep(bool advance) {
   if (!advance) return run_.chooseNext(getIntParamByOffset(kSeqCurrStepOF), stepRules(), skips, draw);
   const int step = run_.advance(stepRules(), skips, draw);
   if (step < 0) {  // a sequence that doesn't loop has ended
-    setIntParamById(150, 0);
+    setIntParamById(kSeqRunStateID, 0);
     running_ = 0;
     return setForceNotesOff(true);
   }
-  store(186, step);
+  store(kSeqCurrStepID, step);
   if (run_.allSkipped) debug("ERROR in seqBasicNextStep");
 }
 
@@ -46,7 +46,7 @@ void Sequencer::resetSeq(bool resetPosition, bool, bool) {
   if (!resetPosition) return;
   const music::StepRules rules = stepRules();
   run_.reset(rules);
-  store(186, rules.restartStep());
+  store(kSeqCurrStepID, rules.restartStep());
   resetCursor();
 }
 
@@ -64,7 +64,7 @@ void Sequencer::locateSeq(double beat) {
   const music::LocatedStep located = music::locateStep(
       run_, stepRules(), beat, patternLength, [this](int step) { return getSkipValue(step); },
       [this] { return random(); }, [this](int step) { return getLengthOfStep(step); });
-  store(186, located.step);
+  store(kSeqCurrStepID, located.step);
   if (located.step != oldStep) locateIsToNewStep(beat, oldStep, located.step, float(located.offset));
   locateClocks(float(beat), float(getLengthOfStep(located.step)), float(located.offset), located.onStepStart);
 }
@@ -77,8 +77,9 @@ void Sequencer::notifyGroupIfNewLap(int step, double beat, RenderContext* contex
 
 void Sequencer::calcBeatsPerStep() {
   beatsPerStepDirty_ = false;
-  const music::StepRate rate{getIntParamById(168), getIntParamById(19),    getIntParamById(166),
-                             getIntParamById(167), getFloatParamById(217), getFloatParamById(550)};
+  const music::StepRate rate{getIntParamById(kSeqExpertDivModeID),     getIntParamById(kSeqClockDivModeID),
+                             getIntParamById(kSeqClockDivNmrID),       getIntParamById(kSeqClockDivDnrID),
+                             getFloatParamById(kSeqClockDivPercentID), getFloatParamById(kSeqClockDivSpeedID)};
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   rawSetFloatParamByOffset(kSeqBeatsPerStepOF, music::beatsPerStep(rate, context ? int(context->beatsPerBar) : 4));
 }

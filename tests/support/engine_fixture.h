@@ -198,6 +198,10 @@ class EngineFixture : public testing::Test {
   // A project of a clock's stack and one with a tone, as the dispatcher makes it; it renders after a few passes.
   template <class... Modules>
   quarlo_model::Session* addSession() {
+    return addSessionWithClock<quarlo_module::TestClock, Modules...>();
+  }
+  template <class Clock, class... Modules>
+  quarlo_model::Session* addSessionWithClock() {
     using namespace quarlo_model;
     using namespace quarlo_module;
     {
@@ -214,7 +218,7 @@ class EngineFixture : public testing::Test {
           group->addModule(module);
         }
       };
-      stack("Clock", kClockStack, TestClock::newModule(&hubMemory));
+      stack("Clock", kClockStack, Clock::newModule(&hubMemory));
       stack("Stack 1", kStandardStack, Modules::newModule(&hubMemory)...);
       session->findMasterClock();
       session->preProdSetup(engine->getRenderContext());

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "model/document/document_events.h"
 #include "support/sound_fixture.h"
 
 namespace quarlo_module {
@@ -9,7 +10,6 @@ namespace {
 
 using testing::ElementsAre;
 using namespace quarlo_event;
-constexpr unsigned kNewBeat = 7004;
 
 class GrooveClockModule : public SoundFixture {
  protected:
@@ -22,11 +22,11 @@ TEST_F(GrooveClockModule, TellsBeatsAndBarsAtTheirFrames) {
   pass();
   ASSERT_THAT(clockEvents.size(), 2u);
   EXPECT_EQ(clockEvents[0].frame, 0u);
-  EXPECT_THAT(takeClockEvents(), ElementsAre(kNewBeat, kClockNewBar));
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar));
   passUntil(3.99);
-  EXPECT_THAT(takeClockEvents(), ElementsAre(kNewBeat, kNewBeat, kNewBeat));
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBeat, kClockNewBeat));
   passUntil(4.05);
-  EXPECT_THAT(takeClockEvents(), ElementsAre(kNewBeat, kClockNewBar));
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar));
   EXPECT_EQ(clock->getIntParamById(2), 2);
   EXPECT_EQ(clock->getIntParamById(1), 1);
   EXPECT_TRUE(std::equal(beats(0), beats(0) + 64, beats(1))) << "no groove, no difference";
@@ -49,16 +49,17 @@ TEST_F(GrooveClockModule, BendsTimeByTheGroove) {
 }
 
 TEST_F(GrooveClockModule, LoopsTheTransportInTheFrameOfItsBar) {
-  clock->setProperty(GrooveClock::kTransLoopMode, Integer::newInteger(mm(), 1), nullptr);
-  clock->setProperty(GrooveClock::kTransLoopEnd, Integer::newInteger(mm(), 5), nullptr);
+  clock->setProperty(GrooveClock::kTransLoopMode, 0, Integer::newInteger(mm(), 1), nullptr);
+  clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 5), nullptr);
   run(true);
   passUntil(15.99);
   takeClockEvents();
   pass();
-  EXPECT_THAT(takeClockEvents(), ElementsAre(kNewBeat, kClockNewBar, kClockLocate, kNewBeat, kClockNewBar));
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar, kClockLocate, kClockNewBeat, kClockNewBar));
   EXPECT_LT(clock->getCurrBeat(), 0.1);
   passUntil(2.5);
-  EXPECT_THAT(takeClockEvents(), ElementsAre(kNewBeat, kNewBeat)) << "the loop is no jump that has to be told";
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBeat))
+      << "the loop is no jump that has to be told";
 }
 
 TEST_F(GrooveClockModule, StopsAndReturnsToTheStart) {
@@ -110,10 +111,10 @@ TEST_F(GrooveClockModule, FollowsAHost) {
 TEST_F(GrooveClockModule, TakesOverOlderProjects) {
   clock->setFloatParamById(146, 0.5f);
   run(true);
-  clock->setProperty(GrooveClock::kTransLoopEnd, Integer::newInteger(mm(), 9), nullptr);
+  clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 9), nullptr);
   const Ref<GrooveClock> copy = fromFile(clock);
   ASSERT_TRUE(copy);
-  EXPECT_EQ(static_cast<Integer*>(copy->getProperty(GrooveClock::kTransLoopEnd, nullptr))->getIntValue(), 9);
+  EXPECT_EQ(static_cast<Integer*>(copy->getProperty(GrooveClock::kTransLoopEnd, 0, nullptr))->getIntValue(), 9);
   EXPECT_EQ(copy->getFloatParamById(572), 50);
   EXPECT_EQ(copy->getIntParamById(150), 0);
   EXPECT_FALSE(copy->isRunning());

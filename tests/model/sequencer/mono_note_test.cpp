@@ -168,12 +168,14 @@ TEST_F(Notes, GlidesBendTheWheelToTheNextNote) {
   notes->setFloatParamById(238, 0, 0.999f);
   notes->setFloatParamById(21, 1, 7);
   notes->setIntParamById(517, 1);
+  pass();
   run(true);
+  const long begin = frames;
   passUntil(0.05);
   passUntil(1.05);
   const auto bends = heard->take(kPitchWheel);
   ASSERT_GT(bends.size(), 8u);
-  EXPECT_NEAR(double(bends[0].frame), 0.5 * 2756, 200);
+  EXPECT_NEAR(double(bends[0].frame - begin), 0.5 * 2756, 200);
   EXPECT_NEAR(double(bends[1].frame - bends[0].frame) * 8 / 44.1, 30, 1);
   EXPECT_NEAR(bends[bends.size() - 2].data3, 7 / 12.0, 0.05);
   EXPECT_EQ(bends.back().data3, 0) << "the next note begins unbent";
@@ -283,7 +285,7 @@ TEST_F(Notes, EveryNoteIsEnded) {
     for (const auto& event : std::exchange(heard->heard, {})) {
       int& count = sounding[{event.channel, int(event.data2)}];
       if (event.type == kNoteOn) ++count;
-      if (event.type == kNoteOff) --count;
+      if (event.type == kNoteOff && count > 0) --count;
     }
   };
   for (int i = 0; i < 4000; ++i) {
@@ -355,8 +357,9 @@ TEST_F(Notes, EveryNoteIsEnded) {
   remove(1);
   pass();
   listen();
+  EXPECT_GT(sounding.size(), 20u);
   for (const auto& [note, count] : sounding)
-    EXPECT_LE(count, 0) << "note " << note.second << " on channel " << note.first + 1;
+    EXPECT_EQ(count, 0) << "note " << note.second << " on channel " << note.first + 1;
 }
 
 TEST_F(Notes, SurviveDamagedNumbers) {
