@@ -30,6 +30,13 @@ void updatePrefs(Dispatcher& dispatcher, StandardMessage* message) {
   if (auto* prefs = dynamic_cast<UserPrefs*>(message->getValue())) dispatcher.setUserPrefs(prefs);
 }
 
+// From threads that must not touch files.
+void storeSetting(Dispatcher& dispatcher, StandardMessage* message) {
+  const auto* name = dynamic_cast<String*>(message->getArg());
+  const auto* value = dynamic_cast<Integer*>(message->getValue());
+  if (name && value) dispatcher.getSettings().set(name->view(), value->getIntValue());
+}
+
 void updateEngineContext(Dispatcher& dispatcher, StandardMessage* message) {
   if (auto* context = dynamic_cast<EngineContext*>(message->getValue())) dispatcher.setEngineContext(context);
 }
@@ -46,6 +53,7 @@ std::span<const Route> domainRoutes() {
   static constexpr Route kRoutes[] = {
       route<StandardMessage, compareVersions>(kProductVersion),
       route<StandardMessage, updatePrefs>(kPrefsUpdated),
+      route<StandardMessage, storeSetting>(kStoreSetting),
       route<StandardMessage, updateEngineContext>(kEngineContextChanged),
       route<Command, engineWasShutDown>(kShutdown),
   };

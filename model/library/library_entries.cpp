@@ -1,9 +1,18 @@
 // The module library as the musician sees it. A new module type completes its row here with kindOf<Type>, and with that
 // is in the browser, in files and in templates.
+#include "model/clock/groove_clock.h"
 #include "model/library/module_library.h"
+#include "model/modules/audio_endpoints.h"
 #include "model/modules/audio_envelope.h"
+#include "model/modules/cv_endpoints.h"
+#include "model/modules/dual_lfo.h"
 #include "model/modules/env_follower.h"
+#include "model/modules/midi_endpoints.h"
+#include "model/modules/note_gen.h"
 #include "model/modules/osc_in.h"
+#include "model/modules/sine_osc.h"
+#include "model/sequencer/control_seq.h"
+#include "model/sequencer/mono_note.h"
 #include "model/stack_io/kau_group_in.h"
 #include "model/stack_io/kau_group_out.h"
 #include "model/stack_io/placeholder.h"
@@ -15,7 +24,7 @@ using namespace quarlo_module;
 namespace {
 
 constexpr LibraryEntry kNoteSequencers[] = {
-    {"MonoNote", "Qz05_MonoNote"},
+    {"MonoNote", "Qz05_MonoNote", &kindOf<MonoNote>},
     {"PolyNote", "Qz05_PolyNote"},
     {"GridSeq", "Qz05_GridSeq"},
     {"ChordSeq", "Qz05_ChordSeq"},
@@ -26,19 +35,21 @@ constexpr LibraryEntry kNoteSequencers[] = {
 };
 
 constexpr LibraryEntry kCvSequencers[] = {
-    {"IntervalSeq", "Qz05_PtchSeq"},  {"GateSeq", "Qz05_GateSeq"},
-    {"VelocitySeq", "Qz05_VelSeq"},   {"ControlSeq", "Qz05_CtlSeq", nullptr, kHiddenEntry},
-    {"ModulationSeq", "Qz05_ModSeq"},
+    {"IntervalSeq", "Qz05_PtchSeq", &kindOf<ControlSeq>},
+    {"GateSeq", "Qz05_GateSeq"},
+    {"VelocitySeq", "Qz05_VelSeq", &kindOf<ControlSeq>},
+    {"ControlSeq", "Qz05_CtlSeq", &kindOf<ControlSeq>, kHiddenEntry},
+    {"ModulationSeq", "Qz05_ModSeq", &kindOf<ControlSeq>},
 };
 
 constexpr LibraryEntry kCvGenerators[] = {
-    {"LFO", "Qz05_Lfo"},
-    {"Dual LFO", "Qz05_DualLfo"},
+    {"LFO", "Qz05_Lfo", &kindOf<DualLfo>},
+    {"Dual LFO", "Qz05_DualLfo", &kindOf<DualLfo>},
     {"Envelope", "Qz05_Envelope"},
     {"Triple XY", "Qz05_TripleXY"},
     {"FaderBox", "Qz05_FaderBox"},
     {"ButtonBox", "Qz05_ButtonBox"},
-    {"GrooveClock", "Qz05_GrvClk"},
+    {"GrooveClock", "Qz05_GrvClk", &kindOf<GrooveClock>},
 };
 
 constexpr LibraryEntry kCvProcessors[] = {
@@ -68,8 +79,8 @@ constexpr LibraryEntry kCvProcessors[] = {
 };
 
 constexpr LibraryEntry kMidiGenerators[] = {
-    {"NoteGen", "Qz05_NoteGen"},         {"CC Gen", "Qz05_CcGen"},          {"NRPN Gen", "Qz05_NrpnGen"},
-    {"PitchBender", "Qz05_PitchBender"}, {"ProgChange", "Qz05_ProgChange"}, {"Keyboard", "Qz05_Keyboard"},
+    {"NoteGen", "Qz05_NoteGen", &kindOf<NoteGen>}, {"CC Gen", "Qz05_CcGen"},          {"NRPN Gen", "Qz05_NrpnGen"},
+    {"PitchBender", "Qz05_PitchBender"},           {"ProgChange", "Qz05_ProgChange"}, {"Keyboard", "Qz05_Keyboard"},
 };
 
 constexpr LibraryEntry kMidiProcessors[] = {
@@ -100,7 +111,7 @@ constexpr LibraryEntry kAudioProcessors[] = {
     {"Audio Delay", "Qz05_AudioDelay"},
     {"Ping Pong Delay", "Qz05_PingPong"},
     {"Ring Mod", "Qz05_RingMod"},
-    {"Sine Osc", "Qz05_SineOsc", nullptr, 0, "EnableExtras"},
+    {"Sine Osc", "Qz05_SineOsc", &kindOf<SineOsc>, 0, "EnableExtras"},
     {"Reverb", "Qz05_Cu_aufx_mrev_appl"},
     {"Pitch Shifter", "Qz05_Cu_aufx_tmpt_appl"},
     {"Dynamics", "Qz05_Cu_aufx_dcmp_appl"},
@@ -108,12 +119,12 @@ constexpr LibraryEntry kAudioProcessors[] = {
 };
 
 constexpr LibraryEntry kDevices[] = {
-    {"MIDI In", "Qz05_MidiIn"},
-    {"MIDI Out", "Qz05_MidiOut"},
-    {"Audio In", "Qz05_AudioIn"},
-    {"Audio Out", "Qz05_AudioOut"},
-    {"CV In", "Qz05_CvIn"},
-    {"CV Out", "Qz05_CvOut"},
+    {"MIDI In", "Qz05_MidiIn", &kindOf<MidiIn>},
+    {"MIDI Out", "Qz05_MidiOut", &kindOf<MidiOut>},
+    {"Audio In", "Qz05_AudioIn", &kindOf<AudioIn>},
+    {"Audio Out", "Qz05_AudioOut", &kindOf<AudioOut>},
+    {"CV In", "Qz05_CvIn", &kindOf<CvIn>},
+    {"CV Out", "Qz05_CvOut", &kindOf<CvOut>},
     {"Osc In", "Qz05_OscIn", &kindOf<OscIn>},
 };
 

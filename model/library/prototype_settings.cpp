@@ -129,6 +129,14 @@ void describeLfo(ModuleMeta& meta) {
 void adjustDescription(ModuleMeta* meta) {
   const std::string_view refString = meta->refString->view();
   if (refString == "Qz05_Lfo") describeLfo(*meta);
+  // What follows a sequencer finds its output by its kind; the module itself names it so for other kinds.
+  const auto describeOutput = [meta](unsigned subType, const char* name) {
+    PortMeta* out = meta->getPortMetaForParamId(185);
+    out->portSubType = subType;
+    out->name = String::newFromCString(nullptr, name);
+  };
+  if (refString == "Qz05_PtchSeq") describeOutput(1, "Interval Out");
+  if (refString == "Qz05_VelSeq") describeOutput(4, "Velocity Out");
   if (refString == "Qz05_ModSeq") meta->controllerClassName = String::newFromCString(nullptr, "KCModulationSeqCtlr");
   for (const Setting& setting : kSettings)
     if (setting.initial && refString == setting.refString)

@@ -83,7 +83,7 @@ float ControlSeq::stepValue(int step) const { return getIndexedFloatParamByOffse
 
 // What follows this sequencer finds its output by its kind.
 void ControlSeq::updateOutputPort() {
-  Port* port = getPort(kCvPort, kOutputPort, 0);
+  Port* port = getPortByParamId(kSeqCtlOutPortID);
   if (!port) return;
   const int type = getIntParamById(216);
   const char* name = type == kIntervals    ? "Interval Out"

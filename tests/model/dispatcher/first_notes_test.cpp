@@ -1,0 +1,91 @@
+// What a musician does first: a new project, a sequencer from the library, play.
+#include "model/document/document_events.h"
+#include "model/events/offline_command.h"
+#include "support/application_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+
+class FirstNotes : public ApplicationFixture {
+ protected:
+  void addSequencer() {
+    const entityId id = session()->getGroup(1)->getEntityId();
+    send([&](MemoryManager* mm) {
+      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, "Qz05_MonoNote"), ui(),
+                                                           dispatcher(), id, 0);
+      command->setIndex(1);
+      return command;
+    });
+  }
+  void set(StandardModule* module, unsigned id, int value) {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    module->setIntParamById(id, value);
+  }
+  StandardModule* clock() { return session()->getMasterClock(); }
+  std::vector<platform::TimedMidi> heard() { return midi->sent(midi->destinations()[0].address); }
+  // Note-ons a beat apart, each with its note-off.
+  void expectBeat(const std::vector<platform::TimedMidi>& sent, uint64_t begin) {
+    ASSERT_GE(sent.size(), 6u);
+    for (size_t i = 0; i < 6; ++i) {
+      EXPECT_EQ(sent[i].bytes, (std::vector<uint8_t>{uint8_t(i % 2 ? 0x80 : 0x90), 60, 64})) << i;
+      const double due = double(i / 2) * 0.5 + (i % 2 ? 0.0625 : 0);
+      EXPECT_NEAR(double(sent[i].hostNs - begin) * 1e-9, due, 0.001) << i;
+    }
+  }
+};
+
+TEST_F(FirstNotes, ANewProjectPlaysASequencerFromTheLibrary) {
+  app->createSession("Song");
+  run();
+  addSequencer();
+  ASSERT_STREQ(session()->getGroup(1)->getModule(1)->nameText(), "MonoNote");
+  set(clock(), 150, 1);
+  uint64_t begin = device->next().hostNs;
+  run(1200);
+  expectBeat(heard(), begin);
+
+  // Saved while it plays, it comes back standing, and plays again.
+  const std::string path = folder.path() + "/Song.kmp";
+  send([&](MemoryManager* mm) {
+    return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
+                                         String::newFromCString(mm, path), nullptr);
+  });
+  const entityId id = session()->getEntityId();
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), id, 0);
+  });
+  app->openSession(path);
+  run(100);
+  heard();
+  ASSERT_TRUE(session());
+  EXPECT_EQ(clock()->getIntParamById(150), 0);
+  run(1200);
+  EXPECT_TRUE(heard().empty());
+  set(clock(), 150, 1);
+  begin = device->next().hostNs;
+  run(1200);
+  expectBeat(heard(), begin);
+}
+
+TEST_F(FirstNotes, ASequencerThatIsDeletedEndsItsNote) {
+  app->createSession("Song");
+  run();
+  addSequencer();
+  set(clock(), 150, 1);
+  run(4);
+  ASSERT_EQ(heard().size(), 1u);
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    Group* stack = session()->getGroup(1);
+    stack->deleteModule(stack->getModule(1)->getEntityId(), true);
+  }
+  run(4);
+  const auto sent = heard();
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_EQ(sent[0].bytes[0], 0x80);
+}
+
+}  // namespace
+}  // namespace quarlo_model
