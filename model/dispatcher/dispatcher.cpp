@@ -33,6 +33,8 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
 
 Dispatcher::~Dispatcher() {
   const DomainScope scope(*this);
+  remotes_.shutdown();
+  oscServers_.shutdownAll();
   midi_.close();
   learn_ = {};
   pendingImport_ = nullptr;
@@ -45,9 +47,12 @@ void Dispatcher::pass(int milliseconds) {
   const DomainScope scope(*this);
   sockets_.runOnce(milliseconds);
   if (patchbaySpec_ && midi_.takeChanged()) midiDevicesChanged();
-  midi_.readInput(mm(),
-                  [this](const MidiEndpoint& source, MidiEvent* event) { learn_.midiArrived(*this, source, event); });
+  oscServers_.poll();
+  midi_.readInput(mm(), [this](const MidiEndpoint& source, MidiEvent* event) {
+    if (!learn_.midiArrived(*this, source, event)) remotes_.handleMidiEvent(source, event);
+  });
   handleAllEvents();
+  remotes_.render();
   finishPass();
   while (Event* event = extraEvents_.remove(this)) handleEvent(event);
   finishPass();
@@ -60,7 +65,8 @@ namespace {
 const Route* findRoute(unsigned eventType) {
   static const std::vector<Route> all = [] {
     std::vector<Route> routes;
-    for (const auto& own : {domainRoutes(), controllerRoutes(), projectRoutes(), stackRoutes(), moduleRoutes()})
+    for (const auto& own :
+         {domainRoutes(), controllerRoutes(), remoteRoutes(), projectRoutes(), stackRoutes(), moduleRoutes()})
       routes.insert(routes.end(), own.begin(), own.end());
     std::ranges::sort(routes, {}, &Route::eventType);
     return routes;

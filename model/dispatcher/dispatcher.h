@@ -12,6 +12,8 @@
 #include "model/domain/kalei_domain.h"
 #include "model/engine/engine_context.h"
 #include "model/library/module_library.h"
+#include "model/osc/osc_servers.h"
+#include "model/remote/remote_dispatches.h"
 #include "platform/socket_loop.h"
 
 namespace quarlo_event {
@@ -77,7 +79,10 @@ class Dispatcher final : public KaleiDomain {
   Session* getPendingImport() const { return pendingImport_; }
 
   ControllerLearn& getLearn() { return learn_; }
-  platform::SocketLoop& getSockets() { return sockets_; }
+  RemoteDispatches& getRemotes() { return remotes_; }
+  OscServers& getOscServers() { return oscServers_; }
+  bool setupOscServer(unsigned port, Entity* client) override { return oscServers_.setup(mm(), port, client); }
+  void shutdownOscServer(unsigned port, Entity* client) override { oscServers_.shutdown(port, client); }
 
   // To every engine, or to every user interface, that is connected.
   void sendToEngines(Message*);
@@ -100,6 +105,8 @@ class Dispatcher final : public KaleiDomain {
   Ref<Session> pendingImport_;
   ControllerLearn learn_;
   platform::SocketLoop sockets_;
+  OscServers oscServers_{*this, sockets_};
+  RemoteDispatches remotes_{*this, midi_.getSystem()};
   quarlo_base::AtomicQueue extraEvents_;
   bool offline_ = false;
 };

@@ -25,6 +25,7 @@ std::span<const Route> projectRoutes();
 std::span<const Route> stackRoutes();
 std::span<const Route> moduleRoutes();
 std::span<const Route> controllerRoutes();
+std::span<const Route> remoteRoutes();
 std::span<const Route> domainRoutes();
 
 }  // namespace quarlo_model

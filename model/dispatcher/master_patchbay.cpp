@@ -145,6 +145,7 @@ void Dispatcher::midiDevicesChanged() {
     news->add(part);
   sendToEngines(tell(news));
   sendToUserInterfaces(tell(nullptr));
+  remotes_.midiDevicesChanged(midi_.getInputs(), midi_.getOutputs());
 }
 
 }  // namespace quarlo_model

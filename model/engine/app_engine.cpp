@@ -125,9 +125,12 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
 void AppEngine::introduce() {
   if (introduced_ || !getConnection(getDispatcherEid().domain)) return;
   introduced_ = true;
+  domainState = kDomainRuns;
   sendCommand(PropertyCommand::newGetPropertyCmd(mm(), getEntityId(), getDispatcherEid(), kGeneratorLib));
   sendMessage(StandardMessage::newStandardMsg(mm(), kEngineContextChanged, getEntityId(), getDispatcherEid(), nullptr,
                                               getRenderContext()->clone()));
+  sendMessage(StandardMessage::newStandardMsg(mm(), kReportDomainState, getEntityId(), getDispatcherEid(), nullptr,
+                                              Integer::newInteger(mm(), kDomainRuns)));
 }
 
 // Rare, and heard as a click: all buffers are made again.

@@ -49,8 +49,11 @@ enum EngineEvent : unsigned {
   kRtaRecordEnded = 7025,
   kOscInput = 4503,             // the value is an OscEvent
   kOscReflection = 4505,        // to the dispatcher: a list of OscEvents for all controllers
+  kReportDomainState = 8505,    // to the dispatcher: the value is a DomainState
   kEngineContextChanged = 8513  // to the dispatcher: the value is a copy of the render context
 };
+
+enum DomainState : int { kDomainRuns = 3, kDomainEnded = 5 };
 
 // A domain that renders: what the application's engine and those of the plug-ins have in common.
 //

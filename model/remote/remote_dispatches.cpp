@@ -11,12 +11,28 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::EntityRef;
 
-RemoteDispatches::RemoteDispatches(KaleiDomain& dispatcher) : dispatcher_(dispatcher) {}
+RemoteDispatches::RemoteDispatches(KaleiDomain& dispatcher, platform::MidiSystem& midi)
+    : dispatcher_(dispatcher), midi_(midi) {}
 RemoteDispatches::~RemoteDispatches() = default;
+
+// With ways of their own: the engine sends to the same devices on another thread.
+const HashMap* RemoteDispatches::outputsOf(const ControllerSpec& spec) {
+  HashMap* own = HashMap::newHashMap(dispatcher_.mm());
+  for (size_t i = 0; String* name = spec.getMidiOutputName(i); ++i) {
+    const auto* device = outputs_->get<MidiOutputEndpoint>(name->view());
+    if (!device) continue;
+    auto& way = ways_[device->address];
+    if (!way) way = midi_.openOutput(device->address);
+    MidiOutputEndpoint* endpoint = MidiOutputEndpoint::newEndpoint(dispatcher_.mm(), way.get());
+    endpoint->portName = name;
+    own->put(name, endpoint);
+  }
+  return own;
+}
 
 void RemoteDispatches::add(ControllerSpec* spec) {
   spec->setupForRemoteControl();
-  if (RemoteDispatch* dispatch = spec->createRemoteDispatch(plugins_, inputs_, outputs_))
+  if (RemoteDispatch* dispatch = spec->createRemoteDispatch(plugins_, inputs_, outputsOf(*spec)))
     dispatches_.push_back(dispatch);
 }
 
@@ -34,7 +50,7 @@ void RemoteDispatches::midiDevicesChanged(const HashMap* inputs, const HashMap* 
   inputs_ = const_cast<HashMap*>(inputs);
   outputs_ = const_cast<HashMap*>(outputs);
   for (const auto& dispatch : dispatches_) {
-    dispatch->setupInputsAndOutputs(inputs, outputs);
+    dispatch->setupInputsAndOutputs(inputs, outputsOf(*dispatch->getControllerSpec()));
     dispatch->refreshController();
   }
 }
@@ -103,7 +119,7 @@ void RemoteDispatches::update(ControllerSpec* spec, bool& isNew) {
   (*running)->prepareForNewControllerSpec();
   spec->setupForRemoteControl();
   (*running)->setControllerSpec(spec);
-  (*running)->setupInputsAndOutputs(inputs_, outputs_);
+  (*running)->setupInputsAndOutputs(inputs_, outputsOf(*spec));
 }
 
 }  // namespace quarlo_model

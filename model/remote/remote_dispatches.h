@@ -1,8 +1,11 @@
 #pragma once
+#include <map>
+#include <memory>
 #include <vector>
 
 #include "model/base/hash_map.h"
 #include "model/events/standard.h"
+#include "platform/midi.h"
 
 namespace quarlo_event {
 class MidiEvent;
@@ -20,7 +23,7 @@ class RemoteDispatch;
 // The controllers of the process, in the dispatcher's domain: a dispatch for each set-up.
 class RemoteDispatches {
  public:
-  explicit RemoteDispatches(KaleiDomain& dispatcher);
+  RemoteDispatches(KaleiDomain& dispatcher, platform::MidiSystem& midi);
   ~RemoteDispatches();
 
   // Reads the set-ups, at the first engine that reports. `inputs` and `outputs` hold the MIDI endpoints by name.
@@ -44,8 +47,11 @@ class RemoteDispatches {
 
  private:
   void add(ControllerSpec*);
+  const quarlo_base::HashMap* outputsOf(const ControllerSpec&);
 
   KaleiDomain& dispatcher_;
+  platform::MidiSystem& midi_;
+  std::map<uint32_t, std::unique_ptr<platform::MidiOut>> ways_;  // by address
   bool isSetUp_ = false, plugins_ = false;
   quarlo_base::Ref<quarlo_base::HashMap> inputs_, outputs_;
   std::vector<quarlo_base::Ref<RemoteDispatch>> dispatches_;

@@ -1,0 +1,225 @@
+#include <filesystem>
+
+#include "model/base/text_stream.h"
+#include "model/events/osc_event.h"
+#include "model/events/param_change.h"
+#include "model/events/property.h"
+#include "model/files/kalei_file_utils.h"
+#include "model/library/class_register.h"
+#include "model/remote/remote_dispatch.h"
+#include "model/remote/remote_manager.h"
+#include "model/remote/setup_types.h"
+#include "model/stack_io/group_out.h"
+#include "support/application_fixture.h"
+#include "support/udp_peer.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+
+// The set-ups that the program finds when it starts: a box with a knob and a button, and a program that sends OSC.
+class StoredSetups {
+ protected:
+  StoredSetups() {
+    registerClasses();
+    quarlo_base::MemoryManager memory;
+    quarlo_base::Domain domain(memory, quarlo_base::kUiDomain);
+    const quarlo_base::DomainScope scope(domain);
+    write(box(&memory, "Box"));
+    ControllerSpec* tablet = newControllerSpec(&memory, 11);
+    tablet->name = tablet->uuid = String::newFromCString(&memory, "Tablet");
+    tablet->oscPortNum = oscPort;
+    write(tablet);
+    domain.clearAutoreleasePool();
+  }
+  ~StoredSetups() { std::filesystem::remove_all(KaleiFileUtils::getPathnameForControllerSpecs()); }
+
+  static ControllerSpec* box(MemoryManager* mm, const char* name) {
+    ControllerSpec* spec = newControllerSpec(mm, 21);
+    spec->name = spec->uuid = String::newFromCString(mm, name);
+    spec->setMidiInputName(0, spec->name);
+    spec->setMidiOutputName(0, spec->name);
+    spec->setEventMeta(1, MidiEventMeta::newMidiCcMeta(mm, 21, 0));
+    spec->setEventMeta(18, MidiEventMeta::newMidiNoteOnMeta(mm, 36, 0));
+    return spec;
+  }
+  static void write(ControllerSpec* spec) {
+    quarlo_base::TextFileObjectOutputStream out(KaleiFileUtils::getPathnameForControllerSpecs() + "/" +
+                                                spec->name->str() + ".qcs");
+    out.writeMagicNumber(KaleiFileUtils::getControllerSpecMagicCode());
+    out.writeObject(spec);
+    ASSERT_EQ(out.close(), 0);
+  }
+  const unsigned oscPort = UdpPeer::freePort();
+};
+
+class Controllers : public StoredSetups, public ApplicationFixture {
+ protected:
+  static constexpr unsigned kVolume = 437;  // of a stack's output, 0 to 110
+  Controllers() {
+    app->createSession("Song");
+    run();
+  }
+  void plugIn(const char* name = "Box") {
+    source = midi->addSource(name);
+    lights = midi->addDestination(name);
+    run();
+  }
+  void unplug() {
+    midi->remove(source);
+    midi->remove(lights);
+    run();
+  }
+  void play(std::vector<uint8_t> message) {
+    midi->play(source, message);
+    run();
+  }
+  GroupOut* mix() { return session()->getGroup(1)->getGroupOutModule(); }
+  float volume() { return mix()->getFloatParamById(kVolume); }
+  void learn(unsigned type) {
+    const entityId id = mix()->getEntityId();
+    send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, type, ui(), id, kVolume); });
+  }
+  void tell(unsigned type, std::function<void(StandardMessage*)> fill) {  // as the set-up window does
+    {
+      Domain& window = app->getUi();
+      const quarlo_base::DomainScope scope(window);
+      auto* message = StandardMessage::newStandardMsg(window.mm(), type, ui(), dispatcher());
+      fill(message);
+      window.sendMessage(message);
+      window.finishPass();
+    }
+    run();
+  }
+  RemoteDispatch* dispatch(const char* name) {
+    const quarlo_base::DomainScope scope(app->getDispatcher());
+    return app->getDispatcher().getRemotes().getControllerBySpecName(
+        String::newFromCString(app->getDispatcher().mm(), name));
+  }
+  uint32_t source = 0, lights = 0;
+};
+
+TEST_F(Controllers, AreFoundWhenTheirDeviceAppears) {
+  ASSERT_TRUE(dispatch("Box"));
+  EXPECT_FALSE(dispatch("Box")->getEnabled());
+  plugIn();
+  EXPECT_TRUE(dispatch("Box")->getEnabled());
+  learn(kMidiLearnForParam);
+  play({0xB2, 21, 0x40});
+  play({0xB2, 22, 0x7F});  // not a control of the set-up
+  play({0xB2, 21, 0x7F});
+  EXPECT_FLOAT_EQ(volume(), 110);
+
+  unplug();
+  EXPECT_FALSE(dispatch("Box")->getEnabled());
+  plugIn();
+  play({0xB2, 21, 0});
+  EXPECT_FLOAT_EQ(volume(), 0);
+}
+
+TEST_F(Controllers, GetTheirValuesBack) {
+  app->getEngine().getRenderContext()->reflectLearnedParams = true;
+  plugIn();
+  learn(kMidiLearnForParam);
+  play({0xB2, 21, 0x40});
+  const entityId id = mix()->getEntityId();
+  {
+    const quarlo_base::DomainScope scope(app->getUi());
+    app->getUi().subscribeToPropertyChange(ui(), id, kPropChangedParams);
+  }
+  run();
+  midi->sent(lights);
+  send([&](MemoryManager* mm) { return ParamChangeCommand::newSetParamCmd(mm, ui(), id, kVolume, 0, 55.f, 0); });
+  run(100);
+  const auto sent = midi->sent(lights);
+  ASSERT_FALSE(sent.empty());
+  EXPECT_EQ(sent.back().bytes, (std::vector<uint8_t>{0xB2, 21, 0x40}));
+}
+
+TEST_F(Controllers, OtherProgramsSendOsc) {
+  UdpPeer tablet;
+  const auto send = [&](const std::string& packet) {
+    tablet.send(oscPort, packet);
+    run();
+  };
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    mix()->name = String::newFromCString(mix()->mm(), "Drums");
+  }
+  send(oscMessage("/Quarlo/SetParam/Drums/437/0", 0.75f));
+  EXPECT_FLOAT_EQ(volume(), 0.75f);
+  send(oscMessage("/Quarlo/SetParam/Drums/437/0/200.7", 1));
+  EXPECT_FLOAT_EQ(volume(), 110);
+  for (const char* unused :
+       {"/Quarlo/SetParam/Drums/437/9", "/Quarlo/SetParam/Bass/437/0", "/Quarlo/SetParam/Drums/9/0"})
+    send(oscMessage(unused, 1));
+  send(oscMessage("/Quarlo/SetParam/Drums/437/0", 0));  // a release
+  EXPECT_FLOAT_EQ(volume(), 110);
+
+  learn(kOscLearnForParam);
+  send(oscMessage("/1/fader", 1));
+  send(oscMessage("/1/fader", 0.5f));
+  EXPECT_FLOAT_EQ(volume(), 55);
+}
+
+TEST_F(Controllers, AFloodOfMovementsDelaysNobody) {
+  plugIn();
+  learn(kMidiLearnForParam);
+  play({0xB2, 21, 1});
+  // As many in a pass as would make 10,000 a second.
+  for (int pass = 0; pass < 500; ++pass) {
+    for (int i = 0; i < 14; ++i) midi->play(source, std::vector<uint8_t>{0xB2, 21, uint8_t((pass + i) % 128)});
+    run(1);
+  }
+  run(2);
+  EXPECT_FLOAT_EQ(volume(), float((499 + 13) % 128) * 110 / 127);
+}
+
+TEST_F(Controllers, SetupsComeAndGoWhileTheyRun) {
+  plugIn("Knobs");
+  tell(kRmUpdateRunningCtlrSpec, [&](StandardMessage* m) { m->setValue(box(app->getUi().mm(), "Knobs")); });
+  ASSERT_TRUE(dispatch("Knobs"));
+  EXPECT_EQ(dispatch("Knobs")->getNumRemoteManagers(), 1u);
+  learn(kMidiLearnForParam);
+  play({0xB0, 21, 0x7F});
+  play({0xB0, 21, 0});
+  EXPECT_FLOAT_EQ(volume(), 0);
+
+  // Edited: another control.
+  tell(kRmUpdateRunningCtlrSpec, [&](StandardMessage* m) {
+    ControllerSpec* spec = box(app->getUi().mm(), "Knobs");
+    spec->setEventMeta(1, MidiEventMeta::newMidiCcMeta(app->getUi().mm(), 50, 0));
+    m->setValue(spec);
+  });
+  EXPECT_EQ(dispatch("Knobs")->getNumRemoteManagers(), 1u);
+  play({0xB0, 21, 0x7F});
+  EXPECT_FLOAT_EQ(volume(), 0);
+
+  const size_t managers = app->getEngine().getRemotes().size();
+  tell(kRmDeleteRemoteCtlr,
+       [&](StandardMessage* m) { m->setArg(String::newFromCString(app->getUi().mm(), "Tablet")); });
+  EXPECT_FALSE(dispatch("Tablet"));
+  EXPECT_EQ(app->getEngine().getRemotes().size(), managers - 1);
+  const UdpPeer other;
+  EXPECT_FALSE(app->getDispatcher().getOscServers().getOscToolAtPort(oscPort));
+}
+
+// Also while their device is away: a stack that nobody plays any more would stay in memory.
+TEST_F(Controllers, LetGoOfWhatLeaves) {
+  RemoteManager* manager = app->getEngine().getRemotes().get(0);
+  ASSERT_FALSE(manager->getEnabled());
+  const quarlo_base::DomainScope scope(app->getEngine());
+  const Ref<Group> stack = session()->getGroup(1);
+  manager->setCurrGroup(stack, 1);
+  manager->setCurrModule(stack->getModule(1));
+  session()->deleteGroup(stack->getEntityId(), true);
+  EXPECT_FALSE(manager->getCurrGroup());
+  EXPECT_FALSE(manager->getCurrModule());
+  app->getEngine().clearAutoreleasePool();
+  app->getEngine().clearAutoreleasePool();
+  EXPECT_EQ(stack->refCount(), 1);
+}
+
+}  // namespace
+}  // namespace quarlo_model
