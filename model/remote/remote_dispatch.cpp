@@ -230,6 +230,7 @@ void RemoteDispatch::setCurrManagerByEid(entityId manager) {
 
 void RemoteDispatch::sendMessageToRemoteManager(size_t index, Message* message) {
   if (index >= managers_.size()) return error("RemoteDispatch.sendMsgToRemoteManager, no eng mgr at: %zu\n", index);
+  if (!getDomain()->getConnection(managers_[index].domain)) return;  // the engine has ended before us
   message->setSourceEid(getEntityId());
   message->setTargetEid(managers_[index]);
   getDomain()->sendMessage(message);
