@@ -9,7 +9,9 @@ namespace platform {
 
 void* allocPages(size_t bytes, bool lock, int& lockError) noexcept {
   lockError = 0;
-  void* pages = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  // Where locking isn't allowed the pages are at least there: their first use costs no page fault.
+  const int flags = MAP_PRIVATE | MAP_ANONYMOUS | (lock ? MAP_POPULATE : 0);
+  void* pages = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, flags, -1, 0);
   if (pages == MAP_FAILED) return nullptr;
   if (lock && mlock(pages, bytes) != 0) lockError = errno;
   return pages;

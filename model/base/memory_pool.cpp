@@ -60,6 +60,10 @@ MemoryPool2::Chunk* MemoryPool2::allocateChunk() {
     print("MEM ERR, MP2, mem pool malloc failed!, blockSize: %zu\n", blockSize_);
     return nullptr;
   }
+  static std::atomic<bool> reported{false};
+  if (lockError && !reported.exchange(true)) {
+    print("MEM ERR MemoryPool2.allocateNewBlocks, MLOCK FAILED, buff: %p ERR: %d\n", memory, lockError);
+  }
   poison(memory, blockSize_ * chunkMult_);
   auto* chunk = new Chunk;
   chunk->memory = static_cast<char*>(memory);

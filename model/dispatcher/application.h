@@ -39,7 +39,8 @@ class Application {
  private:
   void send(std::function<quarlo_event::Command*()>);
 
-  quarlo_base::MemoryManager uiMemory_, dispatcherMemory_, recorderMemory_, engineMemory_;
+  quarlo_base::MemoryManager uiMemory_, dispatcherMemory_, recorderMemory_;
+  quarlo_base::MemoryManager engineMemory_{1048576, true};  // locked: rendering never waits for a page
   Domain ui_;
   Dispatcher dispatcher_;
   TakeRecorder recorder_;
