@@ -6,6 +6,7 @@
 
 #include "model/events/offline_command.h"
 #include "model/events/standard.h"
+#include "model/library/generator_library.h"
 
 namespace quarlo_model {
 
@@ -27,6 +28,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
   getUserPrefs()->readPrefs(settings_);
   audioDevices_.choose(getUserPrefs()->audioInputDevice, getUserPrefs()->audioOutputDevice);
   library_.read(mm(), settings_, isProduct(kPluginProduct));
+  setLibraryByKey(kGeneratorLibrary, newStandardGeneratorLib(mm()));
   midi_.read(mm());
   clearAutoreleasePool();
 }

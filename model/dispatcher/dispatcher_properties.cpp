@@ -1,6 +1,7 @@
 // The catalogues that the windows ask for. What leaves is a copy.
 #include "model/dispatcher/dispatcher.h"
 #include "model/engine/app_engine.h"
+#include "model/library/chord_library.h"
 #include "model/library/stack_templates.h"
 
 namespace quarlo_model {
@@ -14,6 +15,7 @@ enum : unsigned {
   kMidiOutputs = 6013,
   kModuleTree = 6014,
   kAudioInput = 6019,
+  kChordLibrary = 6020,
   kAudioOutputs = 6024,
 };
 
@@ -49,6 +51,8 @@ Object* Dispatcher::getProperty(unsigned id, Object* arg) {
       return library_.buildTopLevelProtoList(mm());
     case kAudioInput:
       return infoOf(mm(), audioDevices_.getInput());
+    case kChordLibrary:
+      return newChordLibrary(mm());
     case kAudioOutputs: {
       const auto devices = audioDevices_.outputs();
       return list(devices.size(), [&](size_t i) { return infoOf(mm(), devices[i]); });
