@@ -41,6 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       module->setIntParamById(21, 3, 7);
       module->setCurrPreset(1);
       module->removeFromDomain();
+      entitiesWereRead = true;
     }
   });
   return 0;

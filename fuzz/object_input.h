@@ -6,13 +6,20 @@
 #include "model/base/values.h"
 #include "model/library/class_register.h"
 
+inline bool entitiesWereRead = false;  // the directory remembers the ids that were taken
+
 // A domain whose streams know every class that files may hold.
 class ObjectInput {
  public:
   ObjectInput() : domain_(memory_, quarlo_base::kUiDomain) {
     quarlo_model::registerClasses();
     domain_.setLogLevel(quarlo_base::kLogPanic);
-    run([](quarlo_base::MemoryManager* mm) { quarlo_base::Integer::newInteger(mm, 1); });
+    const quarlo_base::DomainScope scope(domain_);
+    for (int pass = 0; pass < 2; ++pass) {  // the domain's two pools get their room
+      quarlo_base::Integer::newInteger(&memory_, 1);
+      domain_.finishPass();
+    }
+    live_ = memory_.numLiveBlocks();
   }
 
   // Leaves the domain as it was: an object that nobody lets go is a fault.
@@ -22,23 +29,26 @@ class ObjectInput {
     read(&memory_);
     domain_.finishPass();
     domain_.finishPass();
-    const size_t live = memory_.numLiveBlocks(), entities = domain_.getDirectory().size();
-    if (live > live_ && entities == entities_ && live_) std::abort();
+    const size_t live = memory_.numLiveBlocks();
+    if (live > live_ && !entitiesWereRead) std::abort();
     live_ = live;
-    entities_ = entities;
+    entitiesWereRead = false;
   }
 
  private:
   quarlo_base::MemoryManager memory_;
   quarlo_base::Domain domain_;
-  size_t live_ = 0, entities_ = 0;
+  size_t live_ = 0;
 };
 
 inline void readAllFrom(quarlo_base::ObjectInputStream& stream) {
   stream.readMagicNumber();
   while (quarlo_base::Object* object = stream.readObject()) {
     for (quarlo_base::Object* o : {object, object->clone()}) {
-      if (auto* entity = dynamic_cast<quarlo_base::Entity*>(o)) entity->removeFromDomain();
+      auto* entity = dynamic_cast<quarlo_base::Entity*>(o);
+      if (!entity) continue;
+      entity->removeFromDomain();
+      entitiesWereRead = true;
     }
   }
 }
