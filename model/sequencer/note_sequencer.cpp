@@ -71,13 +71,16 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
       if (newValue.asInt() == 1) setForceNotesOff(true);
       return;
     case kSeqCurrStepID:
+      debug("NoteSeq set curr step: %d\n", run_.nextStep);
       gateResetPending_ = true;
       prevGateIn_ = 0;
       repeatCounter_ = music::toWhole(getFloatParamById(kNsStepRepeatID, unsigned(run_.nextStep)));
       return resetSeqStepOnly();
     case kNsTimingEditModeID:
+      debug("NoteSeq, timing edit mode set: %d\n", newValue.asInt());
       return setIndexedParamChanged(timingLane());
     case kNsTimbreEditModeID:
+      debug("MonoNote: timbre edit mode set: %d\n", newValue.asInt());
       return setIndexedParamChanged(timbreLane());
     case kNsGrooveID:
       return moveSelected(-1, 1);
@@ -135,6 +138,7 @@ void NoteSequencer::handleEvent(Event* event) {
       return;
     case kPlayStep:
       if (const auto step = integerOf(event); step && *step != manualStep_) {
+        debug("NoteSeq, playStep: %d prev: %d\n", *step, manualStep_);
         manualStepChanged_ = true;
         manualStep_ = manualStepToPlay_ = *step;
       }
@@ -147,6 +151,7 @@ void NoteSequencer::handleEvent(Event* event) {
       notesOffPending_ = true;
       return clockStopped();
     case kClockToStart:
+      debug("NoteSeq : clock reset\n");
       notesOffPending_ = true;
       return;
     case kMidiPanic:

@@ -68,8 +68,8 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
   switch (id) {
     case kSeqStartStepID:
     case kSeqEndStepID: {
-      debug("Sequencer, set %s step: %d currStep: %d nextStep: %d\n", id == kSeqStartStepID ? "START" : "END", value,
-            currStep(), run_.nextStep);
+      if (id == kSeqStartStepID)
+        debug("Sequencer, set START step: %d currStep: %d nextStep: %d\n", value, currStep(), run_.nextStep);
       const int size = seqSize(), step = value < size ? value : id == kSeqStartStepID ? 0 : size - 1;
       if (step != value) store(id, step);
       if (getSkipValue(step)) setIntParamById(kSeqStepSkipValueID, unsigned(step), 0);
@@ -230,6 +230,8 @@ void Sequencer::handleEvent(Event* event) {
   if (isPartEdit(kMuteSteps) && isNoteSequencer()) return setStepsFrom(type, kMuteSteps, kNsMuteStepID);
   switch (type) {
     case kSeqReset:
+      debug("Sequencer, handle kSeqReset, mod: %u\n", getModuleId());
+      return resetSeq();
     case kClockReset:
       return resetSeq();
     case kClockLocate:
