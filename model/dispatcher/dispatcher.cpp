@@ -67,8 +67,8 @@ namespace {
 const Route* findRoute(unsigned eventType) {
   static const std::vector<Route> all = [] {
     std::vector<Route> routes;
-    for (const auto& own :
-         {domainRoutes(), controllerRoutes(), remoteRoutes(), projectRoutes(), stackRoutes(), moduleRoutes()})
+    for (const auto& own : {domainRoutes(), controllerRoutes(), remoteRoutes(), projectRoutes(), stackRoutes(),
+                            moduleRoutes(), sampleRoutes()})
       routes.insert(routes.end(), own.begin(), own.end());
     std::ranges::sort(routes, {}, &Route::eventType);
     return routes;

@@ -8,6 +8,7 @@
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/event_routes.h"
 #include "model/dispatcher/midi_environment.h"
+#include "model/dispatcher/sample_memory.h"
 #include "model/document/session.h"
 #include "model/domain/kalei_domain.h"
 #include "model/engine/engine_context.h"
@@ -78,6 +79,7 @@ class Dispatcher final : public KaleiDomain {
   void setPendingImport(Session* session) { pendingImport_ = session; }
   Session* getPendingImport() const { return pendingImport_; }
 
+  SampleMemory& getSampleMemory() { return sampleMemory_; }
   ControllerLearn& getLearn() { return learn_; }
   RemoteDispatches& getRemotes() { return remotes_; }
   OscServers& getOscServers() { return oscServers_; }
@@ -103,6 +105,7 @@ class Dispatcher final : public KaleiDomain {
   Ref<PatchbaySpec> patchbaySpec_;
   Ref<EngineContext> engineContext_;
   Ref<Session> pendingImport_;
+  SampleMemory sampleMemory_;
   ControllerLearn learn_;
   platform::SocketLoop sockets_;
   OscServers oscServers_{*this, sockets_};

@@ -25,8 +25,17 @@ void compareVersions(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.reply(message, kProductVersion);
 }
 
+// Takes are written in the format and at the rate of now.
+void tellTakeRecorder(Dispatcher& dispatcher, StandardMessage* message) {
+  if (!dispatcher.getConnection(quarlo_base::kTakeRecorderDomain)) return;
+  auto* copy = static_cast<Message*>(message->clone());
+  copy->setTargetEid(domainEntity(quarlo_base::kTakeRecorderDomain));
+  dispatcher.sendMessage(copy);
+}
+
 void updatePrefs(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.info("Dispatcher, prefs updated\n");
+  tellTakeRecorder(dispatcher, message);
   if (auto* prefs = dynamic_cast<UserPrefs*>(message->getValue())) dispatcher.setUserPrefs(prefs);
 }
 
@@ -38,6 +47,7 @@ void storeSetting(Dispatcher& dispatcher, StandardMessage* message) {
 }
 
 void updateEngineContext(Dispatcher& dispatcher, StandardMessage* message) {
+  tellTakeRecorder(dispatcher, message);
   if (auto* context = dynamic_cast<EngineContext*>(message->getValue())) dispatcher.setEngineContext(context);
 }
 

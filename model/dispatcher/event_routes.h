@@ -27,5 +27,6 @@ std::span<const Route> moduleRoutes();
 std::span<const Route> controllerRoutes();
 std::span<const Route> remoteRoutes();
 std::span<const Route> domainRoutes();
+std::span<const Route> sampleRoutes();
 
 }  // namespace quarlo_model

@@ -35,6 +35,9 @@ void Group::handleEvent(Event* event) {
     case kTimelineSetPreset:
     case kTimelineSamePreset:
       return handleTimelineCommand(static_cast<StandardCommand*>(event));
+    case kStackAdded:  // the project's modules look for their targets anew
+      if (auto* message = StandardMessage::cast(event); message && getDomain()) getDomain()->notify(message);
+      return;
     case kTracksStopped:
       presetTimeline_->reset();
       return setTimelineMute(false);

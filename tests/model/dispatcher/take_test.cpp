@@ -77,6 +77,7 @@ TEST_F(TakeTest, NothingIsMissingWhileProjectsAreReadAndSaved) {
   ASSERT_TRUE(take) << status;
   EXPECT_EQ(take->facts().frames, int64_t(passes) * 64);
   EXPECT_EQ(take->facts().channels, 2);
+  EXPECT_EQ(take->facts().rate, 48000);  // the device's, not that of the preferences
 }
 
 }  // namespace
