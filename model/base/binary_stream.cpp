@@ -13,10 +13,10 @@ void BinaryObjectOutputStream::writeMagicNumber(uint32_t code) {
   put(code);
 }
 
-void BinaryObjectOutputStream::patch(size_t at, uint32_t v) { std::memcpy(&bytes_[at], &v, sizeof v); }
+void BinaryObjectOutputStream::patch(size_t at, uint32_t v) { std::memcpy(&buffer_[at], &v, sizeof v); }
 
 bool BinaryObjectOutputStream::writeRecord(Object* o, uint32_t refnum) {
-  const size_t start = bytes_.size();
+  const size_t start = size_;
   put(o->getTypeCode());
   put(uint32_t(0));
   put(refnum);
@@ -24,26 +24,26 @@ bool BinaryObjectOutputStream::writeRecord(Object* o, uint32_t refnum) {
   segmentStart_ = 0;
   o->fields(*this);
   endSegment();
-  if (bytes_.size() > maxSize_ || bytes_.size() - start > UINT32_MAX) {
-    print("BOOS: object to large for buffer!, size: %zu buffLen: %zu tc: %s\n", bytes_.size() - start, maxSize_,
+  if (size_ > maxSize_ || size_ - start > UINT32_MAX) {
+    print("BOOS: object to large for buffer!, size: %zu buffLen: %zu tc: %s\n", size_ - start, maxSize_,
           TypeCodeText(o->getTypeCode()).text);
-    bytes_.resize(start);
+    size_ = start;
     setError(kRecordTooLarge);
     return false;
   }
-  patch(start + 4, uint32_t(bytes_.size() - start));
+  patch(start + 4, uint32_t(size_ - start));
   return true;
 }
 
 void BinaryObjectOutputStream::segment() {
   endSegment();
-  segmentStart_ = bytes_.size();
+  segmentStart_ = size_;
   put(kSegmentId);
   put(uint32_t(0));
 }
 
 void BinaryObjectOutputStream::endSegment() {
-  if (segmentStart_) patch(segmentStart_ + 4, uint32_t(bytes_.size() - segmentStart_));
+  if (segmentStart_) patch(segmentStart_ + 4, uint32_t(size_ - segmentStart_));
   segmentStart_ = 0;
 }
 
@@ -70,8 +70,9 @@ void BinaryObjectOutputStream::anyValue(ParamValue& v) {
 void BinaryObjectOutputStream::text(PoolText& t) {
   const size_t size = MemoryManager::blockSizeForObjectSize(t.size() + 1);
   put(uint32_t(size));
-  bytes_.insert(bytes_.end(), t.begin(), t.end());
-  bytes_.resize(bytes_.size() + size - t.size());
+  uint8_t* start = add(size);
+  std::memcpy(start, t.data(), t.size());
+  std::memset(start + t.size(), 0, size - t.size());
 }
 
 uint32_t BinaryObjectOutputStream::count(size_t size, size_t) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstring>
 #include <span>
 #include <vector>
 
@@ -18,10 +19,10 @@ class BinaryObjectOutputStream : public ObjectOutputStream {
   explicit BinaryObjectOutputStream(size_t maxSize = SIZE_MAX) : maxSize_(maxSize) {}
 
   void writeMagicNumber(uint32_t code) override;
-  std::span<const uint8_t> bytes() const { return bytes_; }
+  std::span<const uint8_t> bytes() const { return {buffer_.data(), size_}; }
   void reset() {
     ObjectOutputStream::reset();
-    bytes_.clear();
+    size_ = 0;
   }
 
   using Fields::f32, Fields::f64, Fields::s32, Fields::u32, Fields::text;
@@ -43,13 +44,18 @@ class BinaryObjectOutputStream : public ObjectOutputStream {
   void endSegment();
   template <class T>
   void put(T v) {
-    const auto* raw = reinterpret_cast<const uint8_t*>(&v);
-    bytes_.insert(bytes_.end(), raw, raw + sizeof v);
+    std::memcpy(add(sizeof v), &v, sizeof v);
+  }
+  uint8_t* add(size_t size) {
+    size_ += size;
+    if (size_ > buffer_.size()) buffer_.resize(2 * size_ + 1000);
+    return &buffer_[size_ - size];
   }
   void patch(size_t at, uint32_t v);
 
   const size_t maxSize_;
-  std::vector<uint8_t> bytes_;
+  std::vector<uint8_t> buffer_;  // with room to grow
+  size_t size_ = 0;
   size_t segmentStart_ = 0;  // 0: none is open
 };
 
