@@ -14,7 +14,7 @@ using namespace quarlo_event;
 using quarlo_base::DomainScope;
 
 Surroundings Surroundings::ofThisMachine(const char* midiClientName) {
-  return {{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices()};
+  return {{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices(), {}};
 }
 
 Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surroundings surroundings)
@@ -22,7 +22,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       productFlags_(productFlags),
       settings_(surroundings.settings),
       audioDevices_(std::move(surroundings.audioDevices)),
-      midi_(std::move(surroundings.midi)) {
+      midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);
   setUserPrefs(UserPrefs::newPrefs(mm()));
   getUserPrefs()->readPrefs(settings_);

@@ -37,6 +37,7 @@ struct Surroundings {
   platform::Settings settings;
   std::unique_ptr<platform::MidiSystem> midi;
   std::vector<platform::AudioDeviceDesc> audioDevices;
+  std::vector<platform::MidiOut*> hostMidi;  // the MIDI buses of a mixing host; they outlive the dispatcher
 
   static Surroundings ofThisMachine(const char* midiClientName);
 };

@@ -45,6 +45,7 @@ void MidiEnvironment::read(MemoryManager* mm) {
     if (!way) way = system_->openOutput(port.address);
     add(outputs_, MidiOutputEndpoint::newEndpoint(mm, way.get()), kEndpointOutput, port);
   }
+  addHostBuses(mm);
   if (!input_) {
     input_ = system_->openInput(
         [](void* queue, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> message) {
@@ -55,10 +56,27 @@ void MidiEnvironment::read(MemoryManager* mm) {
   connect(true);
 }
 
+// Inside a mixing host its buses are devices too. What they send arrives with the audio.
+void MidiEnvironment::addHostBuses(MemoryManager* mm) {
+  constexpr int kFirstInputId = 512000, kFirstOutputId = 512100, kFirstPortId = 100;
+  for (int i = 0; i < int(hostBuses_.size()); ++i) {
+    const std::string number = std::to_string(i + 1);
+    MidiEndpoint* input = MidiEndpoint::newEndpoint(mm);
+    MidiEndpoint* output = MidiOutputEndpoint::newEndpoint(mm, hostBuses_[size_t(i)]);
+    add(inputs_, input, kEndpointInput, {"Kaleidorum4RW In " + number, kFirstInputId + i, 0});
+    add(outputs_, output, kEndpointOutput, {"Kaleidorum4RW Out " + number, kFirstOutputId + i, 0});
+    for (MidiEndpoint* endpoint : {input, output}) {
+      endpoint->isReWirePort = 1;
+      endpoint->portId = kFirstPortId + i;
+    }
+  }
+}
+
 void MidiEnvironment::connect(bool connect) {
   if (!input_ || !inputs_) return;
   inputs_->forEach([&](Object*, Object* value) {
     const auto* endpoint = static_cast<MidiEndpoint*>(value);
+    if (!endpoint->address) return;  // a bus of the host
     if (!connect) return input_->disconnect(endpoint->address);
     if (!input_->connect(endpoint->address, uint32_t(endpoint->uniqueId)))
       print("MidiDomain  : error connecting MIDI Input! %s\n", endpoint->nameText());

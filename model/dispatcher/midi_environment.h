@@ -14,7 +14,8 @@ namespace quarlo_model {
 // engine listens to them on its own.
 class MidiEnvironment {
  public:
-  explicit MidiEnvironment(std::unique_ptr<platform::MidiSystem> system) : system_(std::move(system)) {}
+  MidiEnvironment(std::unique_ptr<platform::MidiSystem> system, std::vector<platform::MidiOut*> hostBuses)
+      : system_(std::move(system)), hostBuses_(std::move(hostBuses)) {}
 
   void read(MemoryManager*);  // the devices that are there, and listens to them
   bool takeChanged();         // devices came or went since the last call: read again
@@ -30,8 +31,10 @@ class MidiEnvironment {
 
  private:
   void connect(bool connect);
+  void addHostBuses(MemoryManager*);
 
   std::unique_ptr<platform::MidiSystem> system_;
+  const std::vector<platform::MidiOut*> hostBuses_;
   std::map<uint32_t, std::unique_ptr<platform::MidiOut>> ways_;  // by address; the engine's endpoints point to them
   Ref<HashMap> inputs_, outputs_;
   MidiInputQueue queue_;

@@ -83,6 +83,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
     bool playing;
   };
   void renderForHost(const HostPosition&, std::span<float* const> out, unsigned frames, uint64_t nowNs);
+  void adaptToDevice(double sampleRate, unsigned frames);  // between passes: the rate, and the longest pass
   // What the transport of the program's panel asks of the host since the last call: kClockRunOn, kClockRunOff,
   // kClockHostReset.
   bool takeHostRequest(unsigned clockEvent) { return std::exchange(hostRequests_[clockEvent - 7013], false); }
@@ -104,7 +105,6 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
  private:
   // The pass
   void introduce();
-  void adaptToDevice(double sampleRate, unsigned frames);
   void handleEvents();
   void readDevices(std::span<const float* const> in, std::span<float* const> out, unsigned frames);
   void readMidiQueue();

@@ -1,0 +1,199 @@
+#include "rewire/device.h"
+
+#include <algorithm>
+
+#include "model/events/clock_message.h"
+#include "model/files/kalei_file_utils.h"
+#include "model/library/class_register.h"
+#include "platform/host_time.h"
+
+namespace rewire {
+
+using namespace quarlo_model;
+using quarlo_base::DomainScope;
+using quarlo_event::StandardMessage;
+
+namespace {
+constexpr unsigned kRealtimePipe = 1, kPipeBytes[] = {65536, 8192};
+constexpr uint32_t kReWireDeviceId = 99999;
+constexpr unsigned kFirstBusId = 100, kPanelVersion = 8504;
+constexpr float kBuildVersion = 207;
+
+bool isIn(const uint32_t* set, unsigned bit) { return set[bit / 32] >> (bit % 32) & 1; }
+
+Surroundings surroundings(const RwAudioInfo& audio, std::array<HostMidiOut, kDeviceBuses>& buses) {
+  registerClasses();
+  Surroundings around{{}, platform::MidiSystem::open("Kaleidorum4RW"), {}};
+  around.audioDevices = {{kReWireDeviceId, "ReWire", 0, kDeviceChannels, {unsigned(audio.sampleRate)}}};
+  for (HostMidiOut& bus : buses) around.hostMidi.push_back(&bus);
+  return around;
+}
+}  // namespace
+
+// The domains ---------------------------------------------------------------------------------------------------------
+
+Device::Domains::Domains(platform::PanelChannel& channel, const RwAudioInfo& audio)
+    : dispatcher(dispatcherMemory, kReWireDeviceProduct, surroundings(audio, buses)),
+      recorder(recorderMemory, *dispatcher.getUserPrefs()),
+      scheduler(schedulerMemory),
+      engine(engineMemory, *dispatcher.getUserPrefs(), dispatcher.getSettings()) {
+  const unsigned frames = unsigned(audio.maxBufferSize);
+  scheduler.setAuHostAudioSettings(audio.sampleRate, frames, engine.getRenderContext()->controlRate);
+  scheduler.setTimerRuns(dispatcher.getSettings().flag("EnableMidiScheduling").value_or(false));
+  {
+    const DomainScope scope(dispatcher);
+    engine.setMidiEndpointMaps(dispatcher.getMidi().getInputs(), dispatcher.getMidi().getOutputs());
+    engine.setupMidi(dispatcher.getMidi().getSystem());
+    engine.setupForRendering(dispatcher.getMasterPatchbaySpec(),
+                             {kReWireDeviceId, 0, kDeviceChannels, frames, double(audio.sampleRate)});
+    dispatcher.setEngineContext(static_cast<EngineContext*>(engine.getRenderContext()->clone()));
+    dispatcher.finishPass();
+  }
+  dispatcher.connectAsPrimaryToDomain(&scheduler, true, false);
+  dispatcher.connectAsPrimaryToDomain(&engine, true, true);
+  dispatcher.connectAsPrimaryToDomain(&recorder, false, false);
+  recorder.connectAsPrimaryToDomain(&engine, false, true);
+  engine.connectAsPrimaryToDomain(&scheduler, false, false);
+  engine.setForceAllEventsToDispatcher(true);  // the panel is behind it
+  engine.setRunsWhenIdle(true);
+  engine.domainState = kDomainRuns;
+
+  panel.emplace(channel, dispatcher);
+  const DomainScope scope(dispatcher);
+  dispatcher.sendMessage(StandardMessage::newStandardMsg(
+      dispatcher.mm(), kPanelVersion, engine.getEntityId(), quarlo_primitive::domainEntity(quarlo_base::kUiDomain),
+      nullptr, quarlo_base::Float::newFloat(dispatcher.mm(), kBuildVersion)));
+  dispatcher.finishPass();
+}
+
+Device::Domains::~Domains() {
+  scheduler.setTimerRuns(false);
+  engine.disconnectAsPrimaryFromDomain(&scheduler);
+  recorder.disconnectAsPrimaryFromDomain(&engine);
+  dispatcher.disconnectAsPrimaryFromDomain(&recorder);
+  dispatcher.disconnectAsPrimaryFromDomain(&engine);
+  dispatcher.disconnectAsPrimaryFromDomain(&scheduler);
+  panel.reset();
+}
+
+// The device ----------------------------------------------------------------------------------------------------------
+
+Device::Device(const RwAudioInfo& audio) : audio_(audio) {
+  audio_.maxBufferSize = std::clamp(audio.maxBufferSize, 1, int(kLongestBlock));
+  if (platform::Settings().flag("EnableLogFile").value_or(true)) log_.emplace(KaleiFileUtils::getRWDLogfileBaseDir());
+  unserved_.resize(size_t{kDeviceChannels} * kLongestBlock);
+  channel_ = platform::PanelChannel::create("QrK3", kPipeBytes);
+  if (!channel_) quarlo_base::print("*KD ERR: pipe creation failed!\n");
+}
+
+Device::~Device() {
+  published_ = nullptr;  // the host calls no more
+  domains_ = nullptr;
+  channel_ = nullptr;
+  quarlo_base::MemoryManager::serviceRetired();
+}
+
+bool Device::quitPanel() {
+  constexpr uint8_t kQuit[] = {0xff};
+  return !isPanelConnected() || channel_->send(PanelLink::kPipe, kQuit);
+}
+
+void Device::setAudioInfo(const RwAudioInfo& audio) {
+  constexpr int kLongestPass = 4096;
+  audio_ = {audio.sampleRate, std::clamp(audio.maxBufferSize, 1, kLongestPass)};
+  if (!domains_) return;
+  AppEngine& engine = domains_->engine;
+  const std::lock_guard lock(engine.getMutex());
+  const DomainScope scope(engine);
+  engine.adaptToDevice(audio_.sampleRate, unsigned(audio_.maxBufferSize));
+}
+
+void Device::idle() {
+  if (!channel_) return;
+  if (channel_->state() != platform::ChannelState::connected) {
+    if (panel_ == kConnected) {
+      quarlo_base::print("PANEL SHUTDOWN!\n");
+      panel_ = kGone;
+    }
+    return;
+  }
+  if (panel_ != kConnected) {
+    quarlo_base::print(domains_ ? "PANEL RE-STARTED!\n" : "K3: PANEL STARTED!\n");
+    if (!domains_) domains_ = std::make_unique<Domains>(*channel_, audio_);
+    panel_ = kConnected;
+    published_.store(domains_.get(), std::memory_order_release);
+  }
+  domains_->panel->receive();
+  domains_->dispatcher.pass(0);
+  domains_->recorder.pass();
+  domains_->panel->send();
+}
+
+// Audio ---------------------------------------------------------------------------------------------------------------
+
+void Device::driveAudio(const RwAudioInput& input, RwAudioOutput& output) {
+  output.eventCount = 0;
+  std::fill_n(output.servedChannels, RW_CHANNELS / 32, 0u);
+  uint8_t request[16];  // of the panel's transport; the host hears of it from the engine
+  while (channel_ && channel_->read(kRealtimePipe, request)) {
+  }
+  Domains* domains = published_.load(std::memory_order_acquire);
+  if (!domains || panel_ != kConnected) return;
+  for (unsigned c = 0; c < kDeviceChannels; ++c) {
+    if (!isIn(input.servedChannels, c) || !input.channels[c]) continue;
+    std::fill_n(input.channels[c], input.frames, 0.f);
+    output.servedChannels[c / 32] |= 1u << (c % 32);
+  }
+  const std::unique_lock lock(domains->engine.getMutex(), std::try_to_lock);
+  if (!lock) return;  // it is being set up
+  const unsigned longest = std::min(kLongestBlock, domains->engine.getRenderContext()->audioBufferLength);
+  for (unsigned first = 0; first < input.frames; first += longest)
+    renderPart(*domains, input, output, first, std::min(longest, input.frames - first));
+
+  const auto add = [&](uint16_t type) {
+    if (output.eventCount < output.eventCapacity) output.events[output.eventCount++] = {type};
+  };
+  if (domains->engine.takeHostRequest(quarlo_event::kClockRunOn)) return add(RW_PLAY_REQUEST);
+  if (domains->engine.takeHostRequest(quarlo_event::kClockRunOff)) return add(RW_STOP_REQUEST);
+  if (domains->engine.takeHostRequest(kClockHostReset)) add(RW_REPOSITION_REQUEST);
+}
+
+void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutput& output, unsigned first,
+                        unsigned frames) {
+  AppEngine& engine = domains.engine;
+  const RenderContext& context = *engine.getRenderContext();
+  const float tempo = float(input.tempo) * 0.001f;
+  const double beat = double(std::max<int64_t>(0, input.position)) / RW_TICKS_PER_BEAT +
+                      (input.playing ? first * tempo / (60 * context.sampleRate) : 0);
+  float* channels[kDeviceChannels];
+  for (unsigned c = 0; c < kDeviceChannels; ++c)
+    channels[c] = isIn(output.servedChannels, c) ? input.channels[c] + first : &unserved_[size_t{c} * kLongestBlock];
+  engine.renderForHost({int64_t(beat * RW_TICKS_PER_BEAT), beat, tempo, input.playing != 0}, channels, frames,
+                       platform::hostTime());
+
+  const auto add = [&](unsigned bus, unsigned sample, std::span<const uint8_t> bytes) {
+    const unsigned kind = bytes[0] & 0xf0;
+    if (output.eventCount == output.eventCapacity || kind < 0x80 || kind == 0xd0 || kind == 0xf0) return;
+    output.events[output.eventCount++] = {
+        RW_MIDI_EVENT, uint16_t(bus), 0, uint8_t(kind), bytes[1], bytes[2], first + std::min(sample, frames - 1)};
+  };
+  const DomainScope scope(engine);
+  for (unsigned bus = 0; bus < kDeviceBuses; ++bus) {
+    domains.buses[bus].takeAll([&](uint64_t due, std::span<const uint8_t> bytes) {
+      const uint64_t late = due - std::min(due, context.passHostTime);
+      add(bus, unsigned(double(late) / context.hostTicksPerAudioFrame + 0.5), bytes);
+    });
+    Port* port = engine.getPatchbay()->getPort(kMidiPort, kInputPort, kFirstBusId + bus);
+    if (!port || !port->isConnected()) continue;
+    MidiEvent** slots = port->getMediaBuffer(engine.getRenderContext())->midi();
+    for (unsigned slot = 0; slot < context.controlFrames; ++slot) {
+      for (const MidiEvent* event = slots[slot]; event; event = event->getNextEvent()) {
+        uint8_t bytes[16] = {};
+        const unsigned size = event->writeMidiToBuffer(bytes);
+        if (size == 2 || size == 3) add(bus, slot * context.controlRate, bytes);
+      }
+    }
+  }
+}
+
+}  // namespace rewire

@@ -1,0 +1,60 @@
+#pragma once
+#include <atomic>
+#include <memory>
+#include <optional>
+
+#include "model/dispatcher/take_recorder.h"
+#include "model/engine/app_engine.h"
+#include "model/midi/midi_scheduler.h"
+#include "rewire/host_midi_out.h"
+#include "rewire/log_file.h"
+#include "rewire/panel_link.h"
+
+namespace rewire {
+
+inline constexpr unsigned kDeviceChannels = 32, kDeviceBuses = 4;
+
+// The whole engine inside another program, without windows: the host's idle calls drive the dispatcher, its audio calls
+// the engine. It begins to live when the program connects as its panel.
+class Device {
+ public:
+  explicit Device(const RwAudioInfo&);
+  ~Device();  // no thread of ours runs after it
+
+  bool hasChannel() const { return channel_ != nullptr; }
+  bool isPanelConnected() const { return panel_ == kConnected; }
+  bool quitPanel();
+  void setAudioInfo(const RwAudioInfo&);  // any thread but the audio thread
+
+  void idle();
+  void driveAudio(const RwAudioInput&, RwAudioOutput&);  // the audio thread: never waits
+
+ private:
+  enum PanelState { kNeverConnected, kConnected, kGone };
+  static constexpr unsigned kLongestBlock = 8192;  // longer ones are rendered in parts
+
+  struct Domains {  // what runs once there was a panel
+    Domains(platform::PanelChannel&, const RwAudioInfo&);
+    ~Domains();
+
+    std::array<HostMidiOut, kDeviceBuses> buses;
+    quarlo_base::MemoryManager dispatcherMemory, recorderMemory, schedulerMemory, engineMemory;
+    quarlo_model::Dispatcher dispatcher;
+    quarlo_model::TakeRecorder recorder;
+    quarlo_model::MidiScheduler scheduler;
+    quarlo_model::AppEngine engine;
+    std::optional<PanelLink> panel;
+  };
+
+  void renderPart(Domains&, const RwAudioInput&, RwAudioOutput&, unsigned first, unsigned frames);
+
+  std::optional<LogFile> log_;
+  RwAudioInfo audio_;
+  std::unique_ptr<platform::PanelChannel> channel_;
+  std::unique_ptr<Domains> domains_;
+  std::atomic<Domains*> published_{nullptr};  // to the audio thread
+  std::atomic<PanelState> panel_{kNeverConnected};
+  std::vector<float> unserved_;  // where channels play that the host doesn't take
+};
+
+}  // namespace rewire

@@ -1,0 +1,203 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include <filesystem>
+#include <functional>
+
+#include "model/base/binary_stream.h"
+#include "model/base/domain.h"
+#include "model/events/model_edit.h"
+#include "model/events/param_change.h"
+#include "model/library/class_register.h"
+#include "platform/panel_channel.h"
+#include "rewire/device_api.h"
+#include "support/child_process.h"
+
+namespace {
+
+using namespace quarlo_event;
+
+// A small mixing host. It loads the device as any host does.
+class Host {
+ public:
+  explicit Host(int frames = 512) : library_(dlopen(DEVICE_LIBRARY, RTLD_NOW | RTLD_LOCAL)) {
+    if (!library_) std::fprintf(stderr, "%s\n", dlerror());
+    const RwAudioInfo info{48000, frames};
+    opened = call<int32_t(const RwAudioInfo*)>("RWDEFOpenDevice")(&info);
+  }
+  ~Host() {
+    call<void()>("RWDEFCloseDevice")();
+    dlclose(library_);
+  }
+  template <class Function>
+  Function* call(const char* name) const {
+    return reinterpret_cast<Function*>(dlsym(library_, name));
+  }
+  bool isCloseOk() const { return call<int32_t()>("RWDEFIsCloseOK")(); }
+  void idle() const { call<void()>("RWDEFIdle")(); }
+
+  // A block, and what the device sends with it.
+  void run(uint32_t frames = 512) {
+    output.events = events;
+    output.eventCapacity = std::size(events);
+    input.frames = frames;
+    input.tempo = 120000;
+    input.servedChannels[0] = 3;
+    left.assign(frames, 1);
+    right.assign(frames, 1);
+    input.channels[0] = left.data();
+    input.channels[1] = right.data();
+    call<void(const RwAudioInput*, RwAudioOutput*)>("RWDEFDriveAudio")(&input, &output);
+    if (input.playing) input.position += int64_t(frames * 2 * RW_TICKS_PER_BEAT / 48000);
+  }
+
+  int32_t opened = 0;
+  RwAudioInput input{};
+  RwAudioOutput output{};
+  RwEvent events[64];
+  std::vector<float> left, right;
+
+ private:
+  void* const library_;
+};
+
+// The windows, as the device knows them: records in a pipe.
+class Panel {
+ public:
+  explicit Panel(Host& host) : channel(platform::PanelChannel::attach("QrK3")), host_(host) {
+    quarlo_model::registerClasses();
+    for (int i = 0; i < 100 && heard.empty(); ++i) turn();
+  }
+  ~Panel() { heard.clear(); }
+  void turn() {
+    channel->state();
+    host_.idle();
+    host_.run();
+    std::vector<uint8_t> record(65536);
+    while (const size_t size = channel->read(0, record)) {
+      if (size == 1 && record[0] == 0xff) quitAsked = true;
+      quarlo_base::BinaryObjectInputStream stream(&memory, {record.data(), size});
+      stream.setBuildNumber(207);
+      Object* last = nullptr;
+      while (Object* object = stream.readObject()) last = object;
+      if (auto* event = dynamic_cast<quarlo_base::Event*>(last)) heard.push_back(event);
+    }
+    domain.clearAutoreleasePool();
+  }
+  void say(quarlo_base::Event* event) {
+    quarlo_base::BinaryObjectOutputStream stream;
+    stream.writeObject(event);
+    channel->send(0, stream.bytes());
+    for (int i = 0; i < 20; ++i) turn();
+  }
+  template <class T>
+  T* find(
+      unsigned type, std::function<bool(T*)> matches = [](T*) { return true; }) {
+    for (const auto& event : heard)
+      if (auto* expected = dynamic_cast<T*>(event.get());
+          expected && event->getEventType() == type && matches(expected))
+        return expected;
+    return nullptr;
+  }
+
+  quarlo_base::MemoryManager memory;
+  quarlo_base::Domain domain{memory, quarlo_base::kUiDomain};
+  quarlo_base::DomainScope scope{domain};
+  std::unique_ptr<platform::PanelChannel> channel;
+  std::vector<Ref<quarlo_base::Event>> heard;
+  bool quitAsked = false;
+
+ private:
+  Host& host_;
+};
+
+// The device prints into its own log: what fails here is told by the exit code, and by the line.
+#define REQUIRE(condition) \
+  if (!(condition)) _exit(__LINE__ % 256 ? __LINE__ % 256 : 1)
+
+int exitCodeOf(std::function<void()> work) {
+  const pid_t id = fork();
+  if (id == 0) {
+    work();
+    _exit(0);
+  }
+  int status = 0;
+  waitpid(id, &status, 0);
+  return WIFEXITED(status) ? WEXITSTATUS(status) : 1000 + WTERMSIG(status);
+}
+
+void playProjectOfPanel() {
+  Host host;
+  REQUIRE(host.opened == RW_OK);
+  host.idle();
+  host.run();  // nobody has connected yet
+  REQUIRE(host.isCloseOk() && host.output.servedChannels[0] == 0 && host.left[0] == 1);
+
+  Panel panel(host);
+  REQUIRE(!host.isCloseOk());
+  host.run();
+  REQUIRE(host.output.servedChannels[0] == 3 && host.left[0] == 0);
+  REQUIRE(panel.find<StandardMessage>(8504));
+
+  const auto dispatcher = quarlo_primitive::domainEntity(1), ui = panel.domain.getEntityId();
+  const auto text = [&](const char* s) { return quarlo_base::String::newFromCString(&panel.memory, s); };
+  panel.say(ModelEditCommand::newCreateSessionCmd(&panel.memory, text("Song"), ui, dispatcher, 0));
+  const auto* stack = panel.find<ModelEditedMessage>(
+      kGroupAdded, [](auto* m) { return m->getItemName() && m->getItemName()->equals("Stack 1"); });
+  REQUIRE(stack);
+
+  auto* sequencer = ModelEditCommand::newCreateModuleCmd(&panel.memory, text("Qz05_MonoNote"), ui, dispatcher,
+                                                         stack->getItemEid(), 0);
+  sequencer->setIndex(1);
+  panel.say(sequencer);
+
+  // The stack's notes go to the host's third bus.
+  const auto* mix = panel.find<ModelEditedMessage>(kModuleAdded, [&](auto* m) {
+    return m->getSourceEid() == stack->getItemEid() && m->getItemTitle() && m->getItemTitle()->equals("Stack Output");
+  });
+  REQUIRE(mix);
+  const quarlo_primitive::PortRef bus{quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort, 102,
+                                      quarlo_primitive::kEnginePatchbay};
+  panel.say(ParamChangeCommand::newParamChangeCmd(&panel.memory, kAddPortRef, ui, mix->getItemEid(), 188, 0, bus, 0));
+  host.input.playing = 1;
+  unsigned notes = 0;
+  for (int i = 0; i < 400 && !notes; ++i) {
+    panel.turn();
+    for (unsigned e = 0; e < host.output.eventCount; ++e)
+      notes += host.events[e].type == RW_MIDI_EVENT && host.events[e].bus == 2 && host.events[e].status == 0x90 &&
+               host.events[e].sample < 512;
+  }
+  REQUIRE(notes);
+
+  REQUIRE(host.call<int32_t()>("RWDEFQuitPanelApp")() == RW_OK);
+  panel.turn();
+  REQUIRE(panel.quitAsked);
+  panel.channel = nullptr;
+  for (int i = 0; i < 10; ++i) host.idle();
+  REQUIRE(host.isCloseOk());
+}
+TEST(ReWireDevice, PlaysTheProjectOfItsPanel) { EXPECT_EQ(exitCodeOf(playProjectOfPanel), 0); }
+
+// Hosts look for devices by opening and closing them.
+void openAndClose() {
+  const auto threads = [] {
+    const std::filesystem::directory_iterator all("/proc/self/task");
+    return std::distance(begin(all), end(all));
+  };
+  size_t memory = 0;
+  for (int i = 0; i < 20; ++i) {
+    {
+      Host host;
+      Panel panel(host);
+      REQUIRE(!host.isCloseOk());
+    }
+    REQUIRE(threads() == 1);
+    const size_t now = mallinfo2().uordblks + mallinfo2().hblkhd;
+    if (i == 4) memory = now;
+    REQUIRE(i < 5 || now < memory + 100'000);
+  }
+}
+TEST(ReWireDevice, LeavesNothingBehind) { EXPECT_EQ(exitCodeOf(openAndClose), 0); }
+
+}  // namespace
