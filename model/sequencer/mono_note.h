@@ -57,6 +57,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void handleEvent(Event*) override;
   bool isKeyboardControllable() const override { return true; }
+  const char* generatorModuleName() const override { return "MonoNote"; }
 
   // The pass: mono_note_render.cpp -----------------------------------------------------------------------------------
   void render(RenderContext*) override;

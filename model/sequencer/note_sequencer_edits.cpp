@@ -87,10 +87,14 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
   Sequencer::performTransformation(number, args);
 }
 
+// The cell is the beginning of the zone, which then repeats it.
 void NoteSequencer::performParamCell(unsigned lane, int cellLength, float) {
   if (!randomNumberGenerator_) return;
-  for (int step = 0; step < std::min(cellLength, seqSize()); ++step)
-    randomizeParam(lane, unsigned(step), randomNumberGenerator_);
+  const music::StepZone zone = activeZone();
+  withoutSelection([&] {
+    for (int i = 0; i < std::min(cellLength, zone.count()); ++i)
+      randomizeParam(lane, unsigned(zone.at(i)), randomNumberGenerator_);
+  });
 }
 
 void NoteSequencer::buildCellTypeA(int length) { performParamCell(kNsVelocityID, length, 0); }

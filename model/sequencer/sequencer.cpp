@@ -113,6 +113,9 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
     case kSeqDecrementCursorID:
       if (value == 1) decrementCursor();
       return;
+    case kSeqGenerateNowID:
+      if (pressed) generateNow();
+      return;
     case kSeqDoubleSeqID:
       if (pressed) doubleSequence();
       return;
@@ -165,15 +168,16 @@ void Sequencer::setParamFromMidiCc(unsigned id, unsigned index, float value) {
 // The description that all modules of a type share knows no sequence's length.
 void Sequencer::randomize(float amount) {
   if (!randomNumberGenerator_) return error("StdMod: no rand number generator!\n");
-  randomizing_ = true;
-  for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
-    const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
-    if (isLane(*meta) && index != 0) continue;
-    for (int step = 0; step < (isLane(*meta) ? seqSize() : 1); ++step)
-      if (random() < amount && random() * 100 < float(meta->probabilityOfRnd))
-        randomizeParam(id, isLane(*meta) ? unsigned(step) : index, randomNumberGenerator_);
-  }
-  randomizing_ = false;
+  withoutSelection([&] {
+    for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
+      const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+      const bool lane = isLane(*meta);
+      if (lane && index != 0) continue;
+      for (int step = 0; step < (lane ? seqSize() : 1); ++step)
+        if (random() < amount && random() * 100 < float(meta->probabilityOfRnd))
+          randomizeParam(id, lane ? unsigned(step) : index, randomNumberGenerator_);
+    }
+  });
 }
 
 void Sequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {

@@ -88,11 +88,19 @@ class Sequencer : public Class<Sequencer, StandardModule> {
     kInvertValues = 5161,
   };
 
+  enum GeneratorProperty : unsigned {  // beside its name, which files keep
+    kGeneratorSupportedAlgs = 1067,    // a list of names
+    kGeneratorAlgIndex = 1068,
+  };
+
   void fields(Fields&) override;
   void fileWasLoaded() override;
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void handleEvent(Event*) override;
+  using StandardModule::getProperty, StandardModule::setProperty;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
   bool isSequencer() const override { return true; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
@@ -163,6 +171,9 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void setParamOnOneStep(unsigned lane, int value);
   void setParamOnSomeSteps(float probability, unsigned lane, int value);
 
+  virtual const char* generatorModuleName() const { return nullptr; }  // the library's list of algorithms for the type
+  void generateNow();
+
   int getARandomStep();
   void swapStepValues(int a, int b, unsigned lane);
   void swapTwoRandomSteps(unsigned lane);
@@ -190,6 +201,12 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   // Moves the same lane of all other selected steps by as much as one of them was moved.
   void updateAllSelectedSteps(unsigned lane, int editedStep, float delta, float min, float max);
   music::ValueRange stepValueRange() const;
+  template <class Edit>
+  void withoutSelection(Edit edit) {  // values that are drawn for each step move no others
+    const bool before = std::exchange(editsAlone_, true);
+    edit();
+    editsAlone_ = before;
+  }
 
   int running_ = 0;
   int pendingRunState_ = music::kNothingPending;
@@ -209,7 +226,10 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void setStepsFrom(unsigned eventType, unsigned first, unsigned lane);
   std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
 
-  bool randomizing_ = false;
+  const ArrayList* generatorAlgs() const;
+  int generatorAlgIndex();
+
+  bool editsAlone_ = false;
   music::LaneShift shift_;
   std::vector<std::pair<unsigned, ParamValue>, PoolAllocator<std::pair<unsigned, ParamValue>>> shiftCache_;
 };

@@ -93,7 +93,7 @@ void Sequencer::invertLane(unsigned lane) {
 }
 
 void Sequencer::updateAllSelectedSteps(unsigned lane, int editedStep, float delta, float min, float max) {
-  if (delta == 0 || randomizing_) return;
+  if (delta == 0 || editsAlone_) return;
   for (int step = 0; step < seqSize(); ++step) {
     if (step == editedStep || !getIntParamById(kSeqStepSelectID, unsigned(step))) continue;
     setStep(lane, step, music::limitValue(getFloatParamById(lane, unsigned(step)) + delta, min, max));

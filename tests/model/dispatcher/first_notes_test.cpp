@@ -69,6 +69,29 @@ TEST_F(FirstNotes, ANewProjectPlaysASequencerFromTheLibrary) {
   expectBeat(heard(), begin);
 }
 
+TEST_F(FirstNotes, PatternsAreGenerated) {
+  app->createSession("Song");
+  run();
+  addSequencer();
+  run();
+  StandardModule* notes = session()->getGroup(1)->getModule(1);
+  const quarlo_base::DomainScope scope(app->getEngine());
+  notes->getRandomNumberGenerator()->setSeed(1);
+  const auto* names = dynamic_cast<ArrayList*>(notes->getProperty(1067, 0, nullptr));
+  ASSERT_TRUE(names);
+  for (size_t i = 0; i < names->size(); ++i) {
+    notes->setProperty(1068, 0, Integer::newInteger(notes->mm(), int(i)), nullptr);
+    EXPECT_TRUE(names->get<String>(i)->equals(notes->getProperty(1066, 0, nullptr)));
+    const Ref<Preset> before = static_cast<Preset*>(notes->currPreset()->clone());
+    for (const int pressed : {1, 0}) notes->setIntParamById(566, pressed);
+    int changes = 0;
+    for (const unsigned lane : {21, 237, 238})
+      for (unsigned step = 0; step < 16; ++step)
+        changes += before->getParamById(lane, step) != notes->getParamById(lane, step);
+    EXPECT_GT(changes, 0) << names->get<String>(i)->getCString();
+  }
+}
+
 TEST_F(FirstNotes, ASequencerThatIsDeletedEndsItsNote) {
   app->createSession("Song");
   run();
