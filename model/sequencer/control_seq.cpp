@@ -260,6 +260,7 @@ void ControlSeq::renderFrame(RenderContext* context, const Buffers& b, unsigned 
     }
   }
   const int step = getIntParamByOffset(kSeqCurrStepOF);
+  if (isNew) updateRemotesForNewStep(unsigned(step));
   b.trigger[i] = isNew;
   b.stepNumber[i] = float(step);
   if (!running_ && !triggerStarted_) {

@@ -88,6 +88,7 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i,
   checkCalcBeatsPerStepOnBeat();
   const StepState state = runSequencer(context, 0, i);
   *step = state.step;
+  if (state.isNew) updateRemotesForNewStep(unsigned(state.step));
   const unsigned lane = unsigned(state.step);
   if (getIntParamByOffset(kSeqRecOnOF)) {
     if (getIntParamByOffset(kSeqRecModeOF) == 1) {
