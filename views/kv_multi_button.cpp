@@ -131,7 +131,7 @@ void KVMultiButton::drawRect(Canvas& canvas, Rect dirty) {
   const bool selected = selection && _selectedItem >= 0 && _selectedItem < numItems();
   if (_viewStyle == 1) {
     if (selected) drawSelection(canvas, *selection);
-    vertical() ? drawEmbossVertBorder(canvas, bounds()) : drawEmbossBorder(canvas, bounds());
+    vertical() || bounds().h > 18 ? drawEmbossVertBorder(canvas, bounds()) : drawEmbossBorder(canvas, bounds());
     drawSeparators(canvas);
     if (selected && !vertical()) {  // the selection covers the lines at its sides
       const Rect segment = selectedRect();

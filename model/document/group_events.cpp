@@ -253,6 +253,7 @@ void Group::addNewModule(ModelEditCommand* command) {
   arguments->add(quarlo_base::Long::newLong(mm(), command->getRefNum()));
   arguments->add(quarlo_base::EntityRef::newEntityRef(mm(), command->getSourceEid()));
   if (command->getExtraEvents()) arguments->add(command->getExtraEvents());
+  command->setExtraEvents(nullptr);  // they travel on without it
   OfflineCommand* offline = OfflineCommand::newOfflineCmd(
       mm(), getEntityId(), domainEntity(quarlo_base::kDispatcherDomain), domain->getEntityId(), kOlGroupAddNewModule,
       ArrayList::newArray(mm(), 64), arguments);

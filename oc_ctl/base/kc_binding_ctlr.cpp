@@ -153,7 +153,10 @@ void KCBindingCtlr::style(KVView& view, const Control& control) {
   if (control.tint != Tint::None) view.setBackgroundColor(control.tint == Tint::Accent ? accentColor() : bodyColor());
   if (!control.border) view.setDrawBorder(false);
   if (control.toolTip) view.setToolTip(control.toolTip);
-  if (control.icon[0]) view.setDetail1Color(paletteColor("Gray9Clr"));
+  if (control.icon[0]) {
+    view.setDetail1Color(paletteColor("Gray9Clr"));  // on, and off
+    view.setDetail2Color(paletteColor("Gray9Clr"));
+  }
   if (auto* label = dynamic_cast<KVLabel*>(&view)) {
     label->setStringValue(control.text);
     label->setJustification(int(control.justification));

@@ -74,6 +74,7 @@ void KCModuleCtlr::init() {
     button.setDelegate(this);
     button.setBackgroundColor(bodyColor());
     button.setDetail1Color(paletteColor("Gray9Clr"));
+    button.setDetail2Color(paletteColor("Gray9Clr"));
     button.setOnIconType(int(Icon::DownArrow));
     button.setOffIconType(int(Icon::RightArrow));
   }
@@ -96,6 +97,7 @@ void KCModuleCtlr::setupHeader() {
     view.setDrawBorder(false);
     view.setBackgroundColor(background);
     view.setDetail1Color(text);
+    view.setDetail2Color(text);
     return view;
   };
   auto& minimize = own(out<KVButton>("_minimizeBtn"), MinimizeTag);

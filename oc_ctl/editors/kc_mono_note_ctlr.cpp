@@ -184,6 +184,7 @@ void KCMonoNoteCtlr::setupLook() {
     view.setMainColor(grey);
     view.setTextColor(grey);
     view.setDetail1Color(grey);
+    view.setDetail2Color(grey);
   }
   const std::pair<const char*, int> pictures[] = {{"_invertBtn", 103}, {"_zeroAllPitchBtn", 104}};
   for (const auto& [outlet, image] : pictures) {
@@ -209,6 +210,7 @@ void KCMonoNoteCtlr::setupLook() {
   auto& edit = out<KVButton>("_editPlayRecModeBtn");
   edit.setBackgroundColor(paletteColor("Gray1p6Clr"));
   edit.setDetail1Color(light);
+  edit.setDetail2Color(light);
   edit.setOnIconType(int(Icon::Edit));
   edit.setOffIconType(int(Icon::Edit));
   edit.setToolTip("Customize recording and playback modes for the sequencer");

@@ -14,6 +14,11 @@ class KCGroupPresetCtlr : public KCController {
   void init() override;
 
   ui::Ref<ui::View> boxView() { return file_.out<ui::View>("_boxView"); }
+  template <class T>
+  T& out(const std::string& outlet) {
+    return *file_.out<T>(outlet);
+  }
+  KVItemPicker& picker() const { return *picker_; }
   int currPresetNum() const;
   void reloadData();
   void presetDetailUpdated(int preset, bool select);

@@ -246,11 +246,13 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
   const auto& dialog = *addModulationCtlr_;
   const auto types = dialog.modRefStringArray();
   if (types.empty()) return;
-  const auto eventsOf = [this](std::initializer_list<std::pair<unsigned, ParamValue>> values,
-                               const std::string& comment) {
+  using Values = std::vector<std::pair<unsigned, ParamValue>>;
+  const auto eventsOf = [this](const std::string& type, const Values& values, const std::string& comment) {
+    const ModuleMeta* meta = mainCtlr()->getModuleMeta(type);
     ArrayList* events = ArrayList::newArray(mm(), values.size() + 1);
     for (const auto& [id, value] : values)
-      events->add(ParamChangeCommand::newSetParamCmd(mm(), eid(), {}, id, 0, value, 0));
+      if (meta && meta->getParamMetaForParamId(id))  // not all modulators have all of them
+        events->add(ParamChangeCommand::newSetParamCmd(mm(), eid(), {}, id, 0, value, 0));
     events->add(PropertyCommand::newSetPropertyCmd(mm(), eid(), {}, quarlo_model::kPropComment, nullptr,
                                                    String::newFromCString(mm(), comment)));
     return events;
@@ -258,30 +260,14 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
   int position = std::max(current_->stackCtlr().positionOf(target.moduleEid()), 1);
   if (types.size() > 1) {
     constexpr int kQuarter = 12;
-    insertModuleWithRef(types[1], position++, 0, eventsOf({{19, kQuarter}}, "Trigger Envelope"));
+    insertModuleWithRef(types[1], position++, 0, eventsOf(types[1], {{19, kQuarter}}, "Trigger Envelope"));
   }
-  const std::string comment = "Modulate " + target.moduleName() + " : " + textOf(meta.displayName);
-  const float min = dialog.minParamValue(), max = dialog.maxParamValue();
+  Values values{{41, 0}, {120, target.moduleId()}, {121, int(meta.paramId)}, {123, oneBasedIndex}, {176, 0}};
+  if (meta.type == kIntParam) values.insert(values.end(), {{330, 1}, {175, 1}});
   // The choice of the parameter sets the range too: ours comes after it.
-  ArrayList* events = meta.type == kIntParam ? eventsOf({{41, 0},
-                                                         {120, target.moduleId()},
-                                                         {121, int(meta.paramId)},
-                                                         {123, oneBasedIndex},
-                                                         {176, 0},
-                                                         {330, 1},
-                                                         {175, 1},
-                                                         {331, min},
-                                                         {332, max}},
-                                                        comment)
-                                             : eventsOf({{41, 0},
-                                                         {120, target.moduleId()},
-                                                         {121, int(meta.paramId)},
-                                                         {123, oneBasedIndex},
-                                                         {176, 0},
-                                                         {331, min},
-                                                         {332, max}},
-                                                        comment);
-  insertModuleWithRef(types[0], position, 0, events);
+  values.insert(values.end(), {{331, dialog.minParamValue()}, {332, dialog.maxParamValue()}});
+  const std::string comment = "Modulate " + target.moduleName() + " : " + textOf(meta.displayName);
+  insertModuleWithRef(types[0], position, 0, eventsOf(types[0], values, comment));
 }
 
 // The user's steps ----------------------------------------------------------------------------------------------------

@@ -172,6 +172,17 @@ void KCTransportCtlr::setExternalSyncStatus(int status) {
   for (const char* outlet : kLoopControls) out<KVView>(outlet).setHidden(follows);
 }
 
+// Playing changes nothing that is saved.
+void KCTransportCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  for (const char* outlet : {"_transMBtn", "_recBtn", "_resetBtn", "_panicBtn"}) plays_ |= tag == tagOf(outlet);
+  KCBindingCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+  plays_ = false;
+}
+
+void KCTransportCtlr::setDocEdited(bool edited) {
+  if (!plays_) KCBindingCtlr::setDocEdited(edited);
+}
+
 // Requests ------------------------------------------------------------------------------------------------------------
 
 void KCTransportCtlr::sendToClock(unsigned eventType) {

@@ -23,6 +23,8 @@ class KCTransportCtlr : public KCBindingCtlr {
 
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
+  void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
+  void setDocEdited(bool edited) override;
   void registerUndoableCommand(quarlo_base::Command*, const std::string&) override {}  // the bar has no undo
 
  private:
@@ -31,5 +33,6 @@ class KCTransportCtlr : public KCBindingCtlr {
   void setExternalSyncStatus(int status);
   void sendToClock(unsigned eventType);
   int externalSyncStatus_ = 0;
+  bool plays_ = false;  // what the user does to the bar right now only plays
   const entityId sessionEid_;
 };

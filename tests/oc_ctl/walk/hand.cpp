@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QTest>
 #include <QTimer>
 
 #include "platform/ui/buttons.h"
@@ -91,17 +92,27 @@ void Hand::drop(const ui::View& from, Point start, const ui::View& to, Point end
   ui::dragForTests = nullptr;
 }
 
+// By way of the window system, so that the menu bar sees its keys first.
 void Hand::key(ui::Window& window, const std::string& keys) {
   const QKeyCombination key = QKeySequence(QString::fromStdString(keys))[0];
-  const QString text = key.keyboardModifiers() ? QString() : QString(QChar(key.key()));
-  for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-    QKeyEvent event(type, key.key(), key.keyboardModifiers(), text);
-    QApplication::sendEvent(&widgetOf(window), &event);
-  }
+  QWidget* top = widgetOf(window).QWidget::window();
+  top->activateWindow();
+  QTest::keyClick(top->windowHandle(), key.key(), key.keyboardModifiers());
   if (rest) rest();
 }
 
 void Hand::choose(const ui::View& menuButton, const std::string& title) {
+  chooseInNextMenu(title);
+  click(menuButton);
+}
+
+void Hand::chooseInContextualMenu(const ui::View& view, const std::string& title) {
+  chooseInNextMenu(title);
+  press(view, middle(view), ui::Control);
+  release();
+}
+
+void Hand::chooseInNextMenu(const std::string& title) {
   const QString wanted = QString::fromStdString(title);
   whenThere<QMenu>([] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); },
                    [wanted](QMenu* menu) {
@@ -116,7 +127,6 @@ void Hand::choose(const ui::View& menuButton, const std::string& title) {
                      menu->close();
                      if (chosen) chosen->trigger();
                    });
-  click(menuButton);
 }
 
 // Dialogs -------------------------------------------------------------------------------------------------------------

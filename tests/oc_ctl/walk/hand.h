@@ -17,6 +17,7 @@ class Hand {
   void drop(const ui::View& from, ui::Point, const ui::View& to, ui::Point);  // drags from the one to the other
   void key(ui::Window&, const std::string& keys);                             // "Ctrl+Z", "Space"
   void choose(const ui::View& menuButton, const std::string& title);
+  void chooseInContextualMenu(const ui::View&, const std::string& title);
 
   // For the dialog that opens next
   void inNextDialog(std::function<void(ui::Window&)>);
@@ -26,6 +27,7 @@ class Hand {
   static ui::Point middle(const ui::View& view) { return {view.frame().w / 2, view.frame().h / 2}; }
 
  private:
+  void chooseInNextMenu(const std::string& title);
   void send(int type, const ui::View&, ui::Point, uint32_t mods, bool pressed);
   const ui::View* pressed_ = nullptr;
   ui::Point at_;

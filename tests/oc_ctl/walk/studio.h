@@ -35,11 +35,9 @@ class Studio : public ui::QtTest {
   KCSessionCtlr& session() { return *program->sessionCtlr(); }
   KCRackCtlr& rack() { return session().rackCtlr(); }
   KCGroupCtlr& stack() { return *rack().currGroupCtlr(); }
-  ui::Ref<KCModuleCtlr> editor(const std::string& refString) {
-    return stack().stackCtlr().getModuleCtlrForRefString(refString);
+  KCModuleCtlr* editor(const std::string& refString) {  // null: there is none
+    return stack().stackCtlr().getModuleCtlrForRefString(refString).get();
   }
-  // A view of the window by its outlet's name.
-  ui::View& find(KCBindingCtlr& panel, const char* outlet) { return panel.out<ui::View>(outlet); }
   void savePicture(const std::string& name);
 
   ScratchFolder folder;
