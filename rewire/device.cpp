@@ -42,7 +42,8 @@ Device::Domains::Domains(platform::PanelChannel& channel, const RwAudioInfo& aud
   scheduler.setTimerRuns(dispatcher.getSettings().flag("EnableMidiScheduling").value_or(false));
   {
     const DomainScope scope(dispatcher);
-    engine.setMidiEndpointMaps(dispatcher.getMidi().getInputs(), dispatcher.getMidi().getOutputs());
+    engine.setMidiEndpointMaps(dispatcher.getMidi().getMidiInputEndpointMap(),
+                               dispatcher.getMidi().getMidiOutputEndpointMap());
     engine.setupMidi(dispatcher.getMidi().getSystem());
     engine.setupForRendering(dispatcher.getMasterPatchbaySpec(),
                              {kReWireDeviceId, 0, kDeviceChannels, frames, double(audio.sampleRate)});

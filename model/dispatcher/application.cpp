@@ -10,7 +10,8 @@ using quarlo_base::DomainScope;
 
 namespace {
 Surroundings&& firstStep(Surroundings&& surroundings, const Application::Status& status) {
-  if (status) status("Bootstrapping");
+  if (status) surroundings.status = status;
+  surroundings.status("Bootstrapping");
   registerClasses();
   return std::move(surroundings);
 }
@@ -26,10 +27,16 @@ Application::Application(Surroundings surroundings, const Status& status)
   {
     const DomainScope scope(dispatcher_);
     const UserPrefs& prefs = *dispatcher_.getUserPrefs();
+    for (Domain* domain : std::initializer_list<Domain*>{&ui_, &dispatcher_, &recorder_, &engine_})
+      domain->setLogLevel(prefs.logLevel == 0   ? quarlo_base::kLogPanic
+                          : prefs.logLevel == 1 ? quarlo_base::kLogInfo
+                                                : quarlo_base::kLogDebug);
     const AudioDevices& devices = dispatcher_.getAudioDevices();
     const PatchbaySpec* patchbay = dispatcher_.getMasterPatchbaySpec();
-    const auto device = audio_.open(devices.getOutputId(), devices.getInputId(), unsigned(prefs.audioBufferSize));
-    engine_.setMidiEndpointMaps(dispatcher_.getMidi().getInputs(), dispatcher_.getMidi().getOutputs());
+    const auto device =
+        audio_.open(devices.getAudioOutputDeviceId(), devices.getAudioInputDeviceId(), unsigned(prefs.audioBufferSize));
+    engine_.setMidiEndpointMaps(dispatcher_.getMidi().getMidiInputEndpointMap(),
+                                dispatcher_.getMidi().getMidiOutputEndpointMap());
     engine_.setupMidi(dispatcher_.getMidi().getSystem());
     engine_.setupForRendering(patchbay, device);
     dispatcher_.setEngineContext(static_cast<EngineContext*>(engine_.getRenderContext()->clone()));

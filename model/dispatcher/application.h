@@ -17,7 +17,7 @@ namespace quarlo_model {
 // The thread that makes it is the user interface's: it runs passes of that domain with pass(), some 30 a second.
 class Application {
  public:
-  using Status = std::function<void(const char* text)>;  // for whoever waits for the start
+  using Status = std::function<void(const char* text)>;
   explicit Application(Surroundings, const Status& = {});
   ~Application();
 

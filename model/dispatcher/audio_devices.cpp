@@ -30,7 +30,7 @@ std::vector<const AudioDeviceDesc*> AudioDevices::outputs() const {
   });
 }
 
-void AudioDevices::choose(const String* input, const String* output) {
+void AudioDevices::setAudioIODeviceIds(const String* input, const String* output) {
   const auto idOf = [](const std::vector<const AudioDeviceDesc*>& devices, const String* name) {
     for (const AudioDeviceDesc* device : devices)
       if (name && name->equals(device->name)) return device->id;

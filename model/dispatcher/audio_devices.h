@@ -12,12 +12,12 @@ class AudioDevices {
   explicit AudioDevices(std::vector<platform::AudioDeviceDesc> devices) : devices_(std::move(devices)) {}
 
   // By the names in the preferences; a device that is missing gives way to the default output, or to no input.
-  void choose(const String* input, const String* output);
+  void setAudioIODeviceIds(const String* input, const String* output);
 
   const platform::AudioDeviceDesc* getInput() const { return find(inputId_); }  // null: none
   const platform::AudioDeviceDesc* getOutput() const { return find(outputId_); }
-  uint32_t getInputId() const { return inputId_; }  // 0: none
-  uint32_t getOutputId() const { return outputId_; }
+  uint32_t getAudioInputDeviceId() const { return inputId_; }  // 0: none
+  uint32_t getAudioOutputDeviceId() const { return outputId_; }
 
   std::vector<const platform::AudioDeviceDesc*> inputs() const;  // one for each name
   std::vector<const platform::AudioDeviceDesc*> outputs() const;

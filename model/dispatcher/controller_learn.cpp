@@ -31,7 +31,7 @@ void ControllerLearn::answer(Dispatcher& dispatcher, Ref<StandardMessage>& reque
   request = nullptr;
 }
 
-bool ControllerLearn::midiArrived(Dispatcher& dispatcher, const MidiEndpoint& source, MidiEvent* event) {
+bool ControllerLearn::handleMidiLearn(Dispatcher& dispatcher, const MidiEndpoint& source, MidiEvent* event) {
   if (!midi_) return false;
   const unsigned type = event->getEventType();
   const auto* device = argument<String>(*midi_, 2);
@@ -43,7 +43,7 @@ bool ControllerLearn::midiArrived(Dispatcher& dispatcher, const MidiEndpoint& so
   return true;
 }
 
-bool ControllerLearn::oscArrived(Dispatcher& dispatcher, OscEvent* event) {
+bool ControllerLearn::handleOscLearn(Dispatcher& dispatcher, OscEvent* event) {
   if (!osc_) return false;
   const auto* port = argument<Integer>(*osc_, 2);
   if (port && unsigned(port->getIntValue()) == event->getPortNum()) answer(dispatcher, osc_, event);
@@ -52,9 +52,15 @@ bool ControllerLearn::oscArrived(Dispatcher& dispatcher, OscEvent* event) {
 
 // Requests ------------------------------------------------------------------------------------------------------------
 
-static void learnMidi(Dispatcher& dispatcher, StandardMessage* request) { dispatcher.getLearn().learnMidi(request); }
-static void learnOsc(Dispatcher& dispatcher, StandardMessage* request) { dispatcher.getLearn().learnOsc(request); }
-static void tellEngines(Dispatcher& dispatcher, StandardMessage* message) { dispatcher.sendToEngines(message); }
+static void setRcsMidiLearnCmd(Dispatcher& dispatcher, StandardMessage* request) {
+  dispatcher.getLearn().setRcsMidiLearnCmd(request);
+}
+static void setRcsOscLearnCmd(Dispatcher& dispatcher, StandardMessage* request) {
+  dispatcher.getLearn().setRcsOscLearnCmd(request);
+}
+static void tellEngines(Dispatcher& dispatcher, StandardMessage* message) {
+  dispatcher.sendMessageToAllEngines(message);
+}
 
 // One setup for all windows: whoever has it open is asked to show it.
 static void requestDialog(Dispatcher& dispatcher, Message* request) {
@@ -73,9 +79,12 @@ static void dialogDidClose(Dispatcher& dispatcher, Message*) {
 
 std::span<const Route> controllerRoutes() {
   static constexpr Route kRoutes[] = {
-      route<StandardMessage, learnMidi>(kRmRcsMidiLearn),     route<StandardMessage, learnOsc>(kRmRcsOscLearn),
-      route<StandardMessage, tellEngines>(kRtaState),         route<Message, requestDialog>(kCtlrSetupRequestDialog),
-      route<Message, dialogDidShow>(kCtlrSetupDialogDidShow), route<Message, dialogDidClose>(kCtlrSetupDialogDidClose),
+      route<StandardMessage, setRcsMidiLearnCmd>(kRmRcsMidiLearn),
+      route<StandardMessage, setRcsOscLearnCmd>(kRmRcsOscLearn),
+      route<StandardMessage, tellEngines>(kRtaState),
+      route<Message, requestDialog>(kCtlrSetupRequestDialog),
+      route<Message, dialogDidShow>(kCtlrSetupDialogDidShow),
+      route<Message, dialogDidClose>(kCtlrSetupDialogDidClose),
   };
   return kRoutes;
 }

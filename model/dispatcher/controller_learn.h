@@ -15,14 +15,14 @@ class MidiEndpoint;
 // place.
 class ControllerLearn {
  public:
-  void learnMidi(quarlo_event::StandardMessage* request) { midi_ = request; }
-  void learnOsc(quarlo_event::StandardMessage* request) { osc_ = request; }
+  void setRcsMidiLearnCmd(quarlo_event::StandardMessage* request) { midi_ = request; }
+  void setRcsOscLearnCmd(quarlo_event::StandardMessage* request) { osc_ = request; }
   quarlo_base::entityId openDialog;        // of the setup; none: it is closed
   void stop() { midi_ = osc_ = nullptr; }  // the setup was closed: the controllers work again
 
   // True: learning takes what arrives, whether or not it is the answer.
-  bool midiArrived(Dispatcher&, const MidiEndpoint& source, quarlo_event::MidiEvent*);
-  bool oscArrived(Dispatcher&, quarlo_event::OscEvent*);
+  bool handleMidiLearn(Dispatcher&, const MidiEndpoint& source, quarlo_event::MidiEvent*);
+  bool handleOscLearn(Dispatcher&, quarlo_event::OscEvent*);
 
  private:
   void answer(Dispatcher&, quarlo_base::Ref<quarlo_event::StandardMessage>&, quarlo_base::Object* event);

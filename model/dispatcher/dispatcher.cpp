@@ -24,12 +24,14 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       audioDevices_(std::move(surroundings.audioDevices)),
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);
+  surroundings.status("Reading Preferences");
   setUserPrefs(UserPrefs::newPrefs(mm()));
   getUserPrefs()->readPrefs(settings_);
-  audioDevices_.choose(getUserPrefs()->audioInputDevice, getUserPrefs()->audioOutputDevice);
-  library_.read(mm(), settings_, isProduct(kPluginProduct));
-  setLibraryByKey(kGeneratorLibrary, newStandardGeneratorLib(mm()));
-  midi_.read(mm());
+  audioDevices_.setAudioIODeviceIds(getUserPrefs()->audioInputDevice, getUserPrefs()->audioOutputDevice);
+  surroundings.status("Reading Modules");
+  library_.readLibrary(mm(), settings_, isProduct(kPluginProduct));
+  setLibraryByKey(kGeneratorLibrary, setupGeneratorLibrary(mm()));
+  midi_.readMidiEnvironment(mm());
   clearAutoreleasePool();
 }
 
@@ -48,10 +50,10 @@ Dispatcher::~Dispatcher() {
 void Dispatcher::pass(int milliseconds) {
   const DomainScope scope(*this);
   sockets_.runOnce(milliseconds);
-  if (patchbaySpec_ && midi_.takeChanged()) midiDevicesChanged();
+  if (patchbaySpec_ && midi_.takeChanged()) handleMidiEnvironmentChanged();
   oscServers_.poll();
-  midi_.readInput(mm(), [this](const MidiEndpoint& source, MidiEvent* event) {
-    if (!learn_.midiArrived(*this, source, event)) remotes_.handleMidiEvent(source, event);
+  midi_.readMidiInputQueue(mm(), [this](const MidiEndpoint& source, MidiEvent* event) {
+    if (!learn_.handleMidiLearn(*this, source, event)) remotes_.handleMidiEvent(source, event);
   });
   handleAllEvents();
   remotes_.render();
@@ -122,12 +124,12 @@ void Dispatcher::sendToDomains(Message* message, unsigned program, unsigned firs
   }
 }
 
-void Dispatcher::sendToEngines(Message* message) {
+void Dispatcher::sendMessageToAllEngines(Message* message) {
   sendToDomains(message, quarlo_base::kEngineDomain, quarlo_base::kFirstPluginRenderDomain,
                 quarlo_base::kFirstPluginUiDomain);
 }
 
-void Dispatcher::sendToUserInterfaces(Message* message) {
+void Dispatcher::sendMessageToAllUiDomains(Message* message) {
   sendToDomains(message, quarlo_base::kUiDomain, quarlo_base::kFirstPluginUiDomain, quarlo_base::kMaxDomains);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include <atomic>
+#include <functional>
 #include <memory>
 
 #include "model/base/event_queue.h"
@@ -38,6 +38,7 @@ struct Surroundings {
   std::unique_ptr<platform::MidiSystem> midi;
   std::vector<platform::AudioDeviceDesc> audioDevices;
   std::vector<platform::MidiOut*> hostMidi;  // the MIDI buses of a mixing host; they outlive the dispatcher
+  std::function<void(const char* text)> status = [](const char*) {};  // for whoever waits for the start
 
   static Surroundings ofThisMachine(const char* midiClientName);
 };
@@ -70,7 +71,7 @@ class Dispatcher final : public KaleiDomain {
 
   // The patchbay's ports and their devices: from the user's file at the first call, completed by what is there now.
   PatchbaySpec* getMasterPatchbaySpec();
-  void midiDevicesChanged();
+  void handleMidiEnvironmentChanged();
 
   // A copy of the engine's, for what gets its sizes here and plays there.
   EngineContext* getEngineContext() const { return engineContext_; }
@@ -88,8 +89,8 @@ class Dispatcher final : public KaleiDomain {
   void shutdownOscServer(unsigned port, Entity* client) override { oscServers_.shutdown(port, client); }
 
   // To every engine, or to every user interface, that is connected.
-  void sendToEngines(Message*);
-  void sendToUserInterfaces(Message*);
+  void sendMessageToAllEngines(Message*);
+  void sendMessageToAllUiDomains(Message*);
   // Back to whoever sent it, as another type.
   void reply(Command*, unsigned eventType);
   void reply(Message*, unsigned eventType);

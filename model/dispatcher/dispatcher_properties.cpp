@@ -40,19 +40,19 @@ Object* Dispatcher::getProperty(unsigned id, Object* arg) {
       return getMasterPatchbaySpec()->clone();
     case kStackTemplateNames: {
       const auto* type = dynamic_cast<Integer*>(arg);
-      const auto names = stackTemplateNames(type ? unsigned(type->getIntValue()) : 0);
+      const auto names = createTemplateGroupNameList(type ? unsigned(type->getIntValue()) : 0);
       return list(names.size(), [&](size_t i) { return String::newFromCString(mm(), names[i]); });
     }
     case kMidiInputs:
-      return MidiEnvironment::sorted(mm(), midi_.getInputs())->clone();
+      return MidiEnvironment::sorted(mm(), midi_.getMidiInputEndpointMap())->clone();
     case kMidiOutputs:
-      return MidiEnvironment::sorted(mm(), midi_.getOutputs())->clone();
+      return MidiEnvironment::sorted(mm(), midi_.getMidiOutputEndpointMap())->clone();
     case kModuleTree:
       return library_.buildTopLevelProtoList(mm());
     case kAudioInput:
       return infoOf(mm(), audioDevices_.getInput());
     case kChordLibrary:
-      return newChordLibrary(mm());
+      return createChordLibrary(mm());
     case kAudioOutputs: {
       const auto devices = audioDevices_.outputs();
       return list(devices.size(), [&](size_t i) { return infoOf(mm(), devices[i]); });

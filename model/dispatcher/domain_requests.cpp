@@ -33,7 +33,7 @@ void tellTakeRecorder(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.sendMessage(copy);
 }
 
-void updatePrefs(Dispatcher& dispatcher, StandardMessage* message) {
+void updateForChangedPrefs(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.info("Dispatcher, prefs updated\n");
   tellTakeRecorder(dispatcher, message);
   if (auto* prefs = dynamic_cast<UserPrefs*>(message->getValue())) dispatcher.setUserPrefs(prefs);
@@ -62,7 +62,7 @@ void engineWasShutDown(Dispatcher& dispatcher, Command*) {
 std::span<const Route> domainRoutes() {
   static constexpr Route kRoutes[] = {
       route<StandardMessage, compareVersions>(kProductVersion),
-      route<StandardMessage, updatePrefs>(kPrefsUpdated),
+      route<StandardMessage, updateForChangedPrefs>(kPrefsUpdated),
       route<StandardMessage, storeSetting>(kStoreSetting),
       route<StandardMessage, updateEngineContext>(kEngineContextChanged),
       route<Command, engineWasShutDown>(kShutdown),

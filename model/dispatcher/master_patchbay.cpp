@@ -31,7 +31,7 @@ void addBus(PatchbaySpec* spec, PortType type, unsigned id, const std::string& n
   spec->addPortSpec(bus);
 }
 
-void addMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints) {
+void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints) {
   const ArrayList& known = *spec->getSpecList(mode, kMidiPort);
   const Ref<ArrayList> all = MidiEnvironment::sorted(spec->mm(), endpoints);
   for (size_t i = 0; i < all->size(); ++i) {
@@ -49,7 +49,7 @@ void addMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints)
 }
 
 // Pairs of channels, made anew each time.
-void setAudioDevice(PatchbaySpec* spec, PortMode mode, const platform::AudioDeviceDesc* device) {
+void createAudioIOPortSpecs(PatchbaySpec* spec, PortMode mode, const platform::AudioDeviceDesc* device) {
   MemoryManager* mm = spec->mm();
   String* name = String::newFromCString(mm, device ? device->name : "Unknown");
   const unsigned channels = !device ? 2 : mode == kInputPort ? device->inputs : device->outputs;
@@ -88,18 +88,18 @@ PatchbaySpec* createDefaultPatchbaySpec(MemoryManager* mm, const AudioDevices& a
   return spec;
 }
 
-void updatePatchbaySpec(PatchbaySpec* spec, const MidiEnvironment& midi, const AudioDevices& audio) {
-  addMidiDevices(spec, kInputPort, midi.getInputs());
-  addMidiDevices(spec, kOutputPort, midi.getOutputs());
+void updateMasterPatchbaySpec(PatchbaySpec* spec, const MidiEnvironment& midi, const AudioDevices& audio) {
+  createPortSpecsForMidiDevices(spec, kInputPort, midi.getMidiInputEndpointMap());
+  createPortSpecsForMidiDevices(spec, kOutputPort, midi.getMidiOutputEndpointMap());
   if (!spec->getPortSpec(kBusPort, kAudioPort, kMainMixId)) {
     addBus(spec, kAudioPort, kMainMixId, "Main Mix", kMasterBus);
     addBus(spec, kAudioPort, kAltMixId, "Alt Mix", kMasterBus);
   }
-  setAudioDevice(spec, kInputPort, audio.getInput());
-  setAudioDevice(spec, kOutputPort, audio.getOutput());
+  createAudioIOPortSpecs(spec, kInputPort, audio.getInput());
+  createAudioIOPortSpecs(spec, kOutputPort, audio.getOutput());
 }
 
-PatchbaySpec* readPatchbaySpec(MemoryManager* mm, const std::string& path) {
+PatchbaySpec* readMasterPatchbaySpec(MemoryManager* mm, const std::string& path) {
   if (!platform::factsOf(path).exists) return nullptr;
   quarlo_base::TextFileObjectInputStream stream(mm, path);
   if (stream.readMagicNumber() != KaleiFileUtils::getPatchbaySetupMagicCode()) {
@@ -112,7 +112,7 @@ PatchbaySpec* readPatchbaySpec(MemoryManager* mm, const std::string& path) {
   return spec;
 }
 
-void writePatchbaySpec(PatchbaySpec* spec, const std::string& path) {
+void writeMasterPatchbaySpec(PatchbaySpec* spec, const std::string& path) {
   if (path.empty()) return;
   quarlo_base::TextFileObjectOutputStream out(path);
   out.writeMagicNumber(KaleiFileUtils::getPatchbaySetupMagicCode());
@@ -126,26 +126,27 @@ void writePatchbaySpec(PatchbaySpec* spec, const std::string& path) {
 PatchbaySpec* Dispatcher::getMasterPatchbaySpec() {
   if (patchbaySpec_) return patchbaySpec_;
   const std::string path = KaleiFileUtils::getPathnameForPatchbaySetup();
-  patchbaySpec_ = readPatchbaySpec(mm(), path);
+  patchbaySpec_ = readMasterPatchbaySpec(mm(), path);
   if (!patchbaySpec_) patchbaySpec_ = createDefaultPatchbaySpec(mm(), audioDevices_);
-  updatePatchbaySpec(patchbaySpec_, midi_, audioDevices_);
-  writePatchbaySpec(patchbaySpec_, path);
+  updateMasterPatchbaySpec(patchbaySpec_, midi_, audioDevices_);
+  writeMasterPatchbaySpec(patchbaySpec_, path);
   return patchbaySpec_;
 }
 
-void Dispatcher::midiDevicesChanged() {
-  midi_.read(mm());
-  updatePatchbaySpec(patchbaySpec_, midi_, audioDevices_);
-  writePatchbaySpec(patchbaySpec_, KaleiFileUtils::getPathnameForPatchbaySetup());
+void Dispatcher::handleMidiEnvironmentChanged() {
+  midi_.readMidiEnvironment(mm());
+  updateMasterPatchbaySpec(patchbaySpec_, midi_, audioDevices_);
+  writeMasterPatchbaySpec(patchbaySpec_, KaleiFileUtils::getPathnameForPatchbaySetup());
   const auto tell = [this](Object* value) {
     return PropertyChangedMessage::newMsg(mm(), getEntityId(), {}, kMidiEnvironment, nullptr, value);
   };
   ArrayList* news = ArrayList::newArray(mm(), 3);
-  for (Object* part : std::initializer_list<Object*>{midi_.getInputs(), midi_.getOutputs(), patchbaySpec_})
+  for (Object* part :
+       std::initializer_list<Object*>{midi_.getMidiInputEndpointMap(), midi_.getMidiOutputEndpointMap(), patchbaySpec_})
     news->add(part);
-  sendToEngines(tell(news));
-  sendToUserInterfaces(tell(nullptr));
-  remotes_.midiDevicesChanged(midi_.getInputs(), midi_.getOutputs());
+  sendMessageToAllEngines(tell(news));
+  sendMessageToAllUiDomains(tell(nullptr));
+  remotes_.midiDevicesChanged(midi_.getMidiInputEndpointMap(), midi_.getMidiOutputEndpointMap());
 }
 
 }  // namespace quarlo_model

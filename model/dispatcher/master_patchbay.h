@@ -8,11 +8,11 @@
 namespace quarlo_model {
 
 // The file keeps the ports of devices that are unplugged: connections to them come back with the device.
-PatchbaySpec* readPatchbaySpec(MemoryManager*, const std::string& path);  // null: there is none
-void writePatchbaySpec(PatchbaySpec*, const std::string& path);
+PatchbaySpec* readMasterPatchbaySpec(MemoryManager*, const std::string& path);  // null: there is none
+void writeMasterPatchbaySpec(PatchbaySpec*, const std::string& path);
 
 PatchbaySpec* createDefaultPatchbaySpec(MemoryManager*, const AudioDevices&);  // the buses, and a port for each device
 // Adds what has come since: MIDI devices, the master buses. The channels are those of the audio devices in use.
-void updatePatchbaySpec(PatchbaySpec*, const MidiEnvironment&, const AudioDevices&);
+void updateMasterPatchbaySpec(PatchbaySpec*, const MidiEnvironment&, const AudioDevices&);
 
 }  // namespace quarlo_model

@@ -33,8 +33,8 @@ void add(HashMap* endpoints, MidiEndpoint* endpoint, EndpointMode mode, const pl
 
 bool MidiEnvironment::takeChanged() { return system_->takeSetupChanged(); }
 
-void MidiEnvironment::read(MemoryManager* mm) {
-  connect(false);
+void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
+  connectMidiInputSources(false);
   inputs_ = HashMap::newHashMap(mm, 16);
   outputs_ = HashMap::newHashMap(mm, 16);
   for (const platform::MidiPortDesc& port : system_->sources())
@@ -53,7 +53,7 @@ void MidiEnvironment::read(MemoryManager* mm) {
         },
         &queue_);
   }
-  connect(true);
+  connectMidiInputSources(true);
 }
 
 // Inside a mixing host its buses are devices too. What they send arrives with the audio.
@@ -72,7 +72,7 @@ void MidiEnvironment::addHostBuses(MemoryManager* mm) {
   }
 }
 
-void MidiEnvironment::connect(bool connect) {
+void MidiEnvironment::connectMidiInputSources(bool connect) {
   if (!input_ || !inputs_) return;
   inputs_->forEach([&](Object*, Object* value) {
     const auto* endpoint = static_cast<MidiEndpoint*>(value);
@@ -99,7 +99,7 @@ ArrayList* MidiEnvironment::sorted(MemoryManager* mm, const HashMap* endpoints) 
   return list;
 }
 
-void MidiEnvironment::readInput(MemoryManager* mm, const Receive& receive) {
+void MidiEnvironment::readMidiInputQueue(MemoryManager* mm, const Receive& receive) {
   queue_.readAll([&](const MidiInputQueue::Message& message) {
     const MidiEndpoint* source = nullptr;  // its device may have gone meanwhile
     inputs_->forEach([&](Object*, Object* value) {

@@ -17,20 +17,20 @@ class MidiEnvironment {
   MidiEnvironment(std::unique_ptr<platform::MidiSystem> system, std::vector<platform::MidiOut*> hostBuses)
       : system_(std::move(system)), hostBuses_(std::move(hostBuses)) {}
 
-  void read(MemoryManager*);  // the devices that are there, and listens to them
-  bool takeChanged();         // devices came or went since the last call: read again
-  void close();               // lets the devices go
+  void readMidiEnvironment(MemoryManager*);  // the devices that are there, and listens to them
+  bool takeChanged();                        // devices came or went since the last call: read again
+  void close();                              // lets the devices go
   platform::MidiSystem& getSystem() { return *system_; }
 
-  HashMap* getInputs() const { return inputs_; }  // by name
-  HashMap* getOutputs() const { return outputs_; }
+  HashMap* getMidiInputEndpointMap() const { return inputs_; }  // by name
+  HashMap* getMidiOutputEndpointMap() const { return outputs_; }
   static ArrayList* sorted(MemoryManager*, const HashMap* endpoints);  // our own first, then by name
 
   using Receive = std::function<void(const MidiEndpoint&, MidiEvent*)>;
-  void readInput(MemoryManager*, const Receive&);  // what has come since the last call
+  void readMidiInputQueue(MemoryManager*, const Receive&);  // what has come since the last call
 
  private:
-  void connect(bool connect);
+  void connectMidiInputSources(bool connect);
   void addHostBuses(MemoryManager*);
 
   std::unique_ptr<platform::MidiSystem> system_;

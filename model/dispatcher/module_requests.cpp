@@ -60,9 +60,12 @@ void importModule(Dispatcher& dispatcher, ModelEditCommand* command) {
   addNewModule(dispatcher, module, command);
 }
 
-void loadModule(Dispatcher& dispatcher, ModelEditCommand* command) {
+void loadModuleFromPresetFile(Dispatcher& dispatcher, ModelEditCommand* command) {
   StandardModule* module = readFor(dispatcher, command, true);
-  if (!module) return;
+  if (!module) {
+    return dispatcher.error("Dispatch, could not load module from: %s\n",
+                            std::string(text(command->getItemName())).c_str());
+  }
   appendToName(module, command->getArg3());
   addNewModule(dispatcher, module, command);
 }
@@ -83,7 +86,7 @@ std::span<const Route> moduleRoutes() {
   static constexpr Route kRoutes[] = {
       route<ModelEditCommand, createModule>(kCreateModule),
       route<ModelEditCommand, importModule>(kImportModule),
-      route<ModelEditCommand, loadModule>(kLoadModule),
+      route<ModelEditCommand, loadModuleFromPresetFile>(kLoadModule),
       route<ModelEditCommand, loadModuleSettings>(kLoadModuleSettings),
   };
   return kRoutes;

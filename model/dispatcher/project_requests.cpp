@@ -11,11 +11,11 @@ using namespace quarlo_event;
 
 namespace {
 
-void createSession(Dispatcher& dispatcher, ModelEditCommand* command) {
+void createNewSession(Dispatcher& dispatcher, ModelEditCommand* command) {
   const NewScope scope(dispatcher);
   const std::string name = command->getItemName() ? command->getItemName()->str() : "Untitled";
   const std::string defaultStack = dispatcher.getSettings().text("DefaultStack").value_or("");
-  sendToEngine(dispatcher, newDefaultSession(dispatcher.mm(), dispatcher.getLibrary(), name, defaultStack),
+  sendToEngine(dispatcher, createDefaultSession(dispatcher.mm(), dispatcher.getLibrary(), name, defaultStack),
                command->getRefNum());
 }
 
@@ -56,7 +56,7 @@ void forwardToUi(Dispatcher& dispatcher, Message* message) {
 
 std::span<const Route> projectRoutes() {
   static constexpr Route kRoutes[] = {
-      route<ModelEditCommand, createSession>(kCreateSession),
+      route<ModelEditCommand, createNewSession>(kCreateSession),
       route<ModelEditCommand, openSession>(kOpenSession),
       route<ModelEditCommand, forwardToEngine>(kSaveSession),
       route<ModelEditCommand, forwardToEngine>(kCloseSession),

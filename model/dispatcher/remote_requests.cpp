@@ -18,7 +18,8 @@ void domainStateChanged(Dispatcher& dispatcher, StandardMessage* message) {
   if (state->getIntValue() == kDomainEnded) return dispatcher.getRemotes().engineWasDeleted(engine.domain);
   if (state->getIntValue() != kDomainRuns) return;
   dispatcher.getRemotes().readControllerSpecs(quarlo_base::Domain::isPluginRenderDomain(engine.domain),
-                                              dispatcher.getMidi().getInputs(), dispatcher.getMidi().getOutputs());
+                                              dispatcher.getMidi().getMidiInputEndpointMap(),
+                                              dispatcher.getMidi().getMidiOutputEndpointMap());
   dispatcher.sendMessage(
       StandardMessage::newStandardMsg(dispatcher.mm(), kRmReportAllRemoteManagers, dispatcher.getEntityId(), engine));
 }
@@ -27,7 +28,8 @@ void signIn(Dispatcher& dispatcher, StandardMessage* message) { dispatcher.getRe
 void tellRemotes(Dispatcher& dispatcher, Event* event) { dispatcher.getRemotes().handleEvent(event); }
 
 void deleteRemote(Dispatcher& dispatcher, StandardMessage* message) {
-  if (dispatcher.getRemotes().remove(dynamic_cast<String*>(message->getArg()))) dispatcher.sendToEngines(message);
+  if (dispatcher.getRemotes().remove(dynamic_cast<String*>(message->getArg())))
+    dispatcher.sendMessageToAllEngines(message);
 }
 
 void updateRemote(Dispatcher& dispatcher, StandardMessage* message) {
@@ -38,13 +40,13 @@ void updateRemote(Dispatcher& dispatcher, StandardMessage* message) {
   if (!isNew) return;
   if (dispatcher.isProduct(kPluginProduct))
     return dispatcher.error("Dispatcher.updateRunningCtlrSpec NIY FOR PLUGINS!\n");
-  dispatcher.sendToEngines(
+  dispatcher.sendMessageToAllEngines(
       StandardMessage::newStandardMsg(dispatcher.mm(), kRmNewRemoteCtlr, dispatcher.getEntityId(), {}, nullptr, spec));
 }
 
-void oscArrived(Dispatcher& dispatcher, StandardMessage* message) {
+void handleOscLearn(Dispatcher& dispatcher, StandardMessage* message) {
   auto* event = dynamic_cast<OscEvent*>(message->getValue());
-  if (event && !dispatcher.getLearn().oscArrived(dispatcher, event))
+  if (event && !dispatcher.getLearn().handleOscLearn(dispatcher, event))
     dispatcher.getRemotes().handleOscEvent(dynamic_cast<IpPortAddr*>(message->getArg()), event);
 }
 void transmitOsc(Dispatcher& dispatcher, StandardMessage* message) {
@@ -69,7 +71,7 @@ std::span<const Route> remoteRoutes() {
       route<Event, tellRemotes>(kRtaRecordQueued),
       route<Event, tellRemotes>(kRtaRecordStarted),
       route<Event, tellRemotes>(kRtaRecordEnded),
-      route<StandardMessage, oscArrived>(kOscEventReceived),
+      route<StandardMessage, handleOscLearn>(kOscEventReceived),
       route<StandardMessage, transmitOsc>(kOscReflection),
       route<StandardMessage, serverStopped>(kUdpDidStopWithError),
       route<Event, ignore>(kUdpDidStart),

@@ -8,12 +8,12 @@ namespace quarlo_model {
 // How much memory the modules' samples take, in megabytes.
 class SampleMemory {
  public:
-  static constexpr float kTotalMB = 2048;
+  static constexpr float kTotalSampleMemMB = 2048;
 
   void set(quarlo_primitive::entityId module, float megabytes) { byModule_[key(module)] = megabytes; }
   void remove(quarlo_primitive::entityId module) { byModule_.erase(key(module)); }
-  float getAvailableMB() const {
-    float available = kTotalMB;
+  float getAvailableSampleMemMB() const {
+    float available = kTotalSampleMemMB;
     for (const auto& [module, megabytes] : byModule_) available -= megabytes;
     return available;
   }

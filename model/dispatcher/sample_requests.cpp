@@ -12,23 +12,23 @@ namespace {
 
 enum : unsigned { kModuleSampleRam = 1747, kModuleSampleRamGone = 1749, kDeleteTmpFiles = 1750 };
 
-void tellEngines(Dispatcher& dispatcher) {
+void updateSampleRamReport(Dispatcher& dispatcher) {
   MemoryManager* mm = dispatcher.mm();
-  const float available = dispatcher.getSampleMemory().getAvailableMB();
-  dispatcher.sendToEngines(StandardMessage::newStandardMsg(mm, kAvailableSampleRam, dispatcher.getEntityId(), {},
-                                                           nullptr, quarlo_base::Float::newFloat(mm, available)));
+  const float available = dispatcher.getSampleMemory().getAvailableSampleMemMB();
+  dispatcher.sendMessageToAllEngines(StandardMessage::newStandardMsg(
+      mm, kAvailableSampleRam, dispatcher.getEntityId(), {}, nullptr, quarlo_base::Float::newFloat(mm, available)));
 }
 
-void updateModule(Dispatcher& dispatcher, StandardMessage* message) {
+void updateSampleRamReportForModule(Dispatcher& dispatcher, StandardMessage* message) {
   const auto* megabytes = dynamic_cast<quarlo_base::Float*>(message->getValue());
   if (!megabytes) return;
   dispatcher.getSampleMemory().set(message->getSourceEid(), megabytes->getFloatValue());
-  tellEngines(dispatcher);
+  updateSampleRamReport(dispatcher);
 }
 
-void removeModule(Dispatcher& dispatcher, Message* message) {
+void removeModuleFromSampleRamReport(Dispatcher& dispatcher, Message* message) {
   dispatcher.getSampleMemory().remove(message->getSourceEid());
-  tellEngines(dispatcher);
+  updateSampleRamReport(dispatcher);
 }
 
 void deleteTmpFiles(Dispatcher& dispatcher, StandardMessage* message) {
@@ -49,8 +49,8 @@ void deleteTmpFiles(Dispatcher& dispatcher, StandardMessage* message) {
 
 std::span<const Route> sampleRoutes() {
   static constexpr Route kRoutes[] = {
-      route<StandardMessage, updateModule>(kModuleSampleRam),
-      route<Message, removeModule>(kModuleSampleRamGone),
+      route<StandardMessage, updateSampleRamReportForModule>(kModuleSampleRam),
+      route<Message, removeModuleFromSampleRamReport>(kModuleSampleRamGone),
       route<StandardMessage, deleteTmpFiles>(kDeleteTmpFiles),
   };
   return kRoutes;

@@ -15,13 +15,13 @@ void createGroup(Dispatcher& dispatcher, ModelEditCommand* command) {
     return string ? string->view() : std::string_view();
   };
   const NewScope scope(dispatcher, command->getParentEid().scope);
-  Group* group = newStack(dispatcher.mm(), dispatcher.getLibrary(), text(command->getItemName()),
-                          unsigned(command->getIndex2()), text(command->getArg()));
+  Group* group = createGroupFromTemplate(dispatcher.mm(), dispatcher.getLibrary(), text(command->getItemName()),
+                                         unsigned(command->getIndex2()), text(command->getArg()));
   sendToEngine(dispatcher, group, command->getParentEid(), command->getIndex(), command->getRefNum());
 }
 
 // The copy was made by the engine, in its project's scope.
-void addDuplicate(Dispatcher& dispatcher, ModelEditCommand* command) {
+void prepAndAddDuplicateGroup(Dispatcher& dispatcher, ModelEditCommand* command) {
   const Ref<Group> copy = dynamic_cast<Group*>(command->getEntity());
   if (!copy) return;
   command->setEntity(nullptr);
@@ -29,7 +29,7 @@ void addDuplicate(Dispatcher& dispatcher, ModelEditCommand* command) {
   sendToEngine(dispatcher, copy, command->getSourceEid(), -1, command->getRefNum());
 }
 
-void importFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
+void importStackFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
   const Ref<Group> group = command->getItemName() ? readGroup(dispatcher, command->getItemName()->str()) : nullptr;
   if (!group) return;
   const unsigned oldScope = group->getEntityId().scope;
@@ -47,7 +47,7 @@ void dropPendingImport(Dispatcher& dispatcher) {
   dispatcher.setPendingImport(nullptr);
 }
 
-void listStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
+void preImportStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
   String* path = command->getItemName();
   if (!path) return;
   dropPendingImport(dispatcher);
@@ -88,9 +88,9 @@ void importStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
 std::span<const Route> stackRoutes() {
   static constexpr Route kRoutes[] = {
       route<ModelEditCommand, createGroup>(kCreateGroup),
-      route<ModelEditCommand, addDuplicate>(kDuplicateGroup),
-      route<ModelEditCommand, importFromLibrary>(kImportStackFromLibrary),
-      route<ModelEditCommand, listStacks>(kPreImportStacks),
+      route<ModelEditCommand, prepAndAddDuplicateGroup>(kDuplicateGroup),
+      route<ModelEditCommand, importStackFromLibrary>(kImportStackFromLibrary),
+      route<ModelEditCommand, preImportStacks>(kPreImportStacks),
       route<ModelEditCommand, importStacks>(kImportStacks),
   };
   return kRoutes;

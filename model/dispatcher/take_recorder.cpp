@@ -42,15 +42,15 @@ void TakeRecorder::handleEvent(Event* event) {
   auto* message = dynamic_cast<StandardMessage*>(event);
   switch (event->getEventType()) {
     case kAudioRecordStart:
-      return startAudio(command);
+      return startAudioRecording(command);
     case kMidiRecordStart:
-      return startMidi(command);
+      return startMidiRecording(command);
     case kAudioRecordData:
     case kMidiRecordData:
-      return write(command);
+      return recordBuffer(command);
     case kAudioRecordStop:
     case kMidiRecordStop:
-      return stop(command);
+      return stopRecording(command);
     case kPrefsUpdated:
       if (auto* prefs = message ? dynamic_cast<UserPrefs*>(message->getValue()) : nullptr) setUserPrefs(prefs);
       return;
@@ -63,10 +63,10 @@ void TakeRecorder::handleEvent(Event* event) {
   }
 }
 
-bool TakeRecorder::hasRoomFor(const RecordCommand* command, const char* kind) {
+bool TakeRecorder::checkDiskFreeSpace(const RecordCommand* command, const char* complaint) {
   constexpr uint64_t kGigabyte = 1073741824;
   if (projectOf(mm(), command)->freeDiskSpaceInBytes() >= kGigabyte) return true;
-  userError("Free disk space is < 1GB, cannot record %s!\n", kind);
+  userError("%s", complaint);
   return false;
 }
 
@@ -75,8 +75,8 @@ void TakeRecorder::couldNotMake(const char* kind, const std::string& path, int c
   userError("Kaleidorum could not make the %s file: %s, the error code was: %d\n", kind, path.c_str(), code);
 }
 
-void TakeRecorder::startAudio(RecordCommand* command) {
-  if (!hasRoomFor(command, "audio")) return;
+void TakeRecorder::startAudioRecording(RecordCommand* command) {
+  if (!checkDiskFreeSpace(command, "Free disk space is < 1GB, cannot record audio!\n")) return;
   const UserPrefs& prefs = *getUserPrefs();
   const KaleiFile* project = projectOf(mm(), command);
   const auto type = KAudioFileType(prefs.audioRecordFormat);
@@ -90,9 +90,9 @@ void TakeRecorder::startAudio(RecordCommand* command) {
   takes_[command->getRecName()->str()] = {file, {}};
 }
 
-void TakeRecorder::startMidi(RecordCommand* command) {
+void TakeRecorder::startMidiRecording(RecordCommand* command) {
   constexpr unsigned kTicksPerQuarter = 960;
-  if (!hasRoomFor(command, "midi")) return;
+  if (!checkDiskFreeSpace(command, "Free disk space is < 1GB, cannot record midi!\n")) return;
   const std::string path =
       projectOf(mm(), command)->getMidiRecPathName(command->getRecName()->view(), command->getTakeNumber());
   KMidiFile* file =
@@ -103,7 +103,7 @@ void TakeRecorder::startMidi(RecordCommand* command) {
 
 // The buffer goes back whatever becomes of its content: its port has no others. By the backdoor, since the engine hears
 // nothing else while a project is being saved.
-void TakeRecorder::write(RecordCommand* command) {
+void TakeRecorder::recordBuffer(RecordCommand* command) {
   const Ref<Object> taken = command->takeMediaBuffer();
   auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
   if (!buffer) return;
@@ -130,8 +130,8 @@ void TakeRecorder::write(RecordCommand* command) {
   sendBackdoorEvent(back, command->getSourceEid().domain);
 }
 
-void TakeRecorder::stop(RecordCommand* command) {
-  write(command);
+void TakeRecorder::stopRecording(RecordCommand* command) {
+  recordBuffer(command);
   const auto found = takes_.find(command->getRecName()->view());
   if (found == takes_.end()) return;
   close(found->second, command->getBeatTime());

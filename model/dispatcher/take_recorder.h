@@ -31,12 +31,12 @@ class TakeRecorder final : public KaleiDomain {
     Ref<KMidiFile> midi;
     bool failed = false;  // the user was told
   };
-  void startAudio(RecordCommand*);
-  void startMidi(RecordCommand*);
-  void write(RecordCommand*);
-  void stop(RecordCommand*);
+  void startAudioRecording(RecordCommand*);
+  void startMidiRecording(RecordCommand*);
+  void recordBuffer(RecordCommand*);
+  void stopRecording(RecordCommand*);
   void close(Take&, double endBeat);
-  bool hasRoomFor(const RecordCommand*, const char* kind);
+  bool checkDiskFreeSpace(const RecordCommand*, const char* complaint);
   void couldNotMake(const char* kind, const std::string& path, int error);
 
   std::map<std::string, Take, std::less<>> takes_;  // by the name of the recording

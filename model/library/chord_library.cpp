@@ -45,7 +45,7 @@ constexpr struct {
 
 }  // namespace
 
-ArrayList* newChordLibrary(MemoryManager* mm) {
+ArrayList* createChordLibrary(MemoryManager* mm) {
   ArrayList* library = ArrayList::newArray(mm, std::size(kFamilies));
   for (const auto& row : kFamilies) {
     ChordFamily* family = ChordFamily::newChordFamily(mm);

@@ -56,6 +56,6 @@ class ChordFamily : public Class<ChordFamily, Object> {
   void initSelf() override { chords = ArrayList::newArray(mm()); }
 };
 
-ArrayList* newChordLibrary(MemoryManager*);  // of ChordFamilies
+ArrayList* createChordLibrary(MemoryManager*);  // of ChordFamilies
 
 }  // namespace quarlo_model

@@ -112,7 +112,7 @@ void add(GeneratorAlg* algorithm, const Cell& cell) {
 
 }  // namespace
 
-GeneratorLib* newStandardGeneratorLib(MemoryManager* mm) {
+GeneratorLib* setupGeneratorLibrary(MemoryManager* mm) {
   GeneratorLib* library = GeneratorLib::newGeneratorLib(mm);
   const auto addAll = [mm](ArrayList* list, const char* name, const auto& steps) {
     GeneratorAlg* algorithm = GeneratorAlg::newGeneratorAlg(mm, name, "");

@@ -101,6 +101,6 @@ class GeneratorLib : public Class<GeneratorLib, Library> {
   Ref<HashMap> algsByModule_;
 };
 
-GeneratorLib* newStandardGeneratorLib(MemoryManager*);  // what the product comes with
+GeneratorLib* setupGeneratorLibrary(MemoryManager*);  // what the product comes with
 
 }  // namespace quarlo_model

@@ -119,12 +119,9 @@ constexpr LibraryEntry kAudioProcessors[] = {
 };
 
 constexpr LibraryEntry kDevices[] = {
-    {"MIDI In", "Qz05_MidiIn", &kindOf<MidiIn>},
-    {"MIDI Out", "Qz05_MidiOut", &kindOf<MidiOut>},
-    {"Audio In", "Qz05_AudioIn", &kindOf<AudioIn>},
-    {"Audio Out", "Qz05_AudioOut", &kindOf<AudioOut>},
-    {"CV In", "Qz05_CvIn", &kindOf<CvIn>},
-    {"CV Out", "Qz05_CvOut", &kindOf<CvOut>},
+    {"MIDI In", "Qz05_MidiIn", &kindOf<MidiIn>},    {"MIDI Out", "Qz05_MidiOut", &kindOf<MidiOut>},
+    {"Audio In", "Qz05_AudioIn", &kindOf<AudioIn>}, {"Audio Out", "Qz05_AudioOut", &kindOf<AudioOut>},
+    {"CV In", "Qz05_CvIn", &kindOf<CvIn>},          {"CV Out", "Qz05_CvOut", &kindOf<CvOut>},
     {"Osc In", "Qz05_OscIn", &kindOf<OscIn>},
 };
 

@@ -54,7 +54,7 @@ void registerModuleClasses(bool plugin) {
   quarlo_base::addObjectMetas(classes);
 }
 
-void ModuleLibrary::read(MemoryManager* mm, const platform::Settings& settings, bool plugin) {
+void ModuleLibrary::readLibrary(MemoryManager* mm, const platform::Settings& settings, bool plugin) {
   forEachKind(plugin, [&](const LibraryEntry& entry) {
     if (entry.setting && !settings.flag(entry.setting).value_or(false)) return;
     StandardModule* prototype = entry.kind->make(mm, describe(entry));
@@ -72,7 +72,7 @@ StandardModule* ModuleLibrary::getProtoModByRef(std::string_view refString) cons
 StandardModule* ModuleLibrary::newModule(std::string_view refString, const char* name) const {
   StandardModule* prototype = getProtoModByRef(refString);
   if (!prototype) {
-    quarlo_base::print("Dispatch, no proto module for ref: %.*s\n", int(refString.size()), refString.data());
+    quarlo_base::print("Dispatch, no proto module for ref: %s\n", std::string(refString).c_str());
     return nullptr;
   }
   auto* module = static_cast<StandardModule*>(prototype->clone());

@@ -54,7 +54,7 @@ void registerModuleClasses(bool plugin);
 // only read. Lives in the dispatcher's domain.
 class ModuleLibrary {
  public:
-  void read(MemoryManager*, const platform::Settings&, bool plugin);
+  void readLibrary(MemoryManager*, const platform::Settings&, bool plugin);
   void clear() { prototypes_.clear(); }
 
   StandardModule* getProtoModByRef(std::string_view refString) const;  // null: unknown, or still to come

@@ -55,7 +55,7 @@ Group* newGroup(MemoryManager* mm, std::string_view name, unsigned type) {
 
 }  // namespace
 
-std::vector<std::string_view> stackTemplateNames(unsigned stackType) {
+std::vector<std::string_view> createTemplateGroupNameList(unsigned stackType) {
   std::vector<std::string_view> names;
   for (const Template& t : kTemplates)
     if (t.stackType == stackType) names.push_back(t.name);
@@ -63,8 +63,8 @@ std::vector<std::string_view> stackTemplateNames(unsigned stackType) {
   return names;
 }
 
-Group* newStack(MemoryManager* mm, const ModuleLibrary& library, std::string_view name, unsigned stackType,
-                std::string_view templateName) {
+Group* createGroupFromTemplate(MemoryManager* mm, const ModuleLibrary& library, std::string_view name,
+                               unsigned stackType, std::string_view templateName) {
   const auto* found = std::ranges::find_if(
       kTemplates, [&](const Template& t) { return t.stackType == stackType && t.name == templateName; });
   const Template& wanted = found == std::end(kTemplates) ? kDefault : *found;
@@ -78,8 +78,8 @@ Group* newStack(MemoryManager* mm, const ModuleLibrary& library, std::string_vie
   return group;
 }
 
-Session* newDefaultSession(MemoryManager* mm, const ModuleLibrary& library, std::string_view name,
-                           std::string_view templateName) {
+Session* createDefaultSession(MemoryManager* mm, const ModuleLibrary& library, std::string_view name,
+                              std::string_view templateName) {
   constexpr unsigned kTimingOffsets = 144;
   Session* session = Session::newSession(mm, String::newFromCString(mm, name));
   Group* clockStack = newGroup(mm, "Clock", kClockStack);
@@ -92,7 +92,7 @@ Session* newDefaultSession(MemoryManager* mm, const ModuleLibrary& library, std:
   }
   add(clockStack, library, "Qz05_GroupOut", "Group Mix");
 
-  session->addGroup(newStack(mm, library, "Stack 1", kStandardStack, templateName));
+  session->addGroup(createGroupFromTemplate(mm, library, "Stack 1", kStandardStack, templateName));
   session->setCurrGroupOffset(1);
   return session;
 }

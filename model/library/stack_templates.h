@@ -9,13 +9,14 @@ namespace quarlo_model {
 
 // What new stacks are made from: not empty ones, but slots that show the musician what goes where. The names of the
 // templates for one type of stack, sorted.
-std::vector<std::string_view> stackTemplateNames(unsigned stackType);
+std::vector<std::string_view> createTemplateGroupNameList(unsigned stackType);
 
 // A new stack from the template of that name; without one the default stack. Its entities take the default scope.
-Group* newStack(MemoryManager*, const ModuleLibrary&, std::string_view name, unsigned stackType,
-                std::string_view templateName = {});
+Group* createGroupFromTemplate(MemoryManager*, const ModuleLibrary&, std::string_view name, unsigned stackType,
+                               std::string_view templateName = {});
 
 // A new project: the clock's stack, and one for the musician.
-Session* newDefaultSession(MemoryManager*, const ModuleLibrary&, std::string_view name, std::string_view templateName);
+Session* createDefaultSession(MemoryManager*, const ModuleLibrary&, std::string_view name,
+                              std::string_view templateName);
 
 }  // namespace quarlo_model

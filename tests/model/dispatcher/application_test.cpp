@@ -12,7 +12,8 @@ using namespace quarlo_event;
 TEST(Application, StartsWithNothingAroundIt) {
   std::vector<std::string> steps;
   Application app(Surroundings::ofThisMachine("Kaleidorum test"), [&](const char* step) { steps.push_back(step); });
-  EXPECT_FALSE(steps.empty());
+  EXPECT_EQ(steps, (std::vector<std::string>{"Bootstrapping", "Reading Preferences", "Reading Modules",
+                                             "Starting Render Engine"}));
   std::vector<unsigned> told;
   app.getUi().registerEventHandlerProc([&](Event* event) { told.push_back(event->getEventType()); });
   app.start();

@@ -31,9 +31,9 @@ TEST(AudioDevices, AreThoseOfThePreferencesOrTheSystems) {
   for (const auto& c : kCases) {
     AudioDevices devices(all);
     const auto name = [&](const char* text) { return text ? String::newFromCString(&memory, text) : nullptr; };
-    devices.choose(name(c.input), name(c.output));
-    EXPECT_EQ(devices.getInputId(), c.inputId) << c.input;
-    EXPECT_EQ(devices.getOutputId(), c.outputId) << c.output;
+    devices.setAudioIODeviceIds(name(c.input), name(c.output));
+    EXPECT_EQ(devices.getAudioInputDeviceId(), c.inputId) << c.input;
+    EXPECT_EQ(devices.getAudioOutputDeviceId(), c.outputId) << c.output;
   }
 }
 
@@ -58,22 +58,22 @@ class DevicesTest : public ApplicationFixture {
 
 TEST_F(DevicesTest, MidiDevicesComeAndGoWhileTheProgramRuns) {
   using Names = std::vector<std::string>;
-  EXPECT_EQ(names(hub().getMidi().getInputs()), Names{"Keys"});
+  EXPECT_EQ(names(hub().getMidi().getMidiInputEndpointMap()), Names{"Keys"});
   const uint32_t second = midi->addSource("Keys");
   midi->addSource("Keys");
   midi->addDestination("Kaleidorum4RW In 1");
   run();
-  EXPECT_EQ(names(hub().getMidi().getInputs()), (Names{"Keys", "Keys-2", "Keys-3"}));
-  EXPECT_EQ(names(hub().getMidi().getOutputs()), Names{"Synth"});
+  EXPECT_EQ(names(hub().getMidi().getMidiInputEndpointMap()), (Names{"Keys", "Keys-2", "Keys-3"}));
+  EXPECT_EQ(names(hub().getMidi().getMidiOutputEndpointMap()), Names{"Synth"});
   EXPECT_EQ(count(kPropertyChanged), 1u);  // the windows hear of it
   EXPECT_TRUE(app->getEngine().getPatchbay()->getPort(kMidiPort, kOutputPort, 2));
   midi->remove(second);
   run();
-  EXPECT_EQ(names(hub().getMidi().getInputs()), (Names{"Keys", "Keys-2"}));
+  EXPECT_EQ(names(hub().getMidi().getMidiInputEndpointMap()), (Names{"Keys", "Keys-2"}));
 
   // The ports of what was unplugged are kept for when it returns, in the file as well.
   const quarlo_base::DomainScope scope(hub());
-  const PatchbaySpec* spec = readPatchbaySpec(hub().mm(), KaleiFileUtils::getPathnameForPatchbaySetup());
+  const PatchbaySpec* spec = readMasterPatchbaySpec(hub().mm(), KaleiFileUtils::getPathnameForPatchbaySetup());
   ASSERT_TRUE(spec);
   EXPECT_EQ(spec->getSpecList(kInputPort, kMidiPort)->size(), 3u);
 }
@@ -96,15 +96,15 @@ TEST_F(DevicesTest, ThePatchbayHasBusesAndTheChannelsOfTheDevice) {
 TEST_F(DevicesTest, AForeignPatchbayFileGivesWayToTheDefault) {
   const quarlo_base::DomainScope scope(hub());
   const std::string path = folder.path() + "/setup.kmo";
-  EXPECT_EQ(readPatchbaySpec(hub().mm(), path), nullptr);
+  EXPECT_EQ(readMasterPatchbaySpec(hub().mm(), path), nullptr);
   platform::writeFile(path, "wvt1\n");
-  EXPECT_EQ(readPatchbaySpec(hub().mm(), path), nullptr);
+  EXPECT_EQ(readMasterPatchbaySpec(hub().mm(), path), nullptr);
   PatchbaySpec* spec = createDefaultPatchbaySpec(hub().mm(), hub().getAudioDevices());
   spec->getSpecList(kBusPort, kAudioPort)->clear();  // as older files have it
-  writePatchbaySpec(spec, path);
-  PatchbaySpec* read = readPatchbaySpec(hub().mm(), path);
+  writeMasterPatchbaySpec(spec, path);
+  PatchbaySpec* read = readMasterPatchbaySpec(hub().mm(), path);
   ASSERT_TRUE(read);
-  for (int i = 0; i < 3; ++i) updatePatchbaySpec(read, hub().getMidi(), hub().getAudioDevices());
+  for (int i = 0; i < 3; ++i) updateMasterPatchbaySpec(read, hub().getMidi(), hub().getAudioDevices());
   EXPECT_EQ(read->getSpecList(kBusPort, kAudioPort)->size(), 2u);
   EXPECT_EQ(read->getSpecList(kInputPort, kMidiPort)->size(), 1u);
 }

@@ -11,7 +11,7 @@ namespace {
 class LibrariesTest : public DomainFixture {};
 
 TEST_F(LibrariesTest, EachSequencerHasItsGenerators) {
-  const GeneratorLib* library = newStandardGeneratorLib(mm());
+  const GeneratorLib* library = setupGeneratorLibrary(mm());
   const auto sizeOf = [&](const char* module) { return library->getGeneratorAlgsForModule(module)->size(); };
   EXPECT_EQ(sizeOf("MonoNote"), 11u);
   EXPECT_EQ(sizeOf("DrumSeq"), 11u);
@@ -25,7 +25,7 @@ TEST_F(LibrariesTest, EachSequencerHasItsGenerators) {
       text += std::to_string(step.transType);
       for (const ParamValue value : *step.args)
         text += value.tag == ParamValue::kInteger ? " " + std::to_string(value.asInt())
-                                              : " ." + std::to_string(int(std::lround(value.asFloat() * 100)));
+                                                  : " ." + std::to_string(int(std::lround(value.asFloat() * 100)));
       text += "; ";
     }
     return text;
@@ -40,7 +40,7 @@ TEST_F(LibrariesTest, EachSequencerHasItsGenerators) {
 }
 
 TEST_F(LibrariesTest, ChordsAreFoundByTheirPlaces) {
-  const ArrayList* library = newChordLibrary(mm());
+  const ArrayList* library = createChordLibrary(mm());
   const size_t kSizes[] = {13, 6, 14, 13, 10, 12};
   ASSERT_EQ(library->size(), std::size(kSizes));
   for (size_t i = 0; i < library->size(); ++i) EXPECT_EQ(library->get<ChordFamily>(i)->chords->size(), kSizes[i]);

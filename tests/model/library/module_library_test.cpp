@@ -44,7 +44,7 @@ TEST(LibraryEntries, AreTheWholeLibrary) {
 }
 
 TEST_F(ModuleLibraryTest, MakesModulesAndTheirBrowserTree) {
-  library.read(mm(), settings, false);
+  library.readLibrary(mm(), settings, false);
   StandardModule* module = library.newModule("Qz05_EnvFollower");
   ASSERT_TRUE(module);
   EXPECT_STREQ(module->nameText(), "Envelope Follower");
@@ -74,7 +74,7 @@ TEST_F(ModuleLibraryTest, MakesModulesAndTheirBrowserTree) {
 }
 
 TEST_F(ModuleLibraryTest, NewStacksFollowTheirTemplate) {
-  library.read(mm(), settings, false);
+  library.readLibrary(mm(), settings, false);
   const struct {
     const char* name;
     unsigned type;
@@ -82,14 +82,14 @@ TEST_F(ModuleLibraryTest, NewStacksFollowTheirTemplate) {
   } kCases[] = {{"Standard Seq", kStandardStack, 5}, {"Empty Stack", kStandardStack, 2}, {"Standard Aux", kAuxStack, 3},
                 {"Empty Stack", kAuxStack, 2},       {"Standard Seq", kAuxStack, 5},     {"", kStandardStack, 5}};
   for (const auto& c : kCases) {
-    Group* stack = newStack(mm(), library, "Mine", c.type, c.name);
+    Group* stack = createGroupFromTemplate(mm(), library, "Mine", c.type, c.name);
     EXPECT_STREQ(stack->nameText(), "Mine");
     EXPECT_EQ(stack->getType(), c.type);
     EXPECT_EQ(stack->getNumModules(), c.modules) << c.name;
     EXPECT_TRUE(stack->getGroupInModule() && stack->getGroupOutModule());
     stack->removeFromDomain();
   }
-  EXPECT_EQ(stackTemplateNames(kAuxStack), (std::vector<std::string_view>{"Empty Stack", "Standard Aux"}));
+  EXPECT_EQ(createTemplateGroupNameList(kAuxStack), (std::vector<std::string_view>{"Empty Stack", "Standard Aux"}));
 }
 
 }  // namespace
