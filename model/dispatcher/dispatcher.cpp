@@ -43,7 +43,7 @@ Dispatcher::~Dispatcher() {
   learn_ = {};
   pendingImport_ = nullptr;
   patchbaySpec_ = nullptr;
-  engineContext_ = nullptr;
+  engineContexts_.clear();
   library_.clear();
 }
 
@@ -59,8 +59,28 @@ void Dispatcher::pass(int milliseconds) {
   remotes_.render();
   finishPass();
   while (Event* event = extraEvents_.remove(this)) handleEvent(event);
+  runCalls();
   finishPass();
   service();
+}
+
+void Dispatcher::callBetweenPasses(const std::function<void()>& call) {
+  std::unique_lock lock(callsMutex_);
+  calls_.push_back(&call);
+  callsDone_.wait(lock, [&] { return std::ranges::find(calls_, &call) == calls_.end(); });
+}
+
+void Dispatcher::runCalls() {
+  const std::lock_guard lock(callsMutex_);
+  if (calls_.empty()) return;
+  for (const auto* call : calls_) (*call)();
+  calls_.clear();
+  callsDone_.notify_all();
+}
+
+EngineContext* Dispatcher::getEngineContext(unsigned engineDomain) const {
+  const auto found = engineContexts_.find(engineDomain);
+  return found == engineContexts_.end() ? nullptr : found->second.get();
 }
 
 // Events --------------------------------------------------------------------------------------------------------------

@@ -1,4 +1,5 @@
 #pragma once
+#include <condition_variable>
 #include <functional>
 #include <memory>
 
@@ -59,6 +60,10 @@ class Dispatcher final : public KaleiDomain {
   void pass(int milliseconds);
   void addExtraEvent(Event* event, Domain* source) { extraEvents_.add(event, source); }  // any thread; as a queue does
 
+  // For links to domains that come and go: runs it between two passes, and returns when it is done. Any other thread,
+  // while passes run.
+  void callBetweenPasses(const std::function<void()>&);
+
   void handleEvent(Event*) override;
   bool handlingOfflineEvent() override { return offline_; }
   Object* getProperty(unsigned propertyId, Object* arg) override;
@@ -74,8 +79,11 @@ class Dispatcher final : public KaleiDomain {
   void handleMidiEnvironmentChanged();
 
   // A copy of the engine's, for what gets its sizes here and plays there.
-  EngineContext* getEngineContext() const { return engineContext_; }
-  void setEngineContext(EngineContext* context) { engineContext_ = context; }
+  EngineContext* getEngineContext(unsigned engineDomain = quarlo_base::kEngineDomain) const;
+  void setEngineContext(EngineContext* context, unsigned engineDomain = quarlo_base::kEngineDomain) {
+    engineContexts_[engineDomain] = context;
+  }
+  void forgetEngineContext(unsigned engineDomain) { engineContexts_.erase(engineDomain); }
 
   // A project that was read for its stacks, which the user is choosing from.
   void setPendingImport(Session* session) { pendingImport_ = session; }
@@ -96,6 +104,7 @@ class Dispatcher final : public KaleiDomain {
   void reply(Message*, unsigned eventType);
 
  private:
+  void runCalls();
   void runOffline(quarlo_event::OfflineCommand*);
   void sendToDomains(Message*, unsigned program, unsigned firstPlugin, unsigned endPlugin);
 
@@ -105,7 +114,7 @@ class Dispatcher final : public KaleiDomain {
   ModuleLibrary library_;
   MidiEnvironment midi_;
   Ref<PatchbaySpec> patchbaySpec_;
-  Ref<EngineContext> engineContext_;
+  std::map<unsigned, Ref<EngineContext>> engineContexts_;  // by domain
   Ref<Session> pendingImport_;
   SampleMemory sampleMemory_;
   ControllerLearn learn_;
@@ -114,6 +123,10 @@ class Dispatcher final : public KaleiDomain {
   RemoteDispatches remotes_{*this, midi_.getSystem()};
   quarlo_base::AtomicQueue extraEvents_;
   bool offline_ = false;
+
+  std::mutex callsMutex_;
+  std::condition_variable callsDone_;
+  std::vector<const std::function<void()>*> calls_;
 };
 
 }  // namespace quarlo_model

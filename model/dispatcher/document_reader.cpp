@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "model/base/binary_stream.h"
 #include "model/base/text_stream.h"
 #include "model/dispatcher/entity_handover.h"
 #include "model/document/kalei_file.h"
@@ -90,6 +91,37 @@ Group* readGroup(Dispatcher& dispatcher, const std::string& path) {
   if (!group) return nullptr;
   wasLoaded(dispatcher, group, path);
   group->name = String::newFromCString(dispatcher.mm(), FileUtils::getFileNameNoExt(path));
+  return group;
+}
+
+Group* readPluginState(Dispatcher& dispatcher, std::span<const uint8_t> bytes) {
+  constexpr unsigned kNotOurs = 2003;
+  const auto complain = [&](unsigned code) {
+    dispatcher.userError(
+        "There was an error reading a Preset for Kaleidorum. Please contact Quarlo for further assistance. Error code: "
+        "%d\n",
+        int(code));
+    return nullptr;
+  };
+  if (bytes.empty()) {
+    dispatcher.error("Dispatcher.loadKalAuGroupFromCFData, null or empty buffer!\n");
+    return nullptr;
+  }
+  const NewScope scope(dispatcher);
+  quarlo_base::BinaryObjectInputStream stream(dispatcher.mm(), bytes);
+  stream.setDefaultScope(scope.scope);
+  const uint32_t magic = bytes.size() < 4 ? 0 : stream.readMagicNumber();
+  if (magic != typeCode("kpb2") && magic != typeCode("kpb4")) {
+    dispatcher.error("Dispatcher.loadKalAuGroupFromCFData, invalid magic code!\n");
+    dispatcher.getDirectory().freeScope(scope.scope);
+    return complain(kNotOurs);
+  }
+  auto* group = stream.readAllFor<Group>();
+  if (!group) {
+    dispatcher.getDirectory().freeScope(scope.scope);
+    return complain(stream.getError());
+  }
+  wasLoaded(dispatcher, group, "");
   return group;
 }
 

@@ -9,6 +9,7 @@ Session* readSession(Dispatcher&, const std::string& path, float* buildVersion);
 // A kept state, in the place of the project of that path ("": never saved): it has not been saved there yet.
 Session* readRecoveredSession(Dispatcher&, const std::string& file, const std::string& path, float* buildVersion);
 Group* readGroup(Dispatcher&, const std::string& path);
+Group* readPluginState(Dispatcher&, std::span<const uint8_t>);  // what a host kept for a plug-in
 StandardModule* readModule(Dispatcher&, const std::string& path);
 
 }  // namespace quarlo_model

@@ -48,7 +48,8 @@ void storeSetting(Dispatcher& dispatcher, StandardMessage* message) {
 
 void updateEngineContext(Dispatcher& dispatcher, StandardMessage* message) {
   tellTakeRecorder(dispatcher, message);
-  if (auto* context = dynamic_cast<EngineContext*>(message->getValue())) dispatcher.setEngineContext(context);
+  if (auto* context = dynamic_cast<EngineContext*>(message->getValue()))
+    dispatcher.setEngineContext(context, message->getSourceEid().domain);
 }
 
 // The engine has closed all projects: the program may end.

@@ -24,25 +24,39 @@ void send(Dispatcher& dispatcher, ModelEditCommand* command) {
   command->getEntity()->removeFromDomain();
   dispatcher.sendCommand(command);
 }
-constexpr entityId kEngine = domainEntity(quarlo_base::kEngineDomain);
-constexpr entityId kUi = domainEntity(quarlo_base::kUiDomain);
+
+// Each plug-in has an engine of its own, and a user interface with it.
+entityId engineOf(entityId parent) { return domainEntity(parent.domain); }
+entityId uiOf(entityId parent) {
+  return domainEntity(Domain::isPluginRenderDomain(parent.domain)
+                          ? parent.domain - quarlo_base::kFirstPluginRenderDomain + quarlo_base::kFirstPluginUiDomain
+                          : quarlo_base::kUiDomain);
+}
 }  // namespace
 
 void sendToEngine(Dispatcher& dispatcher, Session* session, int64_t refNum) {
   session->preProdSetup(dispatcher.getEngineContext());
-  send(dispatcher, ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, kUi, kEngine, refNum));
+  send(dispatcher, ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, domainEntity(quarlo_base::kUiDomain),
+                                                      domainEntity(quarlo_base::kEngineDomain), refNum));
 }
 
 void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int index, int64_t refNum) {
-  group->preProdSetup(dispatcher.getEngineContext());
-  auto* command = ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, kUi, kEngine, parent, refNum);
+  group->preProdSetup(dispatcher.getEngineContext(parent.domain));
+  auto* command =
+      ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(parent), engineOf(parent), parent, refNum);
   command->setIndex(index);
   send(dispatcher, command);
 }
 
+void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine) {
+  group->preProdSetup(dispatcher.getEngineContext(engine.domain));
+  send(dispatcher, ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(engine), engine, {}, 0));
+}
+
 void sendToEngine(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* request) {
-  module->preProdSetup(dispatcher.getEngineContext());
-  auto* command = ModelEditCommand::newAddEntityCmd(dispatcher.mm(), module, kUi, kEngine, request->getParentEid(),
+  const entityId parent = request->getParentEid();
+  module->preProdSetup(dispatcher.getEngineContext(parent.domain));
+  auto* command = ModelEditCommand::newAddEntityCmd(dispatcher.mm(), module, uiOf(parent), engineOf(parent), parent,
                                                     request->getRefNum());
   command->setIndex(request->getIndex());
   command->setFlags(request->getFlags());

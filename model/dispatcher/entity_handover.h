@@ -31,6 +31,7 @@ void moveToScope(StandardModule*, unsigned scope);
 // Gives a finished object to the engine: prepared to play there, and gone from here with all that belongs to it.
 void sendToEngine(Dispatcher&, Session*, int64_t refNum);
 void sendToEngine(Dispatcher&, Group*, entityId parent, int index, int64_t refNum);
+void sendToPluginEngine(Dispatcher&, Group*, entityId engine);               // its one stack
 void sendToEngine(Dispatcher&, StandardModule*, ModelEditCommand* request);  // with its index, flags and extra events
 
 }  // namespace quarlo_model

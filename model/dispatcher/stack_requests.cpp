@@ -83,6 +83,26 @@ void importStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
   dropPendingImport(dispatcher);
 }
 
+// Plug-ins.
+void createPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const NewScope scope(dispatcher, command->getParentEid().scope);
+  const auto create = command->getEventType() == kCreateVelmoraStack ? createVelmoraGroup : createKalAuGroup;
+  sendToPluginEngine(dispatcher, create(dispatcher.mm(), dispatcher.getLibrary()), command->getParentEid());
+}
+
+void loadPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const auto* state = dynamic_cast<String*>(command->getArg());
+  const std::string_view bytes = state ? state->view() : std::string_view();
+  const Ref<Group> group = readPluginState(dispatcher, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+  if (!group) return;
+  group->name = command->getItemName();
+  command->setItemName(nullptr);
+  const unsigned oldScope = group->getEntityId().scope;
+  moveToScope({&group, 1}, command->getParentEid().scope);
+  dispatcher.getDirectory().freeScope(oldScope);
+  sendToPluginEngine(dispatcher, group, command->getParentEid());
+}
+
 }  // namespace
 
 std::span<const Route> stackRoutes() {
@@ -92,6 +112,9 @@ std::span<const Route> stackRoutes() {
       route<ModelEditCommand, importStackFromLibrary>(kImportStackFromLibrary),
       route<ModelEditCommand, preImportStacks>(kPreImportStacks),
       route<ModelEditCommand, importStacks>(kImportStacks),
+      route<ModelEditCommand, createPluginStack>(kCreateKalAuStack),
+      route<ModelEditCommand, createPluginStack>(kCreateVelmoraStack),
+      route<ModelEditCommand, loadPluginStack>(kLoadKalStackFromByteArray),
   };
   return kRoutes;
 }

@@ -26,6 +26,7 @@ enum : unsigned {
   kExportStack = 1032,
   kImportStackFromLibrary = 1033,
   kCreateKalAuStack = 1034,
+  kLoadKalStackFromByteArray = 1037,  // the argument is a String with the bytes that the host kept
   kCreateVelmoraStack = 1040,
   kStackUiState = 1050,  // message only
   kCreateGroup = 1101,

@@ -78,6 +78,30 @@ Group* createGroupFromTemplate(MemoryManager* mm, const ModuleLibrary& library, 
   return group;
 }
 
+Group* createKalAuGroup(MemoryManager* mm, const ModuleLibrary& library) {
+  Group* group = newGroup(mm, "Stack", kStandardStack);
+  add(group, library, "Qz05_GroupIn", "Input");
+  add(group, library, "Qz05_GroupOut", "Output");
+  return group;
+}
+
+Group* createVelmoraGroup(MemoryManager* mm, const ModuleLibrary& library) {
+  constexpr unsigned kMidiSource = 191, kMidiDestination = 188;
+  Group* group = newGroup(mm, "Stack", kStandardStack);
+  StandardModule* input = add(group, library, "Qz05_GroupIn", "Input");
+  add(group, library, "Qz05_PolyNote", "PolyNote");
+  for (const char* name : {"ModSeq1", "ModSeq2"}) add(group, library, "Qz05_ModSeq", name);
+  for (const char* name : {"Lfo1", "Lfo2", "Lfo3"}) add(group, library, "Qz05_Lfo", name);
+  if (StandardModule* sampler = add(group, library, "Qz05_LiveSampler", "Velmora")) {
+    sampler->addPortRefParamForPreset(kMidiSource, {kMidiPort, kOutputPort, 0, int16_t(input->getModuleId())}, 0,
+                                      false);
+    input->addPortRefParamForPreset(kMidiDestination, {kMidiPort, kInputPort, 0, int16_t(sampler->getModuleId())}, 0,
+                                    false);
+  }
+  add(group, library, "Qz05_GroupOut", "Output");
+  return group;
+}
+
 Session* createDefaultSession(MemoryManager* mm, const ModuleLibrary& library, std::string_view name,
                               std::string_view templateName) {
   constexpr unsigned kTimingOffsets = 144;

@@ -15,6 +15,10 @@ std::vector<std::string_view> createTemplateGroupNameList(unsigned stackType);
 Group* createGroupFromTemplate(MemoryManager*, const ModuleLibrary&, std::string_view name, unsigned stackType,
                                std::string_view templateName = {});
 
+// The only stack of a plug-in; with the sampler, a keyboard and modulators for it stand before it.
+Group* createKalAuGroup(MemoryManager*, const ModuleLibrary&);
+Group* createVelmoraGroup(MemoryManager*, const ModuleLibrary&);
+
 // A new project: the clock's stack, and one for the musician.
 Session* createDefaultSession(MemoryManager*, const ModuleLibrary&, std::string_view name,
                               std::string_view templateName);
