@@ -1,6 +1,5 @@
-#include <cstdio>
-
 #include "oc_ctl/app/kc_app_ctlr.h"
+#include "oc_ctl/dialogs/modal_dialogs.h"
 #include "platform/ui/app.h"
 #include "views/kv_view_classes.h"
 #include "views/kv_view_manager.h"
@@ -10,12 +9,17 @@ int main(int argc, char** argv) {
   addKVViewClasses();
   KVViewManager::instance().makePortIcons();
 
+  KCProgressCtlr progress;
   quarlo_model::Application application(quarlo_model::Surroundings::ofThisMachine("Kaleidorum"),
-                                        [](const char* text) { std::printf("%s\n", text); });
+                                        [&progress](const char* text) {
+                                          progress.show(text, "", "Kaleidorum");
+                                          ui::App::pump();
+                                        });
   application.start();
   const quarlo_base::DomainScope scope(application.getUi());
   const auto controller = ui::make<KCAppCtlr>(application);
   controller->ended = [] { ui::App::quit(); };
+  progress.cancelModalAndHide();
   controller->startTicking();
   controller->start(argc > 1 ? argv[1] : "");
   return ui::App::run();

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "model/files/file_names.h"
+#include "model/files/kalei_file_utils.h"
 #include "platform/files.h"
 #include "platform/system.h"
 #include "platform/zip.h"
@@ -133,7 +134,9 @@ std::vector<std::string> KaleiFile::autoSaves() const {
     int64_t modified;
   };
   std::vector<Archive> archives;
-  const std::string folder = getAutoSavePath();
+  // Projects that were never saved share a folder.
+  const std::string untitled = path_.empty() ? KaleiFileUtils::getAutoSavePathForUntitledSession() : "";
+  const std::string folder = path_.empty() ? untitled.substr(0, untitled.rfind('/')) : getAutoSavePath();
   for (const std::string& name : platform::entriesOf(folder))
     if (const std::string path = folder + "/" + name; extensionOf(name) == "zip")
       archives.push_back({path, platform::factsOf(path).modified});

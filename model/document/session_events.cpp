@@ -155,6 +155,8 @@ Object* Session::getProperty(unsigned id, Object* arg) {
       return integer(quarlo_primitive::clampToInt(transLoopStart_) + 1);
     case kSessionTransLoopEnd:
       return integer(quarlo_primitive::clampToInt(transLoopEnd_) + 1);
+    case kSessionChanged:
+      return integer(changed_);
     case kSessionReserved:
       return integer(reserved_);
     case kSessionArrangementEnabled:

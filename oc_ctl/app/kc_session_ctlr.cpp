@@ -67,6 +67,7 @@ void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
         group->updateUiStateFromProps(edited->getArgs()->get(0));
       return;
     case kSessionUiState:  // all has been told
+      getProperty(kSessionChanged);
       return getProperty(kSessionCurrGroup);
     case kDeleteGroup:
       return rackCtlr_->groupDeleted(edited->getItemEid());

@@ -56,6 +56,7 @@ class KCBindingCtlr : public KCController {
   void addBinding(Binding*);
   ParamBinding* bindParam(int tag, unsigned paramId, int index, ViewSpec*);  // made, and added
   Binding* bindingForTag(int tag) const;                                     // null: there is none
+  const std::map<int, quarlo_base::Ref<Binding>>& bindings() const { return byTag_; }
   const std::vector<quarlo_base::Ref<Binding>>& bindingListForParamId(unsigned paramId) const;
   void updateViewsFromBindings();  // all controls take their looks, and the controller hears them
   void updateSubViewsFromBindings(ui::View&);

@@ -1,0 +1,141 @@
+// Work is never lost: by closing, by a full disk, by a crash.
+#include <filesystem>
+
+#include "platform/files.h"
+#include "views/kv_knob.h"
+#include "views/kv_slider_row2.h"
+#include "walk/studio.h"
+
+namespace {
+
+class Projects : public Studio {
+ protected:
+  void addSequencer() {
+    rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
+    program->finishPass();
+    settle();
+    ASSERT_TRUE(editor("Qz05_MonoNote"));
+  }
+  void draw(float pitch) {
+    auto* sequencer = editor("Qz05_MonoNote");
+    sequencer->viewChangedIndexFloatValueModFlags(sequencer->tagOf("_pitchRow"), 0, pitch, 0);
+    program->finishPass();
+    settle();
+  }
+  float pitch() { return editor("Qz05_MonoNote")->out<KVSliderRow2>("_pitchRow").stepValueAt(0); }
+  void save(const std::string& path) {
+    hand.nameFileInDialog(path);
+    program->saveProjectAs();
+    settle();
+  }
+  // Until the engine has kept a copy of what changed; then the power fails.
+  void crashLater() {
+    constexpr int kBigPass = 512, kSeconds = 301;
+    for (int i = 0; i < int(kSeconds * kSampleRate / kBigPass); ++i) {
+      device->run(kBigPass);
+      if (i % 500 == 0) application->getDispatcher().pass(0);
+    }
+    settle();
+    endProgram();
+  }
+};
+
+TEST_F(Projects, ClosingAsksAndOnlyWhatIsOnDiskCountsAsSaved) {
+  startProgram();
+  addSequencer();
+  EXPECT_TRUE(session().edited());
+
+  hand.pressInDialog("Cancel");
+  program->closeProject();
+  ASSERT_TRUE(program->sessionCtlr());
+
+  hand.pressInDialog("Save");
+  hand.nameFileInDialog(folder.path() + "/missing/Song.kmp");
+  program->closeProject();
+  hand.pressInDialog("Ok");  // what went wrong
+  settle();
+  settle();
+  ASSERT_TRUE(program->sessionCtlr()) << "nothing was saved";
+  EXPECT_TRUE(session().edited());
+
+  const std::string song = folder.path() + "/Song.kmp";
+  hand.pressInDialog("Save");
+  hand.nameFileInDialog(song);
+  program->closeProject();
+  settle();
+  settle();
+  EXPECT_FALSE(program->sessionCtlr());
+  EXPECT_TRUE(platform::factsOf(song).exists);
+  EXPECT_EQ(program->recentProjects(), std::vector<std::string>{song});
+}
+
+TEST_F(Projects, AnEditWhileSavingIsNotSaved) {
+  startProgram();
+  addSequencer();
+  const std::string song = folder.path() + "/Song.kmp";
+  save(song);
+  EXPECT_FALSE(session().edited());
+  draw(3);
+  program->saveProject();
+  session().setDocEdited(true);
+  program->finishPass();
+  settle();
+  EXPECT_TRUE(session().edited());
+  program->saveProject();
+  program->finishPass();
+  settle();
+  EXPECT_FALSE(session().edited());
+}
+
+TEST_F(Projects, ACrashLeavesACopyThatTakesTheProjectsPlace) {
+  const std::string song = folder.path() + "/Song.kmp";
+  startProgram();
+  addSequencer();
+  save(song);
+  std::filesystem::last_write_time(song, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+  draw(5);
+  crashLater();
+
+  hand.pressInDialog("Recover");
+  startProgram(song);
+  ASSERT_TRUE(program->sessionCtlr());
+  EXPECT_EQ(pitch(), 5);
+  EXPECT_TRUE(session().edited()) << "it is not in the project's file yet";
+  EXPECT_EQ(program->projectPath(), song);
+  program->saveProject();
+  program->finishPass();
+  settle();
+  EXPECT_FALSE(session().edited());
+  endProgram();
+  startProgram(song);  // without a question
+  EXPECT_EQ(pitch(), 5);
+
+  std::filesystem::last_write_time(song, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+  draw(7);
+  crashLater();
+  hand.pressInDialog("Don't Recover");
+  startProgram(song);
+  EXPECT_EQ(pitch(), 5);
+  endProgram();
+  startProgram(song);  // never asked again
+  EXPECT_EQ(pitch(), 5);
+}
+
+TEST_F(Projects, AProjectWithoutANameIsKeptToo) {
+  startProgram();
+  addSequencer();
+  draw(4);
+  crashLater();
+  hand.pressInDialog("Recover");
+  startProgram();
+  ASSERT_TRUE(program->sessionCtlr());
+  EXPECT_EQ(pitch(), 4);
+  EXPECT_TRUE(program->projectPath().empty());
+  hand.pressInDialog("Don't Save");
+  program->closeProject();
+  endProgram();
+  startProgram();  // never offered again
+  EXPECT_FALSE(editor("Qz05_MonoNote"));
+}
+
+}  // namespace
