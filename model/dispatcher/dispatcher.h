@@ -66,6 +66,7 @@ class Dispatcher final : public KaleiDomain {
 
   void handleEvent(Event*) override;
   bool handlingOfflineEvent() override { return offline_; }
+  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
   Object* getProperty(unsigned propertyId, Object* arg) override;
 
   bool isProduct(ProductFlag flag) const { return productFlags_ & flag; }

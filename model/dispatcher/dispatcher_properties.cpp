@@ -3,6 +3,7 @@
 #include "model/engine/app_engine.h"
 #include "model/library/chord_library.h"
 #include "model/library/stack_templates.h"
+#include "model/remote/remote_dispatch.h"
 
 namespace quarlo_model {
 
@@ -17,12 +18,26 @@ enum : unsigned {
   kAudioInput = 6019,
   kChordLibrary = 6020,
   kAudioOutputs = 6024,
+  kActiveOscPorts = 8006,
+  // Of the MIDI scheduler: the dispatcher hands them to all plug-ins.
+  kSchedulerAutoAdjust = 6029,
+  kSchedulerFineAdjust = 6030,
 };
 
 AudioDeviceInfo* infoOf(MemoryManager* mm, const platform::AudioDeviceDesc* device) {
   return device ? AudioDeviceInfo::newDeviceInfo(mm, *device) : nullptr;
 }
 }  // namespace
+
+void Dispatcher::setProperty(unsigned id, Object* value, Object* arg) {
+  if (id != kEngineMidiScheduling && id != kSchedulerAutoAdjust && id != kSchedulerFineAdjust)
+    return KaleiDomain::setProperty(id, value, arg);
+  if (!value) return;
+  for (unsigned domain = quarlo_base::kFirstPluginRenderDomain; domain < quarlo_base::kFirstPluginUiDomain; ++domain)
+    if (getConnection(domain))
+      sendCommand(quarlo_event::PropertyCommand::newSetPropertyCmd(
+          mm(), getEntityId(), quarlo_primitive::domainEntity(domain), id, nullptr, value->clone()));
+}
 
 Object* Dispatcher::getProperty(unsigned id, Object* arg) {
   const auto list = [this](size_t size, auto elementAt) {
@@ -56,6 +71,15 @@ Object* Dispatcher::getProperty(unsigned id, Object* arg) {
     case kAudioOutputs: {
       const auto devices = audioDevices_.outputs();
       return list(devices.size(), [&](size_t i) { return infoOf(mm(), devices[i]); });
+    }
+    case kActiveOscPorts: {
+      constexpr unsigned kReservedPorts = 1000;
+      ArrayList* ports = ArrayList::newArray(mm(), 16);
+      for (size_t i = 0; i < remotes_.size(); ++i) {
+        const unsigned port = remotes_.get(i)->getControllerSpec()->oscPortNum;
+        if (remotes_.get(i)->getEnabled() && port > kReservedPorts) ports->add(Integer::newInteger(mm(), int(port)));
+      }
+      return ports;
     }
     case kGeneratorLib:
       return getLibraryByKey(kGeneratorLibrary) ? getLibraryByKey(kGeneratorLibrary)->clone() : nullptr;

@@ -46,5 +46,20 @@ TEST_F(ApplicationTest, ANewProjectHasAClockAndAStackToFill) {
   EXPECT_EQ(count(kGroupAdded), 2u);
 }
 
+// Threads without a link to the dispatcher reach it too. It tells windows of another build which one it is.
+TEST_F(ApplicationTest, AnyThreadCanGiveTheDispatcherAnEvent) {
+  constexpr unsigned kProductVersion = 110;
+  std::thread([this] {
+    const quarlo_base::HeapScope heap;
+    auto* event = StandardMessage::make(nullptr, quarlo_base::kRetained);
+    event->address(ui(), dispatcher(), kProductVersion);
+    app->getDispatcher().addExtraEvent(event, nullptr);
+  }).join();
+  run();
+  const auto* answer = find<StandardMessage>(kProductVersion);
+  ASSERT_TRUE(answer);
+  EXPECT_EQ(dynamic_cast<quarlo_base::Integer*>(answer->getValue())->getIntValue(), 40000);
+}
+
 }  // namespace
 }  // namespace quarlo_model
