@@ -27,8 +27,20 @@ void OscServers::shutdown(unsigned port, Entity* client) {
   if (!tool) return;
   tool->removeClient(client);
   if (tool->numClients()) return;
-  delegate_.debug("Dispatch.shutdownOscServer, port: %u\n", port);
+  end(*tool);
   tools_.erase(port);
+}
+
+void OscServers::shutdownAll() {
+  for (const auto& [port, tool] : tools_) end(*tool);
+  tools_.clear();
+}
+
+// At once: the object itself may live until the end of the pass, longer than loop and publisher.
+void OscServers::end(OscTool& tool) {
+  delegate_.debug("Dispatch.shutdownOscServer, port: %u\n", tool.getPort());
+  tool.unPublishOscService();
+  tool.stop();
 }
 
 void OscServers::transmitOscEventList(const ArrayList* events) {

@@ -13,7 +13,7 @@ class OscServers {
 
   bool setup(MemoryManager*, unsigned port, Entity* client);  // false: another program has the port
   void shutdown(unsigned port, Entity* client);               // ends the server with its last client
-  void shutdownAll() { tools_.clear(); }
+  void shutdownAll();
   OscTool* getOscToolAtPort(unsigned port) const;
 
   void transmitOscEventList(const ArrayList*);  // each by its port, to all who have sent something there
@@ -22,6 +22,8 @@ class OscServers {
   }
 
  private:
+  void end(OscTool&);
+
   Entity& delegate_;
   platform::SocketLoop& loop_;
   std::unique_ptr<platform::ServicePublisher> publisher_;  // outlives the servers that it announces

@@ -112,7 +112,11 @@ TEST_F(OscCodec, WritesOneMessage) {
 class OscTools : public DomainFixture {
  protected:
   OscTools() { tool->setDelegate(listener); }
-  ~OscTools() override { tool = nullptr, listener = nullptr; }
+  ~OscTools() override {
+    tool->stop();  // the pool holds it for longer than the loop lives
+    tool = nullptr;
+    listener = nullptr;
+  }
   void turn(int times = 20) {
     for (int i = 0; i < times; ++i) loop.runOnce(1);
   }
