@@ -42,7 +42,9 @@ void KCSessionCtlr::init() {
     window_->setPosition({rect[0], rect[1]});
     window_->setSize({std::max(rect[2], kLeastSize.w), std::max(rect[3], kLeastSize.h)});
   }
-  window_->setContentView(file_.out<ui::View>("_sessionView"));
+  const auto view = file_.out<ui::View>("_sessionView");
+  window_->setContentView(view);
+  view->setNextResponder(shared_from_this());
   setNextResponder(window_);
   for (const unsigned type : {unsigned(kGroupAdded), unsigned(kStackUiState), unsigned(kSessionUiState),
                               unsigned(kDeleteGroup), unsigned(kMoveGroup)})

@@ -169,6 +169,8 @@ TEST_F(Walk, AFirstEvening) {
   EXPECT_EQ(editor("Qz05_Lfo")->out<KVMenuButton>("_param1Menu").selectedItemTitle(), "Gate Adjust");
   EXPECT_FALSE(session().edited());
   savePicture("07-the-next-day");
+  session().window().setSize({1500, 950});
+  savePicture("08-a-larger-window");
 }
 
 }  // namespace

@@ -1,0 +1,79 @@
+// What every panel must get right: its tables, its interface file and its module's description fit together.
+#include <algorithm>
+#include <set>
+
+#include "model/library/module_library.h"
+#include "oc_ctl/editors/editor_classes.h"
+#include "support/editor_fixture.h"
+#include "views/kv_label.h"
+#include "views/kv_list_view.h"
+#include "views/kv_scroller.h"
+#include "views/kv_waveform.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+const std::vector<const ModuleMeta*>& modulesWithPanels() {
+  static const auto found = [] {
+    {
+      quarlo_base::MemoryManager memory;
+      quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
+      domain.setLogLevel(quarlo_base::kLogError);
+      const quarlo_base::DomainScope scope(domain);
+      ModuleLibrary().readLibrary(&memory, {}, false);
+    }
+    std::vector<const ModuleMeta*> metas;
+    for (const ModuleMeta* meta : registeredModuleMetas())
+      for (const EditorClass& editor : editorClasses())
+        if (textOf(meta->controllerClassName) == editor.name && textOf(meta->refString).starts_with("Qz05_"))
+          metas.push_back(meta);
+    return metas;
+  }();
+  return found;
+}
+
+class EveryEditor : public EditorFixture, public testing::WithParamInterface<const ModuleMeta*> {};
+
+TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
+  const ModuleMeta& meta = *GetParam();
+  addModule(textOf(meta.refString), "Name");
+  show();
+  for (const auto& [tag, binding] : editor->bindings()) {
+    const ViewSpec* spec = binding->getViewSpec();
+    EXPECT_TRUE(!spec || spec->getView()) << "tag " << tag << " has no control in the interface file";
+    if (binding->getType() != Binding::kParam) continue;
+    const auto& param = static_cast<const ParamBinding&>(*binding);
+    const ParamMeta* known = meta.getParamMetaForParamId(param.getParamId());
+    if (!known) {
+      ADD_FAILURE() << "no parameter " << param.getParamId();
+    } else if (param.getParamIndex() > 0) {
+      EXPECT_LT(unsigned(param.getParamIndex()), known->numIndexedItems) << param.getParamId();
+    }
+  }
+  // What nobody set up does nothing: it belongs into no interface file.
+  for (const auto& file : editor->files()) {
+    for (const auto& [outlet, view] : file.outlets()) {
+      const auto* control = dynamic_cast<const KVView*>(view.get());
+      if (!control || dynamic_cast<const KVScroller*>(control) || dynamic_cast<const KVWaveform*>(control)) continue;
+      const bool decoration = outlet.ends_with("Block") || outlet.ends_with("Bevel") || outlet == "_labelView";
+      EXPECT_TRUE(control->tag() != 0 || decoration || outlet == "_genAlgMenuBtn") << outlet;
+    }
+  }
+  // The values of a new module reach the panel.
+  std::vector<Change> values;
+  for (const auto& item : *meta.paramMetaList) {
+    const auto* param = static_cast<const ParamMeta*>(item.get());
+    if (param->type == kPortRefListParam || param->has(kPfQuiet)) continue;
+    for (int i = 0; i < int(std::max(param->numIndexedItems, 1u)); ++i)
+      values.push_back({int(param->paramId), i, param->initialValue});
+  }
+  report(values);
+  stack->animate(1);
+  savePicture(textOf(meta.refString));
+}
+
+INSTANTIATE_TEST_SUITE_P(Library, EveryEditor, testing::ValuesIn(modulesWithPanels()),
+                         [](const auto& info) { return textOf(info.param->refString).substr(5); });
+
+}  // namespace
