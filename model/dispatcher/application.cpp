@@ -51,8 +51,8 @@ Application::Application(Surroundings surroundings, const Status& status)
 }
 
 Application::~Application() {
+  dispatcherThread_ = nullptr;  // it supervises the audio
   audio_.stopAudio();
-  dispatcherThread_ = nullptr;
   recorderThread_ = nullptr;
   recorder_.disconnectAsPrimaryFromDomain(&engine_);
   dispatcher_.disconnectAsPrimaryFromDomain(&recorder_);
@@ -65,12 +65,12 @@ Application::~Application() {
 void Application::start() {
   using std::chrono::milliseconds;
   constexpr int kLongestWaitMs = 5;
+  audio_.startAudio();
   dispatcherThread_ = std::make_unique<PassThread>(milliseconds(2), [this] {
     dispatcher_.pass(kLongestWaitMs);
     audio_.supervise();
   });
   recorderThread_ = std::make_unique<PassThread>(milliseconds(5), [this] { recorder_.pass(); });
-  audio_.startAudio();
 }
 
 void Application::send(std::function<Command*()> make) {
