@@ -102,8 +102,13 @@ const Route* findRoute(unsigned eventType) {
 
 void Dispatcher::handleEvent(Event* event) {
   if (auto* command = dynamic_cast<OfflineCommand*>(event)) return runOffline(command);
-  if (const Route* route = findRoute(event->getEventType())) return route->handle(*this, event);
-  KaleiDomain::handleEvent(event);
+  const Route* route = findRoute(event->getEventType());
+  if (!route) return KaleiDomain::handleEvent(event);
+  try {
+    route->handle(*this, event);
+  } catch (const std::exception& failure) {  // a file larger than the memory, say: everything else goes on
+    error("Dispatcher, event %u: %s\n", event->getEventType(), failure.what());
+  }
 }
 
 // The engine's model stands still until the command is back: whatever happens here, it goes back.

@@ -25,6 +25,19 @@ void send(Dispatcher& dispatcher, ModelEditCommand* command) {
   dispatcher.sendCommand(command);
 }
 
+// Ports, delay lines and the like get the sizes that the engine works with.
+template <class Document>
+bool prepare(Dispatcher& dispatcher, Document* document, unsigned engineDomain) {
+  EngineContext* context = dispatcher.getEngineContext(engineDomain);
+  if (context) {
+    document->preProdSetup(context);
+  } else {
+    dispatcher.error("Dispatcher, domain %u has no engine\n", engineDomain);
+    document->removeFromDomain();
+  }
+  return context;
+}
+
 // Each plug-in has an engine of its own, and a user interface with it.
 entityId engineOf(entityId parent) { return domainEntity(parent.domain); }
 entityId uiOf(entityId parent) {
@@ -35,13 +48,13 @@ entityId uiOf(entityId parent) {
 }  // namespace
 
 void sendToEngine(Dispatcher& dispatcher, Session* session, int64_t refNum) {
-  session->preProdSetup(dispatcher.getEngineContext());
+  if (!prepare(dispatcher, session, quarlo_base::kEngineDomain)) return;
   send(dispatcher, ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, domainEntity(quarlo_base::kUiDomain),
                                                       domainEntity(quarlo_base::kEngineDomain), refNum));
 }
 
 void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int index, int64_t refNum) {
-  group->preProdSetup(dispatcher.getEngineContext(parent.domain));
+  if (!prepare(dispatcher, group, parent.domain)) return;
   auto* command =
       ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(parent), engineOf(parent), parent, refNum);
   command->setIndex(index);
@@ -49,13 +62,13 @@ void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int ind
 }
 
 void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine) {
-  group->preProdSetup(dispatcher.getEngineContext(engine.domain));
+  if (!prepare(dispatcher, group, engine.domain)) return;
   send(dispatcher, ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(engine), engine, {}, 0));
 }
 
 void sendToEngine(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* request) {
   const entityId parent = request->getParentEid();
-  module->preProdSetup(dispatcher.getEngineContext(parent.domain));
+  if (!prepare(dispatcher, module, parent.domain)) return;
   auto* command = ModelEditCommand::newAddEntityCmd(dispatcher.mm(), module, uiOf(parent), engineOf(parent), parent,
                                                     request->getRefNum());
   command->setIndex(request->getIndex());

@@ -1,5 +1,6 @@
 #include "model/dispatcher/plugin_dispatcher.h"
 
+#include "model/engine/engine.h"
 #include "model/library/class_register.h"
 
 namespace quarlo_model {
@@ -43,6 +44,10 @@ void PluginDispatcher::connect(Domain& engine, Domain& ui) {
     dispatcher_.connectAsPrimaryToDomain(&engine, true, true);
     dispatcher_.connectAsPrimaryToDomain(&ui, false, false);
     engine.connectAsPrimaryToDomain(&ui, false, false);
+    if (const auto* renders =
+            dynamic_cast<Engine*>(&engine))  // the first request can come before the engine's own word
+      dispatcher_.setEngineContext(static_cast<EngineContext*>(renders->getRenderContext()->clone()),
+                                   engine.getDomainId());
   });
 }
 
