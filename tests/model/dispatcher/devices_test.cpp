@@ -37,7 +37,7 @@ TEST(AudioDevices, AreThoseOfThePreferencesOrTheSystems) {
   }
 }
 
-class DevicesTest : public ApplicationFixture {
+class DispatcherDevices : public ApplicationFixture {
  protected:
   Dispatcher& hub() { return app->getDispatcher(); }
   std::vector<std::string> names(const HashMap* endpoints) {
@@ -56,7 +56,7 @@ class DevicesTest : public ApplicationFixture {
   }
 };
 
-TEST_F(DevicesTest, MidiDevicesComeAndGoWhileTheProgramRuns) {
+TEST_F(DispatcherDevices, MidiDevicesComeAndGoWhileTheProgramRuns) {
   using Names = std::vector<std::string>;
   EXPECT_EQ(names(hub().getMidi().getMidiInputEndpointMap()), Names{"Keys"});
   const uint32_t second = midi->addSource("Keys");
@@ -78,7 +78,7 @@ TEST_F(DevicesTest, MidiDevicesComeAndGoWhileTheProgramRuns) {
   EXPECT_EQ(spec->getSpecList(kInputPort, kMidiPort)->size(), 3u);
 }
 
-TEST_F(DevicesTest, ThePatchbayHasBusesAndTheChannelsOfTheDevice) {
+TEST_F(DispatcherDevices, ThePatchbayHasBusesAndTheChannelsOfTheDevice) {
   const auto* spec = ask<PatchbaySpec>(6004);
   ASSERT_TRUE(spec);
   const auto size = [&](PortType type) { return spec->getSpecList(kBusPort, type)->size(); };
@@ -93,7 +93,7 @@ TEST_F(DevicesTest, ThePatchbayHasBusesAndTheChannelsOfTheDevice) {
   EXPECT_EQ(outputs->get<PortSpec>(1)->deviceChannel, 2u);
 }
 
-TEST_F(DevicesTest, AForeignPatchbayFileGivesWayToTheDefault) {
+TEST_F(DispatcherDevices, AForeignPatchbayFileGivesWayToTheDefault) {
   const quarlo_base::DomainScope scope(hub());
   const std::string path = folder.path() + "/setup.kmo";
   EXPECT_EQ(readMasterPatchbaySpec(hub().mm(), path), nullptr);
@@ -109,7 +109,7 @@ TEST_F(DevicesTest, AForeignPatchbayFileGivesWayToTheDefault) {
   EXPECT_EQ(read->getSpecList(kInputPort, kMidiPort)->size(), 1u);
 }
 
-TEST_F(DevicesTest, AControllerIsLearnedOnce) {
+TEST_F(DispatcherDevices, AControllerIsLearnedOnce) {
   constexpr unsigned kLearn = 7563, kSetupClosed = 9022;
   const uint32_t pads = midi->addSource("Pads");
   run();

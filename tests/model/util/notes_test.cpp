@@ -7,7 +7,7 @@
 namespace quarlo_model {
 namespace {
 
-TEST(Notes, AreNamedByLetterFlatAndOctave) {
+TEST(NoteNames, AreNamedByLetterFlatAndOctave) {
   const struct {
     int note;
     const char* name;
@@ -22,7 +22,7 @@ TEST(Notes, AreNamedByLetterFlatAndOctave) {
   EXPECT_EQ(K2NoteNameFromNumNoOctave(-1), "B");
 }
 
-TEST(Notes, IntervalsHaveNames) {
+TEST(NoteNames, IntervalsHaveNames) {
   const struct {
     int semitones;
     const char *roman, *quality;
@@ -33,7 +33,7 @@ TEST(Notes, IntervalsHaveNames) {
   }
 }
 
-TEST(Notes, NumbersAreRoundedAndLimited) {
+TEST(NoteNames, NumbersAreRoundedAndLimited) {
   for (const auto& [x, rounded] : {std::pair{2.5f, 3}, {-2.5f, -3}, {-2.4f, -2}, {0.f, 0}, {1e20f, INT32_MAX}}) {
     EXPECT_EQ(K2RoundToInt(x), rounded);
   }
