@@ -54,7 +54,8 @@ void BinaryObjectOutputStream::eid(entityId& e) {
   put(e.id);
 }
 
-void BinaryObjectOutputStream::anyValue(ParamValue& v) {
+void BinaryObjectOutputStream::anyValue(ParamValue& field) {
+  const ParamValue v = currentValue(field);
   put(uint32_t(v.tag));
   if (v.tag == ParamValue::kPortRef) {
     put(uint16_t(v.portType));

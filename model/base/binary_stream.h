@@ -28,12 +28,12 @@ class BinaryObjectOutputStream : public ObjectOutputStream {
   using Fields::f32, Fields::f64, Fields::s32, Fields::u32, Fields::text;
   void segment() override;
   void emptySegment() override { segment(); }
-  void u32(uint32_t& v) override { put(v); }
-  void s32(int32_t& v) override { put(v); }
-  void u64(uint64_t& v) override { put(v); }
-  void s64(int64_t& v) override { put(v); }
-  void f32(float& v) override { put(v); }
-  void f64(double& v) override { put(v); }
+  void u32(uint32_t& v) override { put(currentValue(v)); }
+  void s32(int32_t& v) override { put(currentValue(v)); }
+  void u64(uint64_t& v) override { put(currentValue(v)); }
+  void s64(int64_t& v) override { put(currentValue(v)); }
+  void f32(float& v) override { put(currentValue(v)); }
+  void f64(double& v) override { put(currentValue(v)); }
   void eid(entityId&) override;
   void text(PoolText&) override;
   uint32_t count(size_t size, size_t) override;

@@ -63,11 +63,11 @@ class Fields {
     if constexpr (std::is_same_v<T, bool> || std::is_unsigned_v<T>) {
       uint32_t wide = v;
       u32(wide);
-      v = T(wide);
+      if (reading()) v = T(wide);  // what is written may belong to another thread
     } else {
       int32_t wide = int32_t(v);
       s32(wide);
-      v = T(wide);
+      if (reading()) v = T(wide);
     }
   }
 

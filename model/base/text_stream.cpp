@@ -118,7 +118,10 @@ void TextFileObjectOutputStream::fixed(double v, int decimals) {
   line_ += ',';
 }
 
-void TextFileObjectOutputStream::f32(float& v) { v == 0 || std::isnan(v) ? void(line_ += "0.0,") : fixed(v, 6); }
+void TextFileObjectOutputStream::f32(float& field) {
+  const float v = currentValue(field);
+  v == 0 || std::isnan(v) ? void(line_ += "0.0,") : fixed(v, 6);
+}
 
 void TextFileObjectOutputStream::eid(entityId& e) {
   number(e.domain, ':');
@@ -127,7 +130,8 @@ void TextFileObjectOutputStream::eid(entityId& e) {
   number(e.id);
 }
 
-void TextFileObjectOutputStream::anyValue(ParamValue& v) {
+void TextFileObjectOutputStream::anyValue(ParamValue& field) {
+  const ParamValue v = currentValue(field);
   number(int(v.tag), ':');
   switch (v.tag) {
     case ParamValue::kFloat:

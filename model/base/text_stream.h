@@ -26,12 +26,12 @@ class TextFileObjectOutputStream : public ObjectOutputStream {
   using Fields::f32, Fields::f64, Fields::s32, Fields::u32, Fields::text;
   void segment() override { line_ += "^,"; }
   void emptySegment() override { segment(); }
-  void u32(uint32_t& v) override { number(v); }
-  void s32(int32_t& v) override { number(v); }
-  void u64(uint64_t& v) override { number(v); }
-  void s64(int64_t& v) override { number(v); }
+  void u32(uint32_t& v) override { number(currentValue(v)); }
+  void s32(int32_t& v) override { number(currentValue(v)); }
+  void u64(uint64_t& v) override { number(currentValue(v)); }
+  void s64(int64_t& v) override { number(currentValue(v)); }
   void f32(float& v) override;
-  void f64(double& v) override { fixed(v, 6); }
+  void f64(double& v) override { fixed(currentValue(v), 6); }
   void eid(entityId&) override;
   void text(PoolText&) override;
   uint32_t count(size_t size, size_t) override;

@@ -44,9 +44,11 @@ std::string KaleiFile::mediaPathFor(std::string_view projectPath) {
 
 std::string KaleiFile::getProjectName() const { return std::string(withoutExtension(fileNameOf(path_))); }
 
+// Nothing is made where the project's own folder is gone, as with a disk that was taken out.
 std::string KaleiFile::folder(const char* name) const {
-  const std::string path = basicGetMediaPath() + name;
-  return !path_.empty() && platform::makeFolders(path) ? path : "";
+  const std::string path = basicGetMediaPath() + name, home = path_.substr(0, path_.rfind('/') + 1);
+  return !path_.empty() && platform::factsOf(home.empty() ? "." : home).folder && platform::makeFolders(path) ? path
+                                                                                                              : "";
 }
 
 int64_t KaleiFile::getModificationTime() const { return path_.empty() ? 0 : platform::factsOf(path_).modified; }

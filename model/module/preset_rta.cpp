@@ -43,7 +43,13 @@ bool Preset::cancelAnyRtaRecordings() {
   forEachRtaTrack([&](RtaEventTrack* track) {
     if (track->isRecording()) recording.emplace_back(track->getParamId(), unsigned(track->getParamIndex()));
   });
-  for (const auto& [paramId, index] : recording) deleteRtaParamTrack(paramId, index);
+  for (const auto& [paramId, index] : recording) {
+    if (mm()->isHeld()) {  // somebody reads the tracks: they stay, silent
+      getRtaTrack(paramId, index)->setState(RtaEventTrack::kSilent);
+    } else {
+      deleteRtaParamTrack(paramId, index);
+    }
+  }
   return !recording.empty();
 }
 

@@ -357,6 +357,13 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
 
   EngineContext* engineContext_ = nullptr;
   ParamChangeLog changedParams_;
+  struct RtaMove {  // of a controller, on its way into a track
+    double beat, start;
+    unsigned recNumber, id, index;
+    ParamValue before, value;
+  };
+  std::vector<RtaMove, PoolAllocator<RtaMove>> rtaMoves_;
+  void rtaRecordMoves();
   Ref<RandomNumber> randomNumberGenerator_;
 
   uint32_t moduleSize_ = 1;

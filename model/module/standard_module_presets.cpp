@@ -13,6 +13,7 @@ void StandardModule::setCurrPreset(unsigned n, bool copy) {
   if (moduleIsStatic() && (n != 0 || !presets_->isEmpty())) return;  // it only ever makes its preset 0
   Preset *old = getPreset(currPresetNum_), *target = getPreset(n);
   if (!copy && currPreset_) presetWillBeSet(n);
+  if (!copy) rtaMoves_.clear();
   const bool hadTracks = old && (old->cancelAnyRtaRecordings() || old->hasRtaTracks());
   if (copy && old && target) {
     target->copyValuesFrom(old);

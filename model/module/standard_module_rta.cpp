@@ -9,15 +9,26 @@ void StandardModule::rtaCheckParam(unsigned id, unsigned index, ParamValue value
   if (!context || context->rtaRecState != kRtaRecording || !context->clockBuffer ||
       !context->clockBuffer->getNumActiveElements())
     return;
-  const double now = context->clockBuffer->beats()[0], start = context->rtaStartTime;
-  if (!currPreset_->getRtaTrack(id, index)) {  // a track begins with the value that there was
-    currPreset_->rtaRecordParamChange(start, start, context->rtaRecNumber, id, index, getParamById(id, index));
-    context->rtaReportUpdateNeeded = true;
+  rtaMoves_.push_back({context->clockBuffer->beats()[0], context->rtaStartTime, context->rtaRecNumber, id, index,
+                       getParamById(id, index), value});
+  rtaRecordMoves();
+}
+
+// Into the tracks, unless somebody reads them: then the moves wait.
+void StandardModule::rtaRecordMoves() {
+  if (rtaMoves_.empty() || mm()->isHeld()) return;
+  for (const RtaMove& move : rtaMoves_) {
+    if (!currPreset_->getRtaTrack(move.id, move.index)) {  // a track begins with the value that there was
+      currPreset_->rtaRecordParamChange(move.start, move.start, move.recNumber, move.id, move.index, move.before);
+      engineContext_->rtaReportUpdateNeeded = true;
+    }
+    currPreset_->rtaRecordParamChange(move.beat, move.start, move.recNumber, move.id, move.index, move.value);
   }
-  currPreset_->rtaRecordParamChange(now, start, context->rtaRecNumber, id, index, value);
+  rtaMoves_.clear();
 }
 
 void StandardModule::rtaRender(RenderContext* context) {
+  rtaRecordMoves();
   if (!context->transportRunning) return;
   if (context->rtaRecState == kRtaEnded) currPreset_->rtaEndRecordings(context->rtaEndTime);
   if (!context->clockBuffer || !context->controlFrames) return;

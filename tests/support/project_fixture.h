@@ -55,9 +55,10 @@ class Witness final : public quarlo_model::ModuleType<Witness> {
  public:
   static constexpr quarlo_model::ModuleDecl kClass{
       {quarlo_base::typeCode("wtns"), "Witness", "Witness"}, "Witness", "Test_Witness"};
-  static constexpr auto kParams = quarlo_model::extend(
-      quarlo_model::StandardModule::kParams, {quarlo_model::floatParam(437, "Volume", quarlo_model::kPfAssignable, 0, 2, 1),
-                                              quarlo_model::intParam(21, "Steps", quarlo_model::kPfList, 0, 10, 5, 4)});
+  static constexpr auto kParams =
+      quarlo_model::extend(quarlo_model::StandardModule::kParams,
+                           {quarlo_model::floatParam(437, "Volume", quarlo_model::kPfAssignable, 0, 2, 1),
+                            quarlo_model::intParam(21, "Steps", quarlo_model::kPfList, 0, 10, 5, 4)});
   static constexpr quarlo_model::PortDecl kPorts[] = {
       {"CV Out", quarlo_model::kCvPort, quarlo_model::kOutputPort, 0, 0}};
 
