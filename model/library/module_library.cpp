@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "model/module/class_descriptions.h"
+
 namespace quarlo_model {
 
 using quarlo_base::HeapScope;
@@ -31,6 +33,7 @@ const ModuleMeta* describe(const LibraryEntry& entry) {
   }
   adjustDescription(meta);
   registerModuleMeta(meta);
+  registerClassDescription(entry.kind->streamed().info->typeCode, meta);
   kind = entry.kind;
   return known = meta;
 }
@@ -56,8 +59,9 @@ void registerModuleClasses(bool plugin) {
 
 void ModuleLibrary::readLibrary(MemoryManager* mm, const platform::Settings& settings, bool plugin) {
   forEachKind(plugin, [&](const LibraryEntry& entry) {
+    const ModuleMeta* meta = describe(entry);  // projects may hold the type although the library doesn't offer it now
     if (entry.setting && !settings.flag(entry.setting).value_or(false)) return;
-    StandardModule* prototype = entry.kind->make(mm, describe(entry));
+    StandardModule* prototype = entry.kind->make(mm, meta);
     prototype->name = String::newFromCString(mm, entry.name);
     adjustPrototype(prototype);
     prototypes_[entry.refString] = prototype;

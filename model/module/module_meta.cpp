@@ -6,6 +6,7 @@
 #include <string>
 
 #include "model/base/values.h"
+#include "model/module/class_descriptions.h"
 
 namespace quarlo_model {
 
@@ -112,6 +113,7 @@ struct Registry {
   std::mutex mutex;
   std::map<std::string, Ref<ModuleMeta>, std::less<>> byRefString;
   std::vector<Ref<ModuleMeta>> replaced;  // modules may still use them
+  std::multimap<uint32_t, const ModuleMeta*> byClass;
 };
 Registry& registry() {
   static Registry* instance = new Registry;  // never destroyed: presets point into it until the very end
@@ -140,6 +142,20 @@ std::vector<const ModuleMeta*> registeredModuleMetas() {
   std::vector<const ModuleMeta*> all;
   for (const auto& [name, meta] : r.byRefString) all.push_back(meta.get());
   return all;
+}
+
+void registerClassDescription(uint32_t typeCode, const ModuleMeta* meta) {
+  Registry& r = registry();
+  const std::lock_guard lock(r.mutex);
+  r.byClass.emplace(typeCode, meta);
+}
+
+const ModuleMeta* descriptionForClass(uint32_t typeCode, const ModuleMeta* named) {
+  Registry& r = registry();
+  const std::lock_guard lock(r.mutex);
+  const auto [first, last] = r.byClass.equal_range(typeCode);
+  if (first == last || std::any_of(first, last, [&](const auto& entry) { return entry.second == named; })) return named;
+  return first->second;
 }
 
 }  // namespace quarlo_model

@@ -1,6 +1,7 @@
 #include "model/module/standard_module.h"
 
 #include "model/base/domain.h"
+#include "model/module/class_descriptions.h"
 
 namespace quarlo_model {
 
@@ -81,6 +82,7 @@ void StandardModule::wasRead() {
   if (const String* base = meta ? nullptr : GetBaseForCustomRefString(refString_))
     meta = lookupModuleMetaByRef(base->view());
   if (!meta) warn("StandardModule: no mod meta for ref: %s\n", refString_->getCString());
+  meta = descriptionForClass(getTypeCode(), meta);
   setSharedModuleMeta(meta ? meta : blankModuleMeta());
 
   for (unsigned n = 0; n < numPresets(); ++n) presets_->set(n, getPreset(n));  // a damaged file may list anything
