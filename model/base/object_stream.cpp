@@ -52,25 +52,31 @@ Object* ObjectInputStream::readObject() {
     error_ = kUnknownClass;
     return nullptr;
   }
-  deepest_ = 0;
+  below_ = {};
   Object* object = meta->create(mm_);
   object->fields(*this);
   object->wasRead();
   endRecord();
-  if (deepest_ == kMaxDepth) {
-    print("OIS: objects within objects, %u deep\n", kMaxDepth);
+  const Extent extent{below_.depth + 1, below_.size + 1};
+  if (!isSane(extent)) {
+    print("OIS: objects within objects, %u deep, %llu in all\n", extent.depth, (unsigned long long)extent.size);
     error_ = kBadSegment;
     return nullptr;
   }
-  objects_.insert_or_assign(header.refnum, Known{object, deepest_ + 1});
+  objects_.insert_or_assign(header.refnum, Known{object, extent});
   return object;
+}
+
+bool ObjectInputStream::isSane(const Extent& extent) const {
+  return extent.depth <= 1000 && extent.size <= 100000 + 1000 * objects_.size();
 }
 
 Object* ObjectInputStream::lookupObject(uint32_t refnum) {
   if (refnum == 0) return nullptr;
   const auto found = objects_.find(refnum);
   if (found != objects_.end()) {
-    deepest_ = std::max(deepest_, found->second.depth);
+    below_.depth = std::max(below_.depth, found->second.extent.depth);
+    below_.size += found->second.extent.size;
     return found->second.object;
   }
   print("OIS: no value for refnum: %u\n", refnum);

@@ -96,14 +96,19 @@ class ObjectInputStream : public Fields {
 
  private:
   MemoryManager* const mm_;
+  // The graph below an object. Its size is that of a clone, where nothing is shared.
+  struct Extent {
+    unsigned depth = 0;
+    uint64_t size = 0;
+  };
   struct Known {
     Ref<Object> object;
-    unsigned depth;  // of the graph below it
+    Extent extent;
   };
-  static constexpr unsigned kMaxDepth = 1000;  // only damaged files are deeper, and would exhaust the stack later on
+  bool isSane(const Extent&) const;  // else only damaged files hold it, and it would exhaust the stack or the memory
 
   std::unordered_map<uint32_t, Known> objects_;
-  unsigned deepest_ = 0;  // of what the current object refers to
+  Extent below_;  // what the current object refers to
   unsigned defaultScope_ = 0, error_ = 0;
   float buildNumber_ = 0;
 };

@@ -204,6 +204,19 @@ TEST_F(Streams, AFileThatWouldExhaustTheStackIsRefused) {
   EXPECT_TRUE(last->clone());
 }
 
+TEST_F(Streams, AFileWhoseCopyWouldExhaustTheMemoryIsRefused) {
+  std::string lines;
+  for (int i = 1; i < 60; ++i) {  // each list holds the one before twice
+    const std::string before = std::to_string(i - 1) + ",";
+    lines += "\"arrl\"," + std::to_string(i) + ",1,0,^,^,2," + before + before + "\n";
+  }
+  auto in = TextFileObjectInputStream::newStreamWithBuffer(mm(), lines);
+  Ref<Object> last;
+  while (Object* o = in->readObject()) last = o;
+  EXPECT_EQ(in->getError(), kBadSegment);
+  EXPECT_TRUE(last->clone());
+}
+
 TEST_F(Streams, ARecordThatDoesNotFitIsAnError) {
   BinaryObjectOutputStream out(64);
   EXPECT_NE(out.writeObject(Integer::newInteger(mm(), 1)), 0u);
