@@ -1,5 +1,7 @@
 #include "platform/jack_client.h"
 
+#include <cerrno>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -93,9 +95,11 @@ void JackClient::removePort(jack_port_t* port) {
   if (jack_ && alive_ && port) jack_port_unregister(jack_, port);
 }
 
-void JackClient::connect(const std::string& source, const std::string& destination) {
+bool JackClient::connect(const std::string& source, const std::string& destination) {
   std::lock_guard lock(mutex_);
-  if (jack_ && alive_) jack_connect(jack_, source.c_str(), destination.c_str());
+  if (!jack_ || !alive_) return false;
+  const int result = jack_connect(jack_, source.c_str(), destination.c_str());
+  return result == 0 || result == EEXIST;
 }
 
 std::vector<std::string> JackClient::ports(const char* type, unsigned long flags) {

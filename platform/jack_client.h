@@ -45,7 +45,7 @@ class JackClient {
   // A taken name gets a number. Null: the server refuses, or is gone.
   jack_port_t* addPort(const std::string& name, const char* type, unsigned long flags);
   void removePort(jack_port_t* port);
-  void connect(const std::string& source, const std::string& destination);
+  bool connect(const std::string& source, const std::string& destination);
   std::vector<std::string> ports(const char* type, unsigned long flags);  // of others
   std::string alias(const std::string& port);                             // "" = none
   unsigned blockFrames();

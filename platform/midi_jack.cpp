@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <utility>
 
 #include "platform/jack_client.h"
@@ -13,18 +14,35 @@
 namespace platform {
 namespace {
 
+// A connection to another program's port. The port is there a moment before its program can be connected.
+class Link {
+ public:
+  Link(std::string from, std::string to) : from_(std::move(from)), to_(std::move(to)) {}
+  void connect(JackClient& jack) {
+    if (triesLeft_ > 0) triesLeft_ = jack.connect(from_, to_) ? 0 : triesLeft_ - 1;
+  }
+
+ private:
+  std::string from_, to_;
+  int triesLeft_ = 20;
+};
+
 // One of our ports that listens to one source, so that every message names its source.
 class Source final : public JackPart {
  public:
   Source(std::shared_ptr<JackClient> jack, std::shared_ptr<MidiFan> fan, const std::string& name, uint32_t address)
       : jack_(std::move(jack)), fan_(std::move(fan)), address_(address) {
     port_ = jack_->addPort("midi in " + std::to_string(address), JACK_DEFAULT_MIDI_TYPE, JackPortIsInput);
-    if (port_) jack_->connect(name, jack_port_name(port_));
+    if (port_) link_.emplace(name, jack_port_name(port_));
+    connect();
     jack_->parts.add(*this);
   }
   ~Source() {
     jack_->parts.remove(*this);
     jack_->removePort(port_);
+  }
+  void connect() {
+    if (link_) link_->connect(*jack_);
   }
 
   void receive(const JackCycle& cycle) noexcept override {
@@ -43,19 +61,24 @@ class Source final : public JackPart {
   std::shared_ptr<MidiFan> fan_;
   uint32_t address_;
   jack_port_t* port_;
+  std::optional<Link> link_;
 };
 
 class Output final : public JackPart {
  public:
   Output(std::shared_ptr<JackClient> jack, const std::string& name, const std::string& destination)
       : jack_(std::move(jack)), port_(jack_->addPort(name, JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput)) {
-    if (port_ && !destination.empty()) jack_->connect(jack_port_name(port_), destination);
+    if (port_ && !destination.empty()) link_.emplace(jack_port_name(port_), destination);
+    connect();
     jack_->parts.add(*this);
   }
   ~Output() {
     queue->abandon();
     jack_->parts.remove(*this);
     jack_->removePort(port_);
+  }
+  void connect() {
+    if (link_) link_->connect(*jack_);
   }
 
   void send(const JackCycle& cycle) noexcept override {
@@ -77,6 +100,7 @@ class Output final : public JackPart {
  private:
   std::shared_ptr<JackClient> jack_;
   jack_port_t* port_;
+  std::optional<Link> link_;
 };
 
 class JackMidi final : public MidiSystem {
@@ -106,6 +130,8 @@ class JackMidi final : public MidiSystem {
   bool takeSetupChanged() noexcept override {
     follow();
     std::erase_if(outputs_, [](auto& output) { return output->finished.load(); });
+    for (auto& output : outputs_) output->connect();
+    for (auto& [name, source] : sources_) source->connect();
     const unsigned changes = jack_->alive() ? jack_->portChanges() : ~0u;
     if (changes == seenChanges_) return false;
     seenChanges_ = changes;  // ours count too: only another list is a change

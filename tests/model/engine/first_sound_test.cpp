@@ -2,12 +2,14 @@
 #include <gmock/gmock.h>
 #include <jack/midiport.h>
 
+#include <atomic>
 #include <thread>
 
 #include "model/clock/groove_clock.h"
 #include "model/engine/audio_host.h"
 #include "model/sequencer/mono_note.h"
 #include "platform/host_time.h"
+#include "support/child_process.h"
 #include "support/engine_fixture.h"
 #include "support/jack_server.h"
 
@@ -127,6 +129,69 @@ TEST_F(FirstSound, AnotherProgramHearsTheBeat) {
   host = nullptr;
   synthOut = nullptr;
   jack_client_close(other.jack);
+}
+
+TEST_F(FirstSound, AnotherProgramFollowsOurClock) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
+#endif
+  if (!JackServer::installed()) GTEST_SKIP() << "jackd is not installed";
+  if (std::system("command -v jack_mclk_dump > /dev/null") != 0) GTEST_SKIP() << "jack-midi-clock is not installed";
+  JackServer server;
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  ChildProcess follower([&] {
+    dup2(ends[1], STDOUT_FILENO);
+    for (const int end : ends) close(end);
+    execlp("stdbuf", "stdbuf", "-oL", "jack_mclk_dump", "--newline", nullptr);
+  });
+  close(ends[1]);
+  std::FILE* lines = fdopen(ends[0], "r");
+  const auto system = platform::MidiSystem::open("Kaleidorum");
+  for (int tries = 0; tries < 500 && !synthOut; ++tries) {
+    for (const auto& port : system->destinations())
+      if (port.name.find("mclk") != std::string::npos) synthOut = system->openOutput(port.address);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  if (!synthOut) GTEST_SKIP() << "jack_mclk_dump found no server in time";
+  start(48000, 2, 256);
+  play();
+  {
+    using namespace quarlo_model;
+    const DomainScope scope(*engine);
+    grooveClock->setIntParamById(150, 0);
+    grooveClock->setFloatParamById(245, 133);
+    grooveClock->addPortRefParam(188, PortRef{kMidiPort, kInputPort, 0, kEnginePatchbay});
+    grooveClock->updateConnections(188);
+    grooveClock->setIntParamById(150, 1);
+  }
+  auto host = std::make_unique<quarlo_model::AudioHost>(*engine);
+  host->open(1, 0, 256);
+  host->startAudio();
+  double tempo = 0;
+  std::vector<double> ticks;  // frames from one to the next
+  std::atomic<bool> done{false};
+  std::thread reader([&] {
+    char line[200];
+    for (int frames = 0; ticks.size() < 72 && std::fgets(line, sizeof line, lines);)
+      if (std::sscanf(line, "CLK cur: %*f[BPM] flt: %lf[BPM] dt: %d", &tempo, &frames) == 2) ticks.push_back(frames);
+    done = true;
+  });
+  for (const uint64_t end = platform::hostTime() + 20'000'000'000; !done;) {
+    if (platform::hostTime() > end) follower.killNow();
+    system->takeSetupChanged();
+    runOthers();
+    host->supervise();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  reader.join();
+  EXPECT_EQ(ticks.size(), 72u);
+  EXPECT_THAT(ticks, testing::Each(testing::DoubleNear(48000 * 60 / 133.0 / 24, 48))) << "a millisecond";
+  EXPECT_NEAR(tempo, 133, 0.5);
+  std::fclose(lines);
+  follower.killNow();
+  host = nullptr;
+  synthOut = nullptr;
 }
 
 }  // namespace
