@@ -56,10 +56,12 @@ void Directory::removeEntity(Entity* entity) {
   forget(entity);  // last: the table may hold the only reference
 }
 
+// A number that was in use a short while ago may still be on its way in somebody's event.
 unsigned Directory::allocNewScope() {
-  if (freeScopes_.empty()) return numScopes_++;
-  const unsigned scope = freeScopes_.back();
-  freeScopes_.pop_back();
+  constexpr size_t kResting = 1000;
+  if (freeScopes_.size() < kResting) return numScopes_++;
+  const unsigned scope = freeScopes_.front();
+  freeScopes_.erase(freeScopes_.begin());
   return scope;
 }
 

@@ -17,7 +17,7 @@ class Directory {
   unsigned addEntity(Entity*, int scope, unsigned type);
   unsigned addEntityWithPresetId(Entity*, int scope, unsigned type, unsigned id);
   void removeEntity(Entity*);
-  void forget(Entity*);        // for one that goes to another domain: silent
+  void forget(Entity*);  // for one that goes to another domain: silent
 
   unsigned allocNewScope();
   void freeScope(unsigned scope);  // no domain has entities of it any more: its numbers may be given again
@@ -37,7 +37,7 @@ class Directory {
   Map<entityId, Ref<Entity>> entities_;
   Map<unsigned, unsigned> lastIds_;  // by scope * 10 + type
   unsigned numScopes_ = 0;
-  std::vector<unsigned, PoolAllocator<unsigned>> freeScopes_;
+  std::vector<unsigned, PoolAllocator<unsigned>> freeScopes_;  // the longest free first
   std::vector<unsigned, PoolAllocator<unsigned>> defaultScopes_;
 };
 
