@@ -1,5 +1,7 @@
 #include "model/module/standard_module.h"
 
+#include <atomic>
+
 #include "model/base/domain.h"
 #include "model/module/class_descriptions.h"
 
@@ -37,7 +39,9 @@ void StandardModule::fields(Fields& f) {
   f.ref(reserved);
   f.u32(currPresetNum_);
   f.ref(presets_);
-  f.as32(presetChanged_);
+  bool presetChanged = std::atomic_ref(presetChanged_).load(std::memory_order_relaxed);  // saved while it renders
+  f.as32(presetChanged);
+  if (f.reading()) presetChanged_ = presetChanged;
   f.ref(reserved);
   f.ref(refString_);
   f.ref(paramDetailMap_);

@@ -1,5 +1,6 @@
 // Commands that a module answers, and the news that it sends.
 #include <algorithm>
+#include <atomic>
 
 #include "model/base/domain.h"
 #include "model/events/file_message.h"
@@ -162,7 +163,7 @@ void addChange(ParamValueArray* batch, unsigned id, int index, ParamValue value,
 }  // namespace
 
 void StandardModule::notifyChangedParams() {
-  presetChanged_ = false;
+  std::atomic_ref(presetChanged_).store(false, std::memory_order_relaxed);
   Domain* domain = getDomain();
   if (changedParams_.isEmpty() || !domain ||
       !domain->numSubscribersForPropertyChange(getEntityId(), kPropChangedParams))

@@ -1,5 +1,7 @@
 #include "model/module/standard_module.h"
 
+#include <atomic>
+
 namespace quarlo_model {
 
 Preset* StandardModule::firstNonNullPreset() const {
@@ -24,7 +26,7 @@ void StandardModule::setCurrPreset(unsigned n, bool copy) {
   }
   currPresetNum_ = n;
   currPreset_ = target;
-  presetChanged_ = true;
+  std::atomic_ref(presetChanged_).store(true, std::memory_order_relaxed);
   if (engineContext_ && (hadTracks || target->hasRtaTracks())) engineContext_->rtaReportUpdateNeeded = true;
   if (!copy) presetWasSet(n);
 }
@@ -61,7 +63,7 @@ void StandardModule::erasePreset(unsigned n) {
   Preset* fresh = Preset::newPreset(mm(), getModuleMeta());
   if (n == currPresetNum_) {
     currPreset_ = fresh;  // first: the list lets the old one go
-    presetChanged_ = true;
+    std::atomic_ref(presetChanged_).store(true, std::memory_order_relaxed);
   }
   presets_->set(n, fresh);
 }
