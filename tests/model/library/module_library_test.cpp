@@ -73,6 +73,12 @@ TEST_F(ModuleLibraryTest, MakesModulesAndTheirBrowserTree) {
   EXPECT_FALSE(effects.contains("AudioEnvelope"));  // only in files
 }
 
+TEST_F(ModuleLibraryTest, FilesMayHoldWhatIsSwitchedOff) {
+  library.readLibrary(mm(), settings, false);
+  EXPECT_FALSE(library.newModule("Qz05_SineOsc"));
+  EXPECT_TRUE(lookupModuleMetaByRef("Qz05_SineOsc"));
+}
+
 TEST_F(ModuleLibraryTest, NewStacksFollowTheirTemplate) {
   library.readLibrary(mm(), settings, false);
   const struct {
