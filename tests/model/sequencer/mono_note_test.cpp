@@ -203,6 +203,25 @@ TEST_F(Notes, StepsAreRecordedAtTheCursor) {
   EXPECT_EQ(notes->getIntParamById(489), 2);
 }
 
+// One sequencer plays, the other writes down what it hears while it runs.
+TEST_F(Notes, PlayingIsRecordedInTime) {
+  MonoNote *player = sequencer(), *recorder = sequencer();
+  for (const unsigned step : {0, 4, 8, 12}) recorder->setFloatParamById(238, step, 0);
+  player->setFloatParamById(21, 4, 5);
+  player->setFloatParamById(21, 8, 7);
+  player->addPortRefParam(188, recorder->getPort(kMidiPort, kInputPort, 0)->getPortRef());
+  player->updateConnections(188);
+  recorder->setIntParamById(140, 1);
+  recorder->setIntParamById(141, 1);
+  run(true);
+  passUntil(3.5);
+  for (const auto& [step, interval] : {std::pair{0u, 0.f}, {4u, 5.f}, {8u, 7.f}, {12u, 0.f}}) {
+    EXPECT_EQ(recorder->getFloatParamById(21, step), interval) << step;
+    EXPECT_NEAR(recorder->getFloatParamById(238, step), 0.5f, 0.15f) << step;
+  }
+  EXPECT_EQ(recorder->getFloatParamById(238, 5), 0);
+}
+
 TEST_F(Notes, EditsKeepTheZone) {
   MonoNote* notes = sequencer();
   notes->setIntParamById(14, 20);
