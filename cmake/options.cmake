@@ -21,9 +21,9 @@ set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O1 -g1")  # quick to build, and assertions 
 # -ffp-contract=off: files and audio must not depend on the processor.
 add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers
                     -ffp-contract=off)
-if(SANITIZE)
-  add_compile_options(-w)                     # the extra code raises false alarms
-elseif(NOT CMAKE_BUILD_TYPE STREQUAL "Release")  # where a user's newer compiler may warn of more
+if(SANITIZE OR CMAKE_BUILD_TYPE STREQUAL "Release")
+  add_compile_options(-w)                     # more optimization or extra code raises false alarms; `dev` has the say
+else()
   add_compile_options(-Werror)
 endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")

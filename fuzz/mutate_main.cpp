@@ -16,7 +16,7 @@
 #include <vector>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size);
-extern "C" const char* __asan_default_options() { return "hard_rss_limit_mb=2048"; }
+extern "C" [[gnu::visibility("default")]] const char* __asan_default_options() { return "hard_rss_limit_mb=2048"; }
 
 namespace {
 
