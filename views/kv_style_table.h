@@ -4,7 +4,7 @@
 #include <variant>
 
 #include "platform/ui/color.h"
-#include "platform/ui/responder.h"
+#include "platform/ui/ref.h"
 #include "views/style_keys.h"
 
 using StyleAttribute = std::variant<ui::Color, int>;
@@ -33,13 +33,10 @@ class KVStyleTable {
   void setAttributes(std::map<int, StyleAttribute> attributes) { _attributes = std::move(attributes); }
   const ui::Ref<KVStyleTable>& parent() const { return _parent; }
   void setParent(ui::Ref<KVStyleTable> parent) { _parent = std::move(parent); }
-  const ui::Ref<ui::Responder>& styleEditor() const { return _styleEditor; }
-  void setStyleEditor(ui::Ref<ui::Responder> editor) { _styleEditor = std::move(editor); }
 
-  ui::Ref<KVStyleTable> clone() const;  // without parent and editor
+  ui::Ref<KVStyleTable> clone() const;  // without parent
 
  private:
   std::map<int, StyleAttribute> _attributes;
   ui::Ref<KVStyleTable> _parent;
-  ui::Ref<ui::Responder> _styleEditor;
 };

@@ -28,6 +28,7 @@ KCAppCtlr::~KCAppCtlr() = default;
 
 void KCAppCtlr::init() {
   KCMainCtlr::init();
+  readRecentProjects();
   navigator_ = std::make_unique<ProjectNavigator>();
   navigator_->newProject = [this] { newProject(); };
   navigator_->openProject = [this] { openProject(); };
@@ -42,7 +43,7 @@ void KCAppCtlr::start(const std::string& path) {
             dispatcherEid());
   getProperty(kModuleTree, dispatcherEid());
   enum StartupAction { NewProject = 1, LastProject = 2, Navigator = 3 };
-  const auto recent = recentProjects();
+  const auto& recent = recentProjects();
   const int action = int(settings().number("StartupAction").value_or(Navigator));
   if (!path.empty())
     openProject(path);
@@ -57,6 +58,7 @@ void KCAppCtlr::start(const std::string& path) {
 }
 
 void KCAppCtlr::showNavigator() {
+  readRecentProjects();
   navigator_->show(recentProjects());
   updateMenu();
 }
@@ -126,7 +128,7 @@ void KCAppCtlr::updateMenu() {
 
 void KCAppCtlr::menuChosen(int command) {
   if (command >= kFirstRecentProject) {
-    const auto recent = recentProjects();
+    const std::vector<std::string> recent = recentProjects();
     const size_t index = size_t(command - kFirstRecentProject);
     return index < recent.size() ? openProject(recent[index]) : void();
   }

@@ -32,7 +32,7 @@ class KCAppCtlr : public KCMainCtlr {
   using Done = std::function<void(bool saved)>;
   void saveProject(const Done& done = {});
   void saveProjectAs(const Done& done = {});
-  std::vector<std::string> recentProjects() const;
+  const std::vector<std::string>& recentProjects() const { return recentProjects_; }
   const std::string& projectPath() const { return projectPath_; }  // empty: never saved
 
   void handleEvent(quarlo_base::Event*) override;
@@ -54,6 +54,7 @@ class KCAppCtlr : public KCMainCtlr {
   void saveTo(const std::string& path, const Done&);
   void saveFinished(bool saved);
   void addRecentProject(const std::string& path);
+  void readRecentProjects();
 
   ui::Ref<KCSessionCtlr> session_;
   std::unique_ptr<ProjectNavigator> navigator_;
@@ -61,6 +62,7 @@ class KCAppCtlr : public KCMainCtlr {
   std::unique_ptr<KCSaveSubpanelCtlr> saveSubpanelCtlr_;
   quarlo_base::Ref<quarlo_base::ArrayList> moduleCatalogue_;
   std::string projectPath_, openingPath_;
+  std::vector<std::string> recentProjects_;  // those that still exist, the last one first
   struct Save {
     std::string path;
     uint64_t numEdits;

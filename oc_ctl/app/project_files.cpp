@@ -83,10 +83,9 @@ void KCAppCtlr::openRecovered(const std::string& file, const std::string& path) 
   sendCommand(command);
 }
 
-std::vector<std::string> KCAppCtlr::recentProjects() const {
-  auto paths = settings().texts(kRecentProjects);
-  std::erase_if(paths, [](const std::string& path) { return !platform::factsOf(path).exists; });
-  return paths;
+void KCAppCtlr::readRecentProjects() {
+  recentProjects_ = settings().texts(kRecentProjects);
+  std::erase_if(recentProjects_, [](const std::string& path) { return !platform::factsOf(path).exists; });
 }
 
 void KCAppCtlr::addRecentProject(const std::string& path) {
@@ -95,6 +94,7 @@ void KCAppCtlr::addRecentProject(const std::string& path) {
   paths.insert(paths.begin(), path);
   if (paths.size() > kMostRecentProjects) paths.resize(kMostRecentProjects);
   settings().set(kRecentProjects, paths);
+  readRecentProjects();
 }
 
 // Saving --------------------------------------------------------------------------------------------------------------

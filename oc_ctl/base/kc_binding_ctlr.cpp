@@ -229,14 +229,16 @@ void KCBindingCtlr::subscribeToChangedParamsProp() { subscribeToPropertyChange(k
 
 void KCBindingCtlr::updateSubViewsFromBindings(ui::View& parent) {
   for (const auto& inside : parent.subviews()) {
-    const auto view = std::dynamic_pointer_cast<KVView>(inside);
-    if (view && view->tag() > 0) {
-      view->setDelegate(this);
-      Binding* binding = bindingForTag(view->tag());
-      if (binding && binding->getViewSpec()) apply(*binding->getViewSpec(), view);
-    }
+    if (const auto view = std::dynamic_pointer_cast<KVView>(inside)) updateViewFromBinding(view);
     if (!std::dynamic_pointer_cast<KVListView>(inside)) updateSubViewsFromBindings(*inside);
   }
+}
+
+void KCBindingCtlr::updateViewFromBinding(const ui::Ref<KVView>& view) {
+  if (view->tag() < 1) return;
+  view->setDelegate(this);
+  Binding* binding = bindingForTag(view->tag());
+  if (binding && binding->getViewSpec()) apply(*binding->getViewSpec(), view);
 }
 
 void KCBindingCtlr::apply(ViewSpec& spec, const ui::Ref<KVView>& view) {

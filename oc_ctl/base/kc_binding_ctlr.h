@@ -32,7 +32,6 @@ class KCBindingCtlr : public KCController {
   const std::string& moduleName() const { return moduleName_; }
   const std::string& refString() const { return refString_; }
   void setRefString(std::string refString) { refString_ = std::move(refString); }
-  virtual ui::Ref<ui::View> bodyView() const { return nullptr; }
 
   // Interface files. An outlet that none of them has is answered by a view in no window, and logged once.
   template <class T>
@@ -60,6 +59,7 @@ class KCBindingCtlr : public KCController {
   const std::vector<quarlo_base::Ref<Binding>>& bindingListForParamId(unsigned paramId) const;
   void updateViewsFromBindings();  // all controls take their looks, and the controller hears them
   void updateSubViewsFromBindings(ui::View&);
+  void updateViewFromBinding(const ui::Ref<KVView>&);  // for one that was set up later
   void setupParamDetailMenus();
   void subscribeToChangedParamsProp();
 

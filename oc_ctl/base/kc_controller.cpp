@@ -9,9 +9,7 @@
 #include "model/events/offline_command.h"
 #include "model/events/param_change.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
-#include "views/kv_box.h"
-#include "views/kv_view.h"
-#include "views/kv_view_manager.h"
+#include "oc_ctl/dialogs/kc_style_ctlr.h"
 
 using namespace quarlo_event;
 using quarlo_base::ArrayList;
@@ -138,30 +136,6 @@ void KCController::registerUndoableCommand(quarlo_base::Command* command, const 
 }
 
 KCConfirmationCtlr* KCController::confirmController() { return parent_ ? parent_->confirmController() : nullptr; }
-
-// Styles --------------------------------------------------------------------------------------------------------------
-
-ui::Ref<KVStyleTable> KCController::styleTable() {
-  if (styleTable_) return styleTable_;
-  return parent_ ? parent_->styleTable() : KVViewManager::instance().styleTable();
-}
-
-ui::Ref<KVStyleTable> KCController::getStyleTableForceCreate() {
-  if (!styleTable_) setStyleTable(std::make_shared<KVStyleTable>());
-  return styleTable_;
-}
-
-void KCController::setStyleTable(ui::Ref<KVStyleTable> table) {
-  styleTable_ = std::move(table);
-  if (styleTable_)
-    styleTable_->setParent(parent_ ? parent_->getStyleTableForceCreate() : KVViewManager::instance().styleTable());
-}
-
-void KCController::setAreaForSubviews(int area, ui::View& view) {
-  if (auto* own = dynamic_cast<KVView*>(&view)) own->setStyleArea(area);
-  if (auto* box = dynamic_cast<KVBox*>(&view)) box->setStyleArea(area);
-  for (const auto& inside : view.subviews()) setAreaForSubviews(area, *inside);
-}
 
 // Texts ---------------------------------------------------------------------------------------------------------------
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <string>
 
 #include "model/base/pointer_ref.h"
@@ -11,10 +12,12 @@
 class KCBindingCtlr;
 class KCConfirmationCtlr;
 class KCMainCtlr;
+class KCStyleCtlr;
 
 namespace quarlo_base {
 class ArrayList;
-}
+class HashMap;
+}  // namespace quarlo_base
 
 using quarlo_primitive::entityId;
 
@@ -82,6 +85,7 @@ class KCController : public ui::Responder, public ViewDelegate {
 
   // Down to the children that are shown. Phase -1: nothing blinks now; else 1 and 0 in turn.
   virtual void animate(int blinkPhase) {}
+  virtual ui::Ref<ui::View> bodyView() const { return nullptr; }
 
   // The keyboard of notes: whoever has it plays on the keys.
   virtual void setKeyboardFocus(bool) {}
@@ -92,6 +96,12 @@ class KCController : public ui::Responder, public ViewDelegate {
   ui::Ref<KVStyleTable> getStyleTableForceCreate();
   void setStyleTable(ui::Ref<KVStyleTable>);
   static void setAreaForSubviews(int area, ui::View&);
+  // Their editor, for those who switched it on: changes are seen at once, and stored with the model by saveStyleEdits.
+  ui::Ref<KCStyleCtlr> styleCtlrForView(ui::View*);  // without a view: for all views of the controller
+  void updateViewsForNewStyle(KCStyleCtlr&);
+  void saveStyleEdits();
+  void setupStyleTablesFromHashMap(const quarlo_base::HashMap&);
+  void editStylesForKVBox(KVBox&) override;
 
   static std::string primaryTypeForRefString(const std::string& refString) {
     return refString.substr(0, refString.find(':'));
@@ -112,6 +122,8 @@ class KCController : public ui::Responder, public ViewDelegate {
   quarlo_base::Ref<quarlo_base::PointerRef> pointerRef_;
   entityId modelEid_;
   ui::Ref<KVStyleTable> styleTable_;
+  std::map<ui::Ref<KVStyleTable>, ui::Ref<KCStyleCtlr>> styleEditors_;
+  std::map<int, ui::Ref<KVStyleTable>> styleTables_;  // edited ones by their view's tag; 0: the controller's own
 };
 
 // Text of an engine object; empty for anything but a String.

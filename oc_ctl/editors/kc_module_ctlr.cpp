@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "model/base/array_list.h"
+#include "model/base/hash_map.h"
 #include "model/base/string.h"
 #include "model/events/model_edit.h"
 #include "model/files/kalei_file_utils.h"
@@ -161,6 +162,7 @@ void KCModuleCtlr::setupBindings() {
   subscribeToPropertyChange(quarlo_model::kPropComment);
   subscribeToPropertyChange(kPropParamDetail);
   subscribeToPropertyChange(kPropMinimized);
+  getProperty(kPropStyleMaps);
   getParam(kBypassParam);
   if (header_) setAreaForSubviews(style::HeaderArea, *header_);
   setupParamDetailMenus();
@@ -267,6 +269,9 @@ void KCModuleCtlr::propertyChanged(PropertyChangedMessage& change) {
     setBodyVisible(!intOf(change.value), true);
   else if (change.propertyId == quarlo_model::kPropComment)
     setModuleComment(textOf(change.value));
+  else if (const auto* styles = dynamic_cast<const HashMap*>(change.value.get());
+           styles && change.propertyId == kPropStyleMaps)
+    setupStyleTablesFromHashMap(*styles);
   else
     KCBindingCtlr::propertyChanged(change);
 }

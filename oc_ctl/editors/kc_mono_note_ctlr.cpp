@@ -327,7 +327,7 @@ void KCMonoNoteCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& chang
     if (!names || !has("_genAlgMenuBtn")) return;
     if (tagOf("_genAlgMenuBtn") == 0) {
       setup(menu("_genAlgMenuBtn", property(kGenerator), nullptr));
-      updateSubViewsFromBindings(*out<KVMenuButton>("_genAlgMenuBtn").superview());
+      updateViewFromBinding(out<KVMenuButton>("_genAlgMenuBtn").ref<KVView>());
       out<KVMenuButton>("_genAlgMenuBtn").setBackgroundColor(bodyColor());
     }
     out<KVMenuButton>("_genAlgMenuBtn").setKVMenu(buildMenuFromAlgNames(*names));

@@ -150,6 +150,8 @@ void KCGroupCtlr::setPresetList(ArrayList* list) {
 void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
   if (!detail || number < 0) return;
   if (!presets_) presets_ = ArrayList::newArray(mm());
+  if (const PresetDetail* old = presetDetailAtIndex(number); old && old->lengthInBeats != detail->lengthInBeats)
+    setProperty(kGroupClipStale, nullptr, nullptr);  // what was recorded of the stack has another length
   presets_->set(size_t(number), detail);
   autoRenumberPresetControllerAssignments();
   tellPanels(number, select);

@@ -6,6 +6,7 @@
 #include "model/document/document_events.h"
 #include "model/events/model_edit.h"
 #include "model/events/preset.h"
+#include "model/remote/remote_events.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
@@ -71,6 +72,8 @@ void KCGroupCtlr::init() {
     subscribeToPropertyChange(property);
   subscribeToEvent(kModelUpdateDone, modelEid());
   subscribeToEvent(kDeletePreset, modelEid());
+  subscribeToEvent(kRmUndo, modelEid());
+  subscribeToEvent(kRmRedo, modelEid());
 }
 
 void KCGroupCtlr::setDocEdited(bool edited) {
@@ -110,6 +113,10 @@ void KCGroupCtlr::handleEvent(Event* event) {
       if (const auto* moved = dynamic_cast<const ModelEditedMessage*>(event); moved && moved->getArgs())
         presetMoved(intOf(moved->getArgs()->get(0)), intOf(moved->getArgs()->get(1)));
       return;
+    case kRmUndo:
+      return rack_->undo();
+    case kRmRedo:
+      return rack_->redo();
     case kMoveModule:  // the column has heard of it
       return;
     default:

@@ -56,6 +56,8 @@ TEST_F(Walk, AFirstEvening) {
   EXPECT_EQ(stack().stackCtlr().numModules(), 5);
   const auto& gates = sequencer->out<KVSliderRow2>("_gateRow");
   for (int step = 0; step < 16; ++step) EXPECT_EQ(gates.stepValueAt(step), step % 4 ? 0 : 0.5f) << step;
+  EXPECT_EQ(sequencer->out<KVMenuButton>("_clockDivMenu").selectedItemTitle(), "16th");
+  EXPECT_GT(sequencer->out<KVMenuButton>("_genAlgMenuBtn").numItems(), 1);
   savePicture("02-sequencer");
 
   // Play: the steps run, and a beat is a note.
