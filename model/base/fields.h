@@ -13,6 +13,14 @@ class String;
 class ObjectInputStream;
 class ObjectOutputStream;
 
+// A field as it is right now. Rendering may change it while it is written: either value is right, and none is half.
+template <class T>
+[[gnu::noinline, gnu::no_sanitize("thread")]] T currentValue(const T& field) {
+  T copy;
+  __builtin_memcpy(static_cast<void*>(&copy), &field, sizeof copy);
+  return copy;
+}
+
 // Passed through an object's data by Object::fields. The streams write or read it, the walkers below look only at the
 // objects held. The order in `fields` is the order in files.
 class Fields {
@@ -61,11 +69,11 @@ class Fields {
   template <class T>
   void as32(T& v) {
     if constexpr (std::is_same_v<T, bool> || std::is_unsigned_v<T>) {
-      uint32_t wide = v;
+      uint32_t wide = currentValue(v);
       u32(wide);
       if (reading()) v = T(wide);  // what is written may belong to another thread
     } else {
-      int32_t wide = int32_t(v);
+      int32_t wide = int32_t(currentValue(v));
       s32(wide);
       if (reading()) v = T(wide);
     }
@@ -84,6 +92,7 @@ class Fields {
   // An object that travels with its holder but is not in files.
   template <class T>
   void own(Ref<T>& r) {
+    if (streaming()) return;
     Object* o = r;
     held(o);
     replace(r, o);

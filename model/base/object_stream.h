@@ -12,14 +12,6 @@ enum StreamError : unsigned {
   kUnknownClass = 2003,    // reading ended at an object that this build can't make
 };
 
-// A field as it is right now. Rendering may change it while it is written: either value is right, and none is half.
-template <class T>
-[[gnu::noinline, gnu::no_sanitize("thread")]] T currentValue(const T& field) {
-  T copy;
-  __builtin_memcpy(static_cast<void*>(&copy), &field, sizeof copy);
-  return copy;
-}
-
 // Writes object graphs: first what an object refers to, then its own record. Each object gets a number, its refnum, by
 // which later records refer to it. Streams are used by one thread, never by one that renders; they don't touch the
 // counts of what they write.

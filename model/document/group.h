@@ -35,6 +35,7 @@ using quarlo_event::TrackEditCommand;
 using quarlo_module::GroupIn;
 using quarlo_module::GroupOut;
 
+class AuParamMeta;
 class GroupRemoteInfo;
 class RemoteManager;
 class Session;
@@ -111,8 +112,7 @@ class Group final : public Class<Group, ModuleStack> {
   int getIndexInSession() const override;
   unsigned getNumAuxStacks() const override;
 
-  // The modules
-  // --------------------------------------------------------------------------------------------------------
+  // The modules -------------------------------------------------------------------------------------------------------
   const ArrayList* getModuleList() const override { return modules_; }
   unsigned getNumModules() const { return unsigned(modules_->size()); }
   StandardModule* getModule(size_t index) const { return static_cast<StandardModule*>(modules_->get(index)); }
@@ -132,8 +132,7 @@ class Group final : public Class<Group, ModuleStack> {
   void renewEid(unsigned scope, HashMap* oldToNew);
   void remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew);
 
-  // Rendering
-  // ----------------------------------------------------------------------------------------------------------
+  // Rendering ---------------------------------------------------------------------------------------------------------
   void render(RenderContext*);
   void setInRenderLoop(bool) override;
   void preProdSetup(EngineContext*);
@@ -173,8 +172,7 @@ class Group final : public Class<Group, ModuleStack> {
   void notifyGroupMixParamChanged(unsigned paramId) override;
   void updateSoloStatus() override;
 
-  // Presets
-  // ------------------------------------------------------------------------------------------------------------
+  // Presets -----------------------------------------------------------------------------------------------------------
   const ArrayList* getPresetDetails() const { return presetDetails_; }
   unsigned getNumPresets() const { return unsigned(presetDetails_->size()); }
   PresetDetail* getPresetDetail(size_t n) const { return presetDetails_->get<PresetDetail>(n); }
@@ -209,8 +207,7 @@ class Group final : public Class<Group, ModuleStack> {
   void setPlaylistExitLoop(bool);
   void playlistLocate(double beat);
 
-  // Controllers: each has its own place in the stack
-  // ------------------------------------------------------------------------------
+  // Controllers: each has its own place in the stack ------------------------------------------------------------------
   GroupRemoteInfo* getGroupRemoteInfo(RemoteManager*);
   void setRemoteManagerFocused(RemoteManager*, bool focused);
   StandardModule* currModuleForRemote(RemoteManager*);
@@ -221,16 +218,21 @@ class Group final : public Class<Group, ModuleStack> {
   void remoteCtlrNavToStack();                         // the windows show this stack
   void performEventForRemoteCtlr(unsigned eventType);  // undo or redo, by the windows that show it
 
-  // Recording and clips
-  // ------------------------------------------------------------------------------------------------
+  // Recording and clips -----------------------------------------------------------------------------------------------
   String* getRecName() const;
   void checkStartOrStopRecording(bool transportRunning);
   MidiClip* swapMidiClip(MidiClip* recorded) override;
   MidiClip* extractMidiClipForPreset() override;
   void setCurrPresetClipStale();
 
-  // Events and properties
-  // ----------------------------------------------------------------------------------------------
+  // As a plug-in ------------------------------------------------------------------------------------------------------
+  void buildAuParamMap();  // from what the modules offer
+  unsigned getNumAuParams() const;
+  AuParamMeta* getAuParamMeta(unsigned auParamId) const;  // null: there is none
+  float getAuParamValue(unsigned auParamId) const;
+  void setAuParamValue(unsigned auParamId, float value);
+
+  // Events and properties ---------------------------------------------------------------------------------------------
   void handleEvent(Event*) override;
   bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
   void setProperty(unsigned propertyId, Object* value, Object* arg) override;
@@ -330,6 +332,7 @@ class Group final : public Class<Group, ModuleStack> {
   Ref<ArrayList> remoteInfos_;  // by the managers' ids
   Ref<MidiClip> waitingClip_;   // recorded while the model was held still
   int waitingClipPresetId_ = 0;
+  Ref<ArrayList> auParamMap_;  // of AuParamMeta, with an empty one at 0
   int32_t auWindowWidth_ = 0, auWindowHeight_ = 0;
   bool renderStarted_ = false;
   bool changed_ = false;

@@ -34,6 +34,7 @@ void Group::fields(Fields& f) {
   f.u32(numbering_.on);
   f.own(midiLearnCmd_);
   f.own(waitingClip_);
+  f.own(auParamMap_);
   f.own(remoteInfos_);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 
+#include "model/document/data_table.h"
 #include "model/document/group.h"
 
 namespace quarlo_event {
@@ -45,8 +46,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   void wasRead() override;
   void removeFromDomain() override;  // with its stacks
 
-  // Stacks
-  // -------------------------------------------------------------------------------------------------------------
+  // Stacks ------------------------------------------------------------------------------------------------------------
   unsigned getNumGroups() const { return unsigned(groups_->size()); }
   Group* getGroup(size_t index) const { return groups_->get<Group>(index); }
   int indexForGroup(const Group* group) const { return groups_->indexOf(group); }
@@ -70,8 +70,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   void updateSoloStatus();
   void updateAllTrackDelays();
 
-  // Transport
-  // ----------------------------------------------------------------------------------------------------------
+  // Transport ---------------------------------------------------------------------------------------------------------
   void findMasterClock();
   StandardModule* getMasterClock() const { return masterClock_; }  // null: there is none
   float getMasterClockBPM() const;
@@ -85,8 +84,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   float masterVolume = 100, altVolume = 100;
   uint32_t mainRecEnable = 0, altRecEnable = 0;
 
-  // The file
-  // -----------------------------------------------------------------------------------------------------------
+  // The file ----------------------------------------------------------------------------------------------------------
   String* getPathName() const { return pathName_; }
   String* getPrevPathName() const { return prevPathName_; }
   void setPathName(String*);  // the old path becomes the previous one
@@ -100,8 +98,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   void primeTakeIncrement() { takeIncrementPrimed_ = true; }  // the clock starts: what is recorded now is a new take
   void setRemoteCtlrMode(int mode);
 
-  // Rendering
-  // ----------------------------------------------------------------------------------------------------------
+  // Rendering ---------------------------------------------------------------------------------------------------------
   void setEngineContext(EngineContext* context) { engineContext_ = context; }
   EngineContext* getEngineContext() const { return engineContext_; }
   void preProdSetup(EngineContext*);
@@ -111,8 +108,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   void render(RenderContext*);
   void postRender(RenderContext*);
 
-  // Events and properties
-  // ----------------------------------------------------------------------------------------------
+  // Events and properties ---------------------------------------------------------------------------------------------
   void handleEvent(Event*) override;
   bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
   void setProperty(unsigned propertyId, Object* value, Object* arg) override;
@@ -139,7 +135,7 @@ class Session final : public Class<Session, KaleiModelObject> {
 
   EngineContext* engineContext_ = nullptr;
   Ref<ArrayList> groups_;
-  Ref<Object> protoList_;
+  Ref<DataTable> protoList_;
   StandardModule* masterClock_ = nullptr;  // among the first stack's modules
   int32_t currGroupOffset_ = 0;
 

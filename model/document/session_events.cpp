@@ -173,7 +173,7 @@ void Session::setProperty(unsigned id, Object* value, Object* arg) {
   const int n = integer ? integer->getIntValue() : 0;
   switch (id) {
     case kSessionProtoList:
-      protoList_ = value;
+      protoList_ = dynamic_cast<DataTable*>(value);
       return notifyProperty(id, value);
     case kSessionCurrGroup:
       currGroupOffset_ = n;

@@ -90,6 +90,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       ControllerSpec::newMeta(),
       EventMeta::newMeta(),
       EvoTrans::newMeta(),
+      DataTable::newMeta(),
       FileHeader::newMeta(),
       GeneratorAlg::newMeta(),
       GeneratorLib::newMeta(),

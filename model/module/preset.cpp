@@ -15,7 +15,7 @@ constexpr unsigned kBypassParam = 109;
 void Preset::slot(Fields& f, Slot& slot) {
   if (!f.streaming()) return f.ref(slot.items);
   if (!f.reading()) {
-    ParamValue value = slot.items ? ParamValue(slot.items.get()) : slot.value;
+    ParamValue value = slot.items ? ParamValue(slot.items.get()) : quarlo_base::currentValue(slot.value);
     return f.value(value);
   }
   HeldValue value;

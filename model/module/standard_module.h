@@ -287,6 +287,11 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   float getCCValueForParamValue(unsigned id, unsigned index, ParamValue value) const;
   float scale0to1ValueToParam(float value, unsigned id, unsigned index) const;
 
+  // What a plug-in shows to its host: types add their parameters to the list of AuParamMeta.
+  virtual void addAuParamsToMap(ArrayList*) {}
+  void addKaleidorumParamToAuParamMap(unsigned paramId, unsigned index, ArrayList*);
+  void addKaleidorumIndexedParamToAuParamMap(unsigned paramId, unsigned count, ArrayList*);
+
   // Finding partners in the stack. Types connect themselves in autoConnect() with what follows.
   virtual void autoConnect() {}
   virtual bool forceAutoconnect() { return false; }

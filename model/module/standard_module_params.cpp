@@ -1,3 +1,4 @@
+#include "model/module/au_param_meta.h"
 #include "model/module/standard_module.h"
 
 namespace quarlo_model {
@@ -73,6 +74,16 @@ void StandardModule::setAllParamsToDefault() {
     for (unsigned i = 0; i < currPreset_->getNumItems(meta->paramId); ++i)
       setParamById(meta->paramId, i, meta->initialValue);
   }
+}
+
+void StandardModule::addKaleidorumParamToAuParamMap(unsigned id, unsigned index, ArrayList* list) {
+  ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
+  list->add(AuParamMeta::newAuParamMeta(mm(), getModuleId(), unsigned(list->size()), index, meta));
+}
+
+void StandardModule::addKaleidorumIndexedParamToAuParamMap(unsigned id, unsigned count, ArrayList* list) {
+  for (unsigned i = 0; i < count; ++i) addKaleidorumParamToAuParamMap(id, i, list);
 }
 
 void StandardModule::randomize() {

@@ -67,6 +67,10 @@ class Witness final : public quarlo_model::ModuleType<Witness> {
     sampleTime = context->sampleTime;
   }
   void reset() override { ++resets; }
+  void addAuParamsToMap(quarlo_base::ArrayList* list) override {
+    addKaleidorumParamToAuParamMap(437, 0, list);
+    addKaleidorumIndexedParamToAuParamMap(21, 4, list);
+  }
   float outputLatencyMs() const override { return latencyMs; }
   std::string take() { return std::exchange(seen, ""); }
 

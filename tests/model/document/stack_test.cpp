@@ -159,6 +159,20 @@ TEST_F(Stacks, AnnounceWhatChanges) {
   window->removeFromDomain();
 }
 
+TEST_F(Stacks, ShowParametersToAHost) {
+  EXPECT_EQ(stack->getNumAuParams(), 0u);
+  stack->buildAuParamMap();
+  ASSERT_EQ(stack->getNumAuParams(), 5u);
+  stack->setAuParamValue(1, 0.5f);
+  stack->setAuParamValue(4, 7.9f);
+  EXPECT_EQ(stack->getAuParamValue(1), 0.5f);
+  EXPECT_EQ(witness(stack)->getIntParamById(21, 2), 7);
+  for (unsigned id : {0u, 6u, 99u}) {
+    stack->setAuParamValue(id, 1);
+    EXPECT_EQ(stack->getAuParamValue(id), 0);
+  }
+}
+
 TEST_F(Stacks, LineUpWithTheSlowest) {
   Group* slow = addStack("Slow");
   slow->preProdSetup(context);
