@@ -13,7 +13,7 @@ namespace quarlo_module {
 
 namespace {
 enum : unsigned { kPropStackBypass = 2010, kPropRecordAudio = 2019, kPropRecordMidi = 2020, kPropSoloActive = 4008 };
-enum : unsigned { kPropNextPreset = 2007, kExportMidi = 1514, kMidiExported = 1515 };
+enum : unsigned { kPropNextPreset = 2007, kPropPresetSyncMode = 2021, kExportMidi = 1514, kMidiExported = 1515 };
 constexpr unsigned kDbVolumeParam = 214, kFaderParam = 437, kMuteParam = 58, kSoloParam = 113;
 constexpr double kMaxTrackDelayMs = 2000;
 
@@ -105,6 +105,8 @@ void GroupOut::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
     case 209:
     case 228:
       return getGroup()->notifyGroupMixParamChanged(id);
+    case 249:
+      return getGroup()->setIntProperty(kPropPresetSyncMode, newValue.asInt());
     case 250:
       return getGroup()->arrangeModeChanged(newValue.asInt());
     case 251:

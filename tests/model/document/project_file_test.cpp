@@ -7,6 +7,7 @@
 #include "model/base/binary_stream.h"
 #include "model/base/text_stream.h"
 #include "model/document/kalei_file.h"
+#include "model/document/stored_sample.h"
 #include "model/events/file_message.h"
 #include "model/events/midi_event.h"
 #include "model/files/file_header.h"
@@ -27,14 +28,22 @@ class SampleHolder final : public ModuleType<SampleHolder> {
   static constexpr ModuleDecl kClass{{typeCode("smpl"), "SampleHolder", "SampleHolder"}, "Sample", "Test_SampleHolder"};
   static constexpr auto kParams = extend(StandardModule::kParams, {intParam(21, "Steps", 0, 0, 10, 5)});
   static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, 0}};
-  void handleEvent(Event* event) override {
-    auto* message = dynamic_cast<FileMessage*>(event);
-    if (!message || event->getEventType() != quarlo_event::kFileWillBeSaved) return ModuleType::handleEvent(event);
-    if (!message->getCopyAudioFiles()) return;
-    const std::string copied =
-        static_cast<KaleiFile*>(message->getKaleiFile())->copyAudioFileToMediaFolder(comment->str(), "");
-    if (!copied.empty()) comment = String::newFromCString(mm(), copied);
+  void fields(Fields& f) override {
+    ModuleType::fields(f);
+    f.segment();
+    f.ref(sample.path);
+    f.ref(sample.project);
   }
+  void subObjects(Fields& f) override {
+    ModuleType::subObjects(f);
+    f.ref(sample.path);
+    f.ref(sample.project);
+  }
+  void handleEvent(Event* event) override {
+    if (const auto* message = dynamic_cast<FileMessage*>(event)) sample.handleFileMessage(*message);
+    ModuleType::handleEvent(event);
+  }
+  StoredSample sample;
 };
 
 // Moves every number of an object off its value.
@@ -60,11 +69,12 @@ class ProjectFiles : public ProjectFixture {
     const auto archives = platform::entriesOf(path(project) + ".media/AutoSave");
     return archives.size() == 1 ? path(project) + ".media/AutoSave/" + archives[0] : "";
   }
-  void addSample(const std::string& file, const std::string& content) {
+  SampleHolder* addSample(const std::string& file, const std::string& content) {
     platform::writeFile(path(file), content);
     SampleHolder* holder = SampleHolder::newModule(mm());
-    holder->comment = String::newFromCString(mm(), path(file));
+    holder->sample.path = String::newFromCString(mm(), path(file));
     stack->addModule(holder, 1);
+    return holder;
   }
   template <class Stream>
   Ref<Session> read(Stream& in) {
@@ -201,6 +211,38 @@ TEST_F(ProjectFiles, FailuresKeepTheOldFile) {
   EXPECT_FALSE(platform::factsOf(path("gone")).exists);
 }
 
+TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
+  const SampleHolder* holder = addSample("Kick.aiff", "deep");
+  const auto loaded = [&](const std::string& name) {
+    const Ref<Session> project = readText(name);
+    auto* message = FileMessage::newFileMsg(mm(), quarlo_event::kFileWasLoaded, {}, {});
+    message->setPathName(String::newFromCString(mm(), path(name)));
+    project->handleEvent(message);
+    const std::string file = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->sample.file();
+    project->removeFromDomain();
+    return file.substr(folder.path().size()) + " " + contentOf(file);
+  };
+  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 1), nullptr);
+  ASSERT_TRUE(save("Song.kmp"));
+  platform::removeFile(path("Kick.aiff"));
+  EXPECT_EQ(loaded("Song.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
+
+  // An exported stack has its own copy; the project goes on with its own, also when the stack is thrown away.
+  ASSERT_TRUE(stack->olh_exportGroup(domain.get(), path("Lead.kstk"), nullptr));
+  EXPECT_EQ(contentOf(path("Lead.media/AudioSamples/Kick.aiff")), "deep");
+  platform::removeFile(path("Lead.media"));
+  EXPECT_EQ(contentOf(holder->sample.file()), "deep");
+
+  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 0), nullptr);
+  ASSERT_TRUE(save("Other.kmp"));  // without samples of its own
+  EXPECT_EQ(loaded("Other.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
+  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 1), nullptr);
+  ASSERT_TRUE(save("Song.kmp"));
+  platform::makeFolders(path("moved"));
+  for (const char* item : {"Song.kmp", "Song.media"}) platform::moveFile(path(item), path("moved/") + item);
+  EXPECT_EQ(loaded("moved/Song.kmp"), "/moved/Song.media/AudioSamples/Kick.aiff deep");
+}
+
 TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
   const std::string kick(300000, 'k');
   addSample("Kick.aiff", kick);
@@ -226,8 +268,7 @@ TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
     const Ref<Session> project = readText("Song.kmp");
     ASSERT_TRUE(project) << i;
     ++(project->comment->equals("old") ? olds : news);
-    const StandardModule* holder = project->getGroup(1)->getModule(1);
-    const std::string sample = KaleiFile::autoRelateAudioFilePath(holder->comment->str(), path("Song.kmp"));
+    const std::string sample = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->sample.file();
     ASSERT_TRUE(contentOf(sample) == kick) << i << " " << sample;
     project->removeFromDomain();
   }
