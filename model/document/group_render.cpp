@@ -176,6 +176,9 @@ void Group::reinitializeBuffers(EngineContext* context) {
 
 // Its presets are those of the stack, and its patchbay finds it.
 void Group::prepareModule(StandardModule* module) {
+  // The device may have changed since the dispatcher prepared it.
+  if (engineContext_ && module->preparedFor() != engineContext_->getSizes())
+    module->reinitializeBuffers(engineContext_);
   module->setEngineContext(engineContext_);
   module->setMinNumPresets(getNumPresets());
   module->setCurrPreset(currPresetNum_);

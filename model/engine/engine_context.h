@@ -24,6 +24,13 @@ class PluginMidi {
   ~PluginMidi() = default;
 };
 
+// What the lengths of all buffers follow from.
+struct RenderSizes {
+  double sampleRate;
+  unsigned controlRate, audioBufferLength;
+  bool operator==(const RenderSizes&) const = default;
+};
+
 // What rendering code must know of its engine; changes only with the audio device or the preferences.
 // A control frame is a slot of control values and MIDI events: controlRate audio frames long.
 class EngineContext : public Class<EngineContext, Object> {
@@ -37,6 +44,7 @@ class EngineContext : public Class<EngineContext, Object> {
 
   // Sets all that follows from these. audioBufferLength: frames in a pass at most.
   void setRates(double sampleRate, unsigned controlRate, unsigned audioBufferLength);
+  RenderSizes getSizes() const { return {sampleRate, controlRate, audioBufferLength}; }
 
   double sampleRate = 44100;
   unsigned controlRate = 8;

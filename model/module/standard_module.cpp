@@ -152,6 +152,7 @@ void StandardModule::copyFrom(Object* object) {
 
 void StandardModule::preProdSetup(EngineContext* context) {
   engineContext_ = context;
+  preparedFor_ = context->getSizes();
   initPorts(context);
   if (!randomNumberGenerator_) randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
 }
@@ -159,6 +160,7 @@ void StandardModule::preProdSetup(EngineContext* context) {
 void StandardModule::initProductionData() { setupParamMidiOscAssign(); }
 void StandardModule::reinitializeBuffers(EngineContext* context) {
   setEngineContext(context);
+  preparedFor_ = context->getSizes();
   if (Patchbay* own = getLocalPatchbay()) own->reinitializeBuffers(context);
   ports_.forEach([&](Port& port) { port.reinitializeBuffers(context); });
 }

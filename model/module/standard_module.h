@@ -87,6 +87,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   virtual void deInitProductionData() {}
   virtual void postProdTeardown() {}
   virtual void reinitializeBuffers(EngineContext*);
+  RenderSizes preparedFor() const { return preparedFor_; }  // when the buffers were made last
   virtual void willBeDeleted();
   virtual void moduleWillBeDeleted(StandardModule*) {}  // another one of the stack
   virtual void reset();
@@ -361,6 +362,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
 
   EngineContext* engineContext_ = nullptr;
+  RenderSizes preparedFor_{};
   ParamChangeLog changedParams_;
   struct RtaMove {  // of a controller, on its way into a track
     double beat, start;

@@ -3,7 +3,9 @@
 
 #include "model/base/values.h"
 #include "model/primitive/boxes.h"
+#include "support/child_process.h"
 #include "support/engine_fixture.h"
+#include "support/system_calls.h"
 
 namespace quarlo_model {
 namespace {
@@ -12,6 +14,7 @@ using namespace quarlo_event;
 using quarlo_base::Float;
 using quarlo_base::Integer;
 using quarlo_base::PortRefObject;
+using quarlo_module::TestClock;
 using quarlo_module::TestTone;
 
 class AppEngineTest : public EngineFixture {
@@ -85,6 +88,14 @@ TEST_F(AppEngineTest, TempoHoldsWhateverTheDeviceAsksFor) {
   EXPECT_NEAR(heard(), 0.5f, 1e-3);
 }
 
+// A project is on its way, prepared for short blocks, when the device asks for long ones.
+TEST_F(AppEngineTest, WhatWasPreparedForAnotherDeviceIsPreparedAgain) {
+  start();
+  sendSession<TestClock, TestTone>();
+  run(50, 4096);
+  for (const float sample : device->output(0)) ASSERT_NEAR(sample, 0.5f, 1e-3);
+}
+
 TEST_F(AppEngineTest, MidiLeavesAtItsFrameAndArrivesInTheNextPass) {
   start();
   addSession<TestTone>();
@@ -108,7 +119,7 @@ TEST_F(AppEngineTest, MidiLeavesAtItsFrameAndArrivesInTheNextPass) {
   EXPECT_TRUE(in->isEmpty());
 }
 
-TEST_F(AppEngineTest, TheRenderThreadNeverEntersTheSystem) {
+TEST_F(AppEngineTest, AWarmPassTakesNoMemoryAndWaitsForNobody) {
   start();
   addSession<TestTone>();
   module(1, 1)->setIntParamById(2, 3);
@@ -124,6 +135,22 @@ TEST_F(AppEngineTest, TheRenderThreadNeverEntersTheSystem) {
   }
   EXPECT_EQ(faults.total(), 0) << faults.allocations << " allocations, " << faults.frees << " frees, " << faults.locks
                                << " locks";
+}
+
+TEST_F(AppEngineTest, APassCallsNothingThatEntersTheSystem) {
+#ifdef SANITIZED
+  GTEST_SKIP() << "sanitizers call the system themselves";
+#endif
+  start();
+  addSession<TestTone>();
+  module(1, 1)->setIntParamById(2, 3);
+  run(500);
+  ChildProcess passes([this] {
+    forbidSystemCalls();
+    for (unsigned i = 0; i < 100; ++i) device->run(64);
+    syscall(SYS_exit_group, 0);
+  });
+  EXPECT_TRUE(passes.succeeds());
 }
 
 }  // namespace

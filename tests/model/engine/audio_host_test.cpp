@@ -17,6 +17,7 @@ namespace {
 
 using namespace quarlo_event;
 using quarlo_base::Float;
+using quarlo_module::TestClock;
 using quarlo_module::TestTone;
 
 // Another program on the server, that listens to our sound and MIDI and changes the server's settings.
@@ -59,12 +60,7 @@ class Listener {
 
 class AudioHostTest : public EngineFixture {
  protected:
-  void SetUp() override {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
-#endif
-    if (!JackServer::installed()) GTEST_SKIP() << "jackd is not installed";
-  }
+  ~AudioHostTest() override { host = nullptr; }
   // The dispatcher's loop, until something is so.
   bool within(double seconds, const std::function<bool()>& what) {
     for (const uint64_t end = platform::hostTime() + uint64_t(seconds * 1e9); platform::hostTime() < end;) {
@@ -85,10 +81,46 @@ class AudioHostTest : public EngineFixture {
     }
     return within(5, [&] { return !window.properties.empty(); });
   }
+  bool hears(unsigned type) {
+    return within(5, [&] { return std::ranges::count(window.received, type); });
+  }
+  void save(const std::string& path) {
+    window.received.clear();
+    send([&](auto* mm) {
+      return OfflineCommand::newOfflineCmd(mm, window.getEntityId(), engine->getEntityId(), engine->getEntityId(),
+                                           kOlSaveSession, String::newFromCString(mm, path), nullptr);
+    });
+  }
   std::unique_ptr<AudioHost> host;
 };
 
-TEST_F(AudioHostTest, SoundAndMidiLeaveTogether) {
+// Also what the thread sanitizer looks at: a project comes, changes and is saved while it renders.
+TEST_F(AudioHostTest, WithoutADeviceTheEngineWorksAllTheSame) {
+  start(48000, 2, 256);
+  host = std::make_unique<AudioHost>(*engine);
+  EXPECT_EQ(host->open(0, 0, 256).device, platform::kOfflineDevice);
+  host->startAudio();
+  sendSession<TestClock, TestTone>();
+  EXPECT_TRUE(hears(kAddSession));
+  ScratchFolder folder;
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_TRUE(answers());
+    save(folder / "song.kmp");
+    EXPECT_TRUE(hears(kOlSaveSessionDone));
+  }
+}
+
+class JackHostTest : public AudioHostTest {
+ protected:
+  void SetUp() override {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
+#endif
+    if (!JackServer::installed()) GTEST_SKIP() << "jackd is not installed";
+  }
+};
+
+TEST_F(JackHostTest, SoundAndMidiLeaveTogether) {
   JackServer server;
   Listener listener;
   const auto system = platform::MidiSystem::open("Kaleidorum");
@@ -112,7 +144,7 @@ TEST_F(AudioHostTest, SoundAndMidiLeaveTogether) {
   synthOut = nullptr;
 }
 
-TEST_F(AudioHostTest, GoesOnWhateverTheServerDoes) {
+TEST_F(JackHostTest, GoesOnWhateverTheServerDoes) {
   auto server = std::make_unique<JackServer>();
   start(48000, 2, 256);
   addSession<TestTone>();
@@ -136,12 +168,8 @@ TEST_F(AudioHostTest, GoesOnWhateverTheServerDoes) {
   EXPECT_TRUE(answers());
   EXPECT_TRUE(within(5, [&] { return host->facts().device == platform::kOfflineDevice; }));
   ScratchFolder folder;
-  window.received.clear();
-  send([&](auto* mm) {
-    return OfflineCommand::newOfflineCmd(mm, window.getEntityId(), engine->getEntityId(), engine->getEntityId(),
-                                         kOlSaveSession, String::newFromCString(mm, folder / "saved.kmp"), nullptr);
-  });
-  EXPECT_TRUE(within(5, [&] { return std::ranges::count(window.received, unsigned(kOlSaveSessionDone)); }));
+  save(folder / "saved.kmp");
+  EXPECT_TRUE(hears(kOlSaveSessionDone));
 
   server = nullptr;
   server = std::make_unique<JackServer>();  // it is started again
