@@ -55,10 +55,13 @@ TEST_P(EveryModuleType, RendersUnconnectedAndSplitWithoutAskingTheSystem) {
 }
 
 TEST_P(EveryModuleType, IsTheSameAfterGoingThroughFiles) {
-  const auto written = [this](StandardModule* module) {
+  const auto written = [](StandardModule* module) {
+    testing::internal::CaptureStdout();
     quarlo_base::BinaryObjectOutputStream out;
     out.writeMagicNumber(typeCode("kpb2"));
     out.writeObject(module);
+    // What fields() refers to, subObjects() has to name too, or it is lost.
+    EXPECT_EQ(testing::internal::GetCapturedStdout().find("no ref num"), std::string::npos);
     return std::vector<uint8_t>(out.bytes().begin(), out.bytes().end());
   };
   const auto read = [this](const std::vector<uint8_t>& bytes) {
