@@ -1,3 +1,6 @@
-// Descriptions of modules are made once and live as long as the process; a type that changes a text of its base's
-// description leaves the old one behind. Read by the address sanitizer, unused in other builds.
-extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() { return "leak:declareModule\n"; }
+// Read by the address sanitizer, unused in other builds. Descriptions of modules are made once and live as long as the
+// process; a type that changes a text of another's description leaves the old one behind. The sound server's client
+// library keeps a database open.
+extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
+  return "leak:declareModule\nleak:quarlo_model::ModuleMeta::clone\nleak:libdb\n";
+}
