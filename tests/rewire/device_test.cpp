@@ -186,13 +186,15 @@ void openAndClose() {
     return std::distance(begin(all), end(all));
   };
   size_t memory = 0;
+  ptrdiff_t running = 0;  // a sanitizer may have one of its own
   for (int i = 0; i < 20; ++i) {
     {
       Host host;
       Panel panel(host);
       REQUIRE(!host.isCloseOk());
     }
-    REQUIRE(threads() == 1);
+    if (i == 0) running = threads();
+    REQUIRE(threads() == running);
     const size_t now = mallinfo2().uordblks + mallinfo2().hblkhd;
     if (i == 4) memory = now;
     REQUIRE(i < 5 || now < memory + 100'000);
