@@ -140,8 +140,8 @@ class Group final : public Class<Group, ModuleStack> {
   EngineContext* getEngineContext() const { return engineContext_; }
   void setModuleEngineContext(EngineContext*);
   void reinitializeBuffers(EngineContext*);
-  void
-  startRendering();  // the whole stack, once olh_setupForRendering() is done: it connects and joins the render loop
+  // The whole stack, once olh_setupForRendering() is done: it connects and joins the render loop.
+  void startRendering();
   void initProductionData();
   void deInitProductionData();
   void locate(double beat);

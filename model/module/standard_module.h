@@ -171,8 +171,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
 
   void setIndexedParamChanged(unsigned id);  // all items of a list
   void setAllParamsChanged();
-  void
-  notifyChangedParams();  // sends what has changed to the windows, remotes and learned controllers; a timer calls it
+  // Sends what has changed to the windows, remotes and learned controllers; a timer calls it.
+  void notifyChangedParams();
 
   // Commands and properties ------------------------------------------------------------------------------------------
   void handleEvent(Event*) override;  // types that have events of their own treat them and pass on the rest

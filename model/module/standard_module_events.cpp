@@ -250,8 +250,7 @@ void StandardModule::olh_buildAllUiUpdateMessages(Domain* domain, entityId ui, A
   olh_addAllPropertiesForUi(domain, ui, messages);
 }
 
-// Settings of another module
-// -------------------------------------------------------------------------------------------
+// Settings of another module -----------------------------------------------------------------------------------------
 
 void StandardModule::loadModuleSettings(StandardModule* source) {
   if (!source || source->getTypeCode() != getTypeCode()) {

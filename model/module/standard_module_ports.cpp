@@ -36,8 +36,7 @@ bool StandardModule::canUseInputBufferForOutput(unsigned paramId) const {
   return port && port->canUseBufferForProcessing();
 }
 
-// Finding partners
-// ------------------------------------------------------------------------------------------------------
+// Finding partners ---------------------------------------------------------------------------------------------------
 
 Port* StandardModule::searchForPort(PortType type, unsigned subType, PortMode mode) const {
   return ports_.find(type, mode, [&](const Port& port) {
@@ -100,8 +99,7 @@ void StandardModule::autoConnectToPatchbayPort(unsigned paramId, PortType type, 
   updateConnections(paramId);
 }
 
-// Live connections
-// ------------------------------------------------------------------------------------------------------
+// Live connections ---------------------------------------------------------------------------------------------------
 
 void StandardModule::updateConnections(unsigned paramId) {
   Port* port = getPortByParamId(paramId);

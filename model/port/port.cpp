@@ -44,8 +44,7 @@ PortRef Port::getPortRef() const {
   return {uint16_t(meta_->portType), uint16_t(meta_->portMode), int16_t(meta_->portId), int16_t(getModuleId())};
 }
 
-// Connections
-// -----------------------------------------------------------------------------------------------------------
+// Connections --------------------------------------------------------------------------------------------------------
 
 Port* Port::getConnectedPort(PortRef ref) const {
   const auto found =
@@ -110,8 +109,7 @@ bool Port::updateConnections(const ParamValueArray* refs) {
   return changed;
 }
 
-// Rendering
-// -------------------------------------------------------------------------------------------------------------
+// Rendering ----------------------------------------------------------------------------------------------------------
 
 MediaBuffer* Port::getMediaBuffer(RenderContext* context) {
   MediaBuffer* answer = buffer_;

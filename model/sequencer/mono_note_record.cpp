@@ -114,8 +114,7 @@ void MonoNote::realtimeRecAllNotesOff() {
   setForceNotesOff(true);
 }
 
-// MIDI files
-// -----------------------------------------------------------------------------------------------------------
+// MIDI files ---------------------------------------------------------------------------------------------------------
 
 float MonoNote::pitchTotalForStep(int step) const {
   const float pitch =

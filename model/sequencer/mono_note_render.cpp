@@ -196,8 +196,7 @@ void MonoNote::renderStopped(RenderContext* context, const Buffers& b) {
   if (getIntParamByOffset(kSeqRunModeOF) >= music::kTriggerPlay) prevTriggerValue_ = b.trigger[frames - 1];
 }
 
-// Notes
-// ----------------------------------------------------------------------------------------------------------------
+// Notes --------------------------------------------------------------------------------------------------------------
 
 void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent** out, NoteList& sounding) {
   if (f.quantizeMode > 0) f.pitch = music::limitValue(music::quantizePitch(f.pitch, f.quantizeMode, f.root), 0, 127);

@@ -10,8 +10,7 @@
 
 namespace quarlo_module {
 
-// Once a block
-// ---------------------------------------------------------------------------------------------------------
+// Once a block -------------------------------------------------------------------------------------------------------
 
 void NoteSequencer::beginBlock(RenderContext* context) {
   if (std::exchange(panicPending_, false) && context->controlFrames) {
@@ -38,8 +37,7 @@ void NoteSequencer::checkCalcBeatsPerStepOnBeat() {
   if (stepTimer_.getTimerValue() > 1) stepTimer_.setTimerFired(0);
 }
 
-// Once a control frame
-// -------------------------------------------------------------------------------------------------
+// Once a control frame -----------------------------------------------------------------------------------------------
 
 NoteSequencer::StepState NoteSequencer::runSequencer(RenderContext* context, int divideOverride, unsigned frame) {
   const auto currStep = [this] { return getIntParamByOffset(kSeqCurrStepOF); };
@@ -92,8 +90,7 @@ double NoteSequencer::getLengthOfStep(int step) const {
   return beatsPerStep() * getStepLengthMult(step) * std::max(1, music::toWhole(repeats));
 }
 
-// Run modes
-// ------------------------------------------------------------------------------------------------------------
+// Run modes ----------------------------------------------------------------------------------------------------------
 
 int NoteSequencer::updateRunState(RenderContext* context, unsigned frame, int playMode, int requested) {
   if (playMode == music::kTriggerStep) {
@@ -147,8 +144,7 @@ int NoteSequencer::checkMidiInput(int playMode, int transposeMode, const MidiEve
   return *request.playStop;
 }
 
-// Resets and locates
-// ---------------------------------------------------------------------------------------------------
+// Resets and locates -------------------------------------------------------------------------------------------------
 
 NoteSequencer::StepTimes NoteSequencer::plainTimes() {
   const int step = getIntParamByOffset(kSeqCurrStepOF);
@@ -206,8 +202,7 @@ void NoteSequencer::locateAllGateGenerators(double stepTime, double gateTime, in
   gateGenerator_.locate(stepTime, gateTime, unsigned(divide), gateLength, beat, position, onStepStart);
 }
 
-// Notes off
-// ------------------------------------------------------------------------------------------------------------
+// Notes off ----------------------------------------------------------------------------------------------------------
 
 void NoteSequencer::checkForceNotesOff(RenderContext* context, unsigned frame) {
   if (!notesOffPending_ || frame >= context->controlFrames) return;
@@ -259,8 +254,7 @@ void NoteSequencer::stopManualNotes(RenderContext* context) {
   manualNotes_.clear();
 }
 
-// Recording
-// ------------------------------------------------------------------------------------------------------------
+// Recording ----------------------------------------------------------------------------------------------------------
 
 int NoteSequencer::getStepNumForRealtimeRec(bool* isNextStep) const {
   const bool next = music::belongsToNextStep(stepTimer_.getTimeRemaining(), stepTimer_.getTimerLength());

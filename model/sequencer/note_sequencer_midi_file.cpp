@@ -19,8 +19,7 @@ void NoteSequencer::setProperty(unsigned propertyId, int index, Object* value, O
   if (const auto* events = dynamic_cast<ArrayList*>(value)) parseMidiEvents(*events);
 }
 
-// Export
-// ---------------------------------------------------------------------------------------------------------------
+// Export -------------------------------------------------------------------------------------------------------------
 
 // The thread that renders writes no files: the dispatcher does, while the model is held still.
 void NoteSequencer::askForExport(String* path) {
@@ -67,8 +66,7 @@ bool NoteSequencer::olh_exportSeqToMidiFile(Domain* domain, const std::string& p
   return false;
 }
 
-// Import
-// ---------------------------------------------------------------------------------------------------------------
+// Import -------------------------------------------------------------------------------------------------------------
 
 void NoteSequencer::parseMidiEvents(const ArrayList& events) {
   debug("***MonoNote, PARSE MIDI EVENTS, num ev: %zu\n", events.size());

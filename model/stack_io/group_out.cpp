@@ -135,8 +135,7 @@ void GroupOut::recalcVolume() {
   if (getGroup()) targetVolume_ = isAudible() ? music::faderMMToRatio(getFloatParamById(kFaderParam)) : 0;
 }
 
-// Rendering
-// -------------------------------------------------------------------------------------------------------------
+// Rendering ----------------------------------------------------------------------------------------------------------
 
 void GroupOut::render(RenderContext* context) {
   if (isPortConnected(kMidiPort, kOutputPort, 0))
@@ -279,8 +278,7 @@ void GroupOut::renderClips(RenderContext* context) {
   }
 }
 
-// Files and properties
-// --------------------------------------------------------------------------------------------------
+// Files and properties -----------------------------------------------------------------------------------------------
 
 bool GroupOut::prepForOfflineEvent(Event* event) {
   if (event->getEventType() != kExportMidi) return true;
