@@ -1,5 +1,6 @@
 #include "views/vector_icons.h"
 
+#include <cmath>
 #include <initializer_list>
 #include <map>
 #include <vector>
@@ -98,5 +99,6 @@ void drawIcon(ui::Canvas& canvas, int iconType, Point at, std::optional<Color> g
   const Color color = shape.ownColor ? *shape.ownColor : given.value_or(paletteColor("Gray1Clr"));
   if (!shape.filled.empty()) canvas.fill(shape.filled.moved(at), color);
   if (!shape.lines.empty()) canvas.stroke(shape.lines.moved(at), color, shape.lineWidth);
-  for (const Rect& bar : shape.bars) canvas.fill(bar.moved(at), color);
+  const Point onPixels{std::round(at.x), std::round(at.y)};
+  for (const Rect& bar : shape.bars) canvas.fill(bar.moved(onPixels), color);
 }

@@ -11,6 +11,7 @@
 #include "model/module/module_meta.h"
 #include "model/module/standard_module.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/editors/kc_evolve_edit_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
@@ -79,7 +80,6 @@ void KCModuleCtlr::init() {
     button.setOnIconType(int(Icon::DownArrow));
     button.setOffIconType(int(Icon::RightArrow));
   }
-  getProperty(kPropSupportedEvoTransformations);
   if (!hasHeader()) return;
 
   setupHeader();
@@ -251,6 +251,16 @@ void KCModuleCtlr::editModuleDetail() {
         moduleNameChanged(name);
         setModuleComment(comment);
       });
+}
+
+const ui::Ref<KCEvolveEditCtlr>& KCModuleCtlr::evolveEditCtlr() {
+  if (!evolveEditCtlr_) evolveEditCtlr_ = ui::make<KCEvolveEditCtlr>(moduleName_, moduleEid(), this, refString_);
+  return evolveEditCtlr_;
+}
+
+void KCModuleCtlr::editEvolveSettings() {
+  evolveEditCtlr()->setTitle("Evolve Edit: " + groupName() + " : " + moduleName_);
+  evolveEditCtlr()->show();
 }
 
 void KCModuleCtlr::moduleNameChanged(const std::string& name) {

@@ -4,6 +4,7 @@
 #include "oc_ctl/base/kc_binding_ctlr.h"
 #include "views/kv_menu.h"
 
+class KCEvolveEditCtlr;
 class KCStackCtlr;
 
 // What the tables of an editor don't say.
@@ -63,6 +64,8 @@ class KCModuleCtlr : public KCBindingCtlr {
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
   void editViewItem(KVView&) override { editModuleDetail(); }
   void editModuleDetail();
+  const ui::Ref<KCEvolveEditCtlr>& evolveEditCtlr();  // made when it is first asked for
+  void editEvolveSettings();
   std::string getPasteboardDataForViewWithTag(int tag) override;
 
   // Of the stack's modules, whenever they change: "None" and one item a module, by its id
@@ -102,6 +105,7 @@ class KCModuleCtlr : public KCBindingCtlr {
   ui::Ref<ui::View> panel_, header_, body_, detail_;
   bool bodyVisible_ = true, detailVisible_ = false;
   ui::Ref<KVMenu> paramMenu_;
+  ui::Ref<KCEvolveEditCtlr> evolveEditCtlr_;
 };
 
 // Gives an editor class its tables.

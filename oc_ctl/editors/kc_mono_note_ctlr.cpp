@@ -69,6 +69,8 @@ void KCMonoNoteCtlr::createBindings() {
   };
   own("_editPlayRecModeBtn", EditPlayRecMode);
   out<KVButton>("_editPlayRecModeBtn").setMode(1);
+  own("_evolveEditBtn", EvolveEdit);
+  out<KVButton>("_evolveEditBtn").setMode(1);
   for (const auto& action : kActionMenus) {
     own(action.outlet, action.tag);
     auto& button = out<KVMenuButton>(action.outlet);
@@ -207,13 +209,17 @@ void KCMonoNoteCtlr::setupLook() {
     sign.setHidden(true);
   }
   out<KVLabel>("_recModeValueLbl").setStringValue("STEP");
-  auto& edit = out<KVButton>("_editPlayRecModeBtn");
-  edit.setBackgroundColor(paletteColor("Gray1p6Clr"));
-  edit.setDetail1Color(light);
-  edit.setDetail2Color(light);
-  edit.setOnIconType(int(Icon::Edit));
-  edit.setOffIconType(int(Icon::Edit));
-  edit.setToolTip("Customize recording and playback modes for the sequencer");
+  for (const auto& [outlet, toolTip] :
+       {std::pair{"_editPlayRecModeBtn", "Customize recording and playback modes for the sequencer"},
+        {"_evolveEditBtn", "Choose how the sequence evolves"}}) {
+    auto& edit = out<KVButton>(outlet);
+    edit.setBackgroundColor(paletteColor("Gray1p6Clr"));
+    edit.setDetail1Color(light);
+    edit.setDetail2Color(light);
+    edit.setOnIconType(int(Icon::Edit));
+    edit.setOffIconType(int(Icon::Edit));
+    edit.setToolTip(toolTip);
+  }
 
   auto& scroller = out<KVScroller>("_horizScroller");
   const auto area = out<ui::ScrollView>("_seqScrollView").ref<ui::ScrollView>();
@@ -356,6 +362,7 @@ void KCMonoNoteCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int va
   for (const auto& action : kActionMenus)
     if (tag == action.tag) sendEvent(action.eventBase + unsigned(value));
   if (tag == EditPlayRecMode && value == 1) editRunMode();
+  if (tag == EvolveEdit && value == 0) editEvolveSettings();
   ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
 }
 

@@ -1,0 +1,67 @@
+// A sequence that changes by itself, as its musician wants it.
+#include "oc_ctl/editors/kc_evolve_edit_ctlr.h"
+#include "platform/ui/panel.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_number_box.h"
+#include "views/kv_slider_row2.h"
+#include "walk/studio.h"
+
+namespace {
+
+class Evolution : public Studio {
+ protected:
+  template <class T>
+  static T* childOf(ui::View& parent, int number) {
+    for (const auto& view : parent.subviews())
+      if (auto* found = dynamic_cast<T*>(view.get()); found && number-- == 0) return found;
+    return nullptr;
+  }
+};
+
+TEST_F(Evolution, IsSetUpInItsWindowAndHeard) {
+  startProgram();
+  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
+  program->finishPass();
+  settle();
+  KCModuleCtlr& sequencer = *editor("Qz05_MonoNote");
+  hand.click(sequencer.out<ui::View>("_evolveEditBtn"));
+  settle();
+  KCEvolveEditCtlr& evolve = *sequencer.evolveEditCtlr();
+  ui::Window& window = *evolve.out<ui::Panel>("panel").panel();
+  ASSERT_TRUE(window.visible());
+  EXPECT_EQ(window.title(), "Evolve Edit: Stack 1 : MonoNote");
+  if (!pictures().empty()) window.picture()->save(pictures() + "/evolve.png");
+
+  ui::View& x = evolve.out<ui::View>("xBlock");
+  auto *period = &evolve.out<KVMenuButton>("autoXMenuBtn"), *first = childOf<KVMenuButton>(x, 1),
+       *fourth = childOf<KVMenuButton>(x, 4);
+  auto *firstChance = childOf<KVNumberBox>(x, 0), *fourthChance = childOf<KVNumberBox>(x, 3);
+  ASSERT_TRUE(first && fourth && firstChance && fourthChance);
+  EXPECT_EQ(period->selectedItemTitle(), "Off");
+  EXPECT_EQ(first->selectedItemTitle(), "Swap Two Pitches");
+  EXPECT_EQ(firstChance->intValue(), 50);
+  EXPECT_EQ(fourth->selectedItemTitle(), "None") << "the module has three";
+  EXPECT_EQ(fourthChance->intValue(), 100);
+
+  // Switched on without a period, all three dimensions take one: the window follows.
+  hand.click(sequencer.out<ui::View>("_evolveAutoBtn"));
+  settle();
+  EXPECT_EQ(period->selectedItemTitle(), "Every Bar");
+  hand.choose(*period, "Every Beat");
+  hand.choose(*fourth, "Move a Pitch by an Octave");
+  hand.key(session().window(), "Space");
+  run(4);
+  const auto& pitches = sequencer.out<KVSliderRow2>("_pitchRow");
+  int moved = 0;
+  for (int step = 0; step < 16; ++step) moved += pitches.stepValueAt(step) != 0;
+  EXPECT_GT(moved, 1);
+
+  window.close();
+  EXPECT_FALSE(window.visible());
+  hand.click(sequencer.out<ui::View>("_evolveEditBtn"));
+  settle();
+  EXPECT_TRUE(window.visible()) << "the same window";
+  EXPECT_EQ(fourth->selectedItemTitle(), "Move a Pitch by an Octave");
+}
+
+}  // namespace
