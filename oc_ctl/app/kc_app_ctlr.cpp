@@ -42,6 +42,7 @@ void KCAppCtlr::start(const std::string& path) {
   sendEvent(kProductVersion, nullptr, quarlo_base::Integer::newInteger(mm(), FileHeader::kProductVersion),
             dispatcherEid());
   getProperty(kModuleTree, dispatcherEid());
+  askForPorts();
   enum StartupAction { NewProject = 1, LastProject = 2, Navigator = 3 };
   const auto& recent = recentProjects();
   const int action = int(settings().number("StartupAction").value_or(Navigator));
@@ -96,7 +97,7 @@ void KCAppCtlr::sessionAdded(const Message& message) {
 }
 
 void KCAppCtlr::propertyChanged(PropertyChangedMessage& change) {
-  if (change.propertyId != kModuleTree) return;
+  if (change.propertyId != kModuleTree) return KCMainCtlr::propertyChanged(change);
   auto* catalogue = dynamic_cast<ArrayList*>(change.value.get());
   moduleCatalogue_ = catalogue ? static_cast<ArrayList*>(catalogue->clone()) : nullptr;
   if (session_) session_->rackCtlr().setProtoTreeList(moduleCatalogue_);

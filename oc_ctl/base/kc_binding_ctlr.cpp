@@ -2,10 +2,12 @@
 
 #include "model/base/domain.h"
 #include "model/base/string.h"
+#include "model/events/standard.h"
 #include "model/module/module_meta.h"
 #include "model/module/param_value_array.h"
 #include "model/module/standard_module.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/base/port_menus.h"
 #include "views/decorations.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -111,6 +113,8 @@ quarlo_model::ViewSpec* KCBindingCtlr::specFor(const Control& control, KVView* v
       return rangeSpec<SliderSpec>(mm(), control);
     case Control::NumberBox:
       return rangeSpec<NumberBoxSpec>(mm(), control);
+    case Control::PortMenu:
+      return MenuSpec::newSpec(mm());
     case Control::Block:
       break;
   }
@@ -129,7 +133,12 @@ int KCBindingCtlr::setup(const Control& control) {
   }
   ViewSpec* spec = specFor(control, view.get());
   const Target& target = control.target;
-  if (target.kind == Target::Param) {
+  if (control.kind == Control::PortMenu) {
+    auto* binding =
+        PortRefBinding::newBinding(mm(), eid(), tag, modelEid(), control.ports.type, control.ports.mode, target.id);
+    binding->setViewSpec(spec);
+    addBinding(binding);
+  } else if (target.kind == Target::Param) {
     bindParam(tag, target.id, target.index, spec);
   } else if (target.kind != Target::None) {
     Binding* binding = nullptr;
@@ -174,6 +183,9 @@ void KCBindingCtlr::style(KVView& view, const Control& control) {
       if (icon) buttons->addIconType(icon);
   } else if (auto* box = dynamic_cast<KVNumberBox*>(&view)) {
     box->setPrecision(control.decimals);
+  } else if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && control.kind == Control::PortMenu) {
+    menu->setKVMenu(mainCtlr()->portMenus().menuFor(control.ports.type, control.ports.mode, control.ports.withBuses));
+    menu->selectItemWithTag(0);
   }
 }
 
@@ -331,6 +343,22 @@ void KCBindingCtlr::setDefaultValueForViewIndex(int tag, int index) {
   static_cast<ParamBinding*>(binding)->setDefaultValue(unsigned(index));
 }
 
+void KCBindingCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int, const ObjectValue& value,
+                                                                     int selectionType, unsigned modFlags) {
+  setDocEdited(true);
+  const Ref<Binding> binding = tag < 1 || modFlags ? nullptr : bindingForTag(tag);
+  const auto port = value.as<KMPortRef>();
+  if (!binding || binding->getType() != Binding::kPortRef || !port) return;
+  const int64_t undoRefNum = mainCtlr()->registerRefNum();
+  const Ref<quarlo_base::Object> step =
+      static_cast<PortRefBinding*>(binding.get())
+          ->paramValueChanged(unsigned(selectionType), port->ref, refNum_, undoRefNum);
+  if (!step || !namesPort(port->ref)) return;  // the module keeps no step of what clears a list
+  auto* again = quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), modelEid(), quarlo_event::kProxyRedo);
+  again->setUndoRefNum(undoRefNum);
+  registerUndoableCommand(again, getParamDescriptionPrefix() + " : " + textOf(step));
+}
+
 // The contextual menu of a parameter's controls
 namespace {
 enum ParamMenuItem { LearnMidi, UnlearnMidi, LearnOsc, UnlearnOsc, AddModulation = 5, CopyToAllPresets };
@@ -441,12 +469,25 @@ void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignor
             static_cast<void*>(this), id);
     return;
   }
-  if (value.tag != ParamValue::kPortRef)
-    value = meta->type == kFloatParam ? ParamValue(value.asFloat()) : ParamValue(value.asInt());
+  if (meta->type == kPortRefListParam) return showPortRef(unsigned(id), index, value);
+  value = meta->type == kFloatParam ? ParamValue(value.asFloat()) : ParamValue(value.asInt());
   for (const auto& binding : bindingListForParamId(unsigned(id))) {
     if (binding->getType() != Binding::kParam || binding->getTag() == ignoreTag) continue;
     const int wanted = static_cast<const ParamBinding*>(binding.get())->getParamIndex();
     if (wanted == index || wanted == -1) show(*binding, index, value);
+  }
+}
+
+// A list of connections comes one by one; a menu shows the one that leads to a port. Changes are told without them.
+void KCBindingCtlr::showPortRef(unsigned paramId, int index, ParamValue value) {
+  for (const auto& binding : bindingListForParamId(paramId)) {
+    if (binding->getType() != Binding::kPortRef) continue;
+    if (value.tag != ParamValue::kPortRef)
+      return sendCommand(ParamChangeCommand::newParamChangeCmd(mm(), kGetPortRef, eid(), modelEid(), paramId, 0, 0, 0));
+    const auto view =
+        std::static_pointer_cast<KVView>(binding->getViewSpec() ? binding->getViewSpec()->getView() : nullptr);
+    if (view && (index == 0 || namesPort(value.asPortRef())))
+      view->setObjectValueIndexForTag(std::make_shared<KMPortRef>(value.asPortRef()), index, binding->getTag());
   }
 }
 

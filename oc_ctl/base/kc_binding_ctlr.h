@@ -68,6 +68,8 @@ class KCBindingCtlr : public KCController {
   void viewChangedFloatValue(int tag, float value) override { viewChangedIndexFloatValueModFlags(tag, 0, value, 0); }
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
   void viewChangedIndexFloatValueModFlags(int tag, int index, float value, unsigned modFlags) override;
+  void viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int index, const ObjectValue&, int selectionType,
+                                                        unsigned modFlags) override;
   void viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int index, const std::string& menuKey,
                                                     int itemTag) override;
   void setDefaultValueForView(int tag) override { setDefaultValueForViewIndex(tag, 0); }
@@ -110,6 +112,7 @@ class KCBindingCtlr : public KCController {
   ViewSpec* specFor(const Control&, KVView*);
   static void apply(ViewSpec&, const ui::Ref<KVView>&);
   static void show(const Binding&, int index, ParamValue value);
+  void showPortRef(unsigned paramId, int index, ParamValue value);
 
   std::vector<ui::InterfaceFile> files_;
   int nextTagNum_ = 1;

@@ -1,5 +1,6 @@
 #include "oc_ctl/base/kc_main_ctlr.h"
 
+#include "model/engine/app_engine.h"
 #include "model/events/standard.h"
 #include "model/module/module_meta.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
@@ -68,6 +69,21 @@ void KCMainCtlr::handleEvent(Event* event) {
     handleMessage(message);
   }
   ui_.notify(&message);
+}
+
+// MIDI devices come and go; the dispatcher tells of it.
+void KCMainCtlr::askForPorts() {
+  getProperty(quarlo_model::kPatchbayInputPorts, engineEid());
+  getProperty(quarlo_model::kPatchbayOutputPorts, engineEid());
+}
+
+void KCMainCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
+  const auto* ports = dynamic_cast<const quarlo_base::ArrayList*>(change.value.get());
+  if (change.propertyId == quarlo_model::kMidiEnvironment) return askForPorts();
+  if (change.propertyId == quarlo_model::kPatchbayInputPorts && ports)
+    portMenus_.setPorts(quarlo_primitive::kInputPort, *ports);
+  if (change.propertyId == quarlo_model::kPatchbayOutputPorts && ports)
+    portMenus_.setPorts(quarlo_primitive::kOutputPort, *ports);
 }
 
 // What the others know ------------------------------------------------------------------------------------------------

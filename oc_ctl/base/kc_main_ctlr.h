@@ -5,6 +5,7 @@
 
 #include "model/base/domain.h"
 #include "oc_ctl/base/kc_controller.h"
+#include "oc_ctl/base/port_menus.h"
 #include "platform/settings.h"
 
 class KCMessageCtlr;
@@ -46,8 +47,10 @@ class KCMainCtlr : public KCController {
 
   void handleEvent(quarlo_base::Event*) override;  // of the domain, and this controller's own
   virtual void handleMessage(quarlo_base::Message&) {}
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
 
   const quarlo_model::ModuleMeta* getModuleMeta(const std::string& refString) const;  // null: unknown
+  PortMenus& portMenus() { return portMenus_; }
   const platform::Settings& settings() const { return settings_; }
 
   // Dialogs. Confirming answers whether OK was pressed.
@@ -61,12 +64,16 @@ class KCMainCtlr : public KCController {
                         const std::string& groupName,
                         const std::function<void(const std::string& name, const std::string& comment)>& update);
 
+ protected:
+  void askForPorts();  // once the engine is there
+
  private:
   void showUserMessages();
 
   quarlo_base::Domain& ui_;
   platform::Settings settings_;
   int64_t lastRefNum_ = 1000;
+  PortMenus portMenus_;
   int blinkCounter_ = 0, blinkPhase_ = 0;
   std::vector<std::pair<unsigned, std::string>> userMessages_;  // level, text
   std::unique_ptr<ui::Timer> timer_;

@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 
+#include "model/primitive/port_ref.h"
+
 // What a control shows and sets: a parameter or property of the module, or an event that it sends when pressed.
 struct Target {
   enum Kind : uint8_t { None, Param, Property, Event };
@@ -21,7 +23,7 @@ enum class Tint : uint8_t { None, Accent, Body };  // the background: the editor
 
 // A row of an editor's table: one control of its interface file, by its outlet. Made by the functions below.
 struct Control {
-  enum Kind : uint8_t { Label, Block, Button, MultiButton, Knob, Slider, NumberBox, Menu };
+  enum Kind : uint8_t { Label, Block, Button, MultiButton, Knob, Slider, NumberBox, Menu, PortMenu };
   Kind kind;
   const char* outlet;
   Target target;
@@ -35,6 +37,11 @@ struct Control {
   uint8_t icon[2] = {};  // on and off, or one a segment
   bool border = true;
   const char* toolTip = nullptr;
+  struct {
+    quarlo_primitive::PortType type = quarlo_primitive::kCvPort;
+    quarlo_primitive::PortMode mode = quarlo_primitive::kInputPort;
+    bool withBuses = true;
+  } ports = {};
 
   constexpr Control accent() const { return with(&Control::tint, Tint::Accent); }
   constexpr Control body() const { return with(&Control::tint, Tint::Body); }
@@ -89,4 +96,12 @@ constexpr Control whole(const char* outlet, Target target, float min, float max)
 }
 constexpr Control menu(const char* outlet, Target target, const char* menuKey) {
   return {Control::Menu, outlet, target, menuKey};
+}
+// What a port of the module is connected to outside its stack. Mode kOutputPort: what it hears, kInputPort: what it
+// plays to. The parameter is the port's list of connections.
+constexpr Control portMenu(const char* outlet, int paramId, quarlo_primitive::PortType type,
+                           quarlo_primitive::PortMode mode, bool withBuses = true) {
+  Control made{Control::PortMenu, outlet, paramId};
+  made.ports = {type, mode, withBuses};
+  return made;
 }

@@ -74,6 +74,19 @@ TEST_F(Panels, TheTransportFollowsWhoLeads) {
   EXPECT_EQ(bar.out<KVNumberBox>("_barValueNumBox").intValue(), 5);
 }
 
+TEST_F(Panels, MenusOfPortsHaveDevicesAndBuses) {
+  const auto titles = [&](quarlo_primitive::PortType type, bool withBuses) {
+    std::string all;
+    const auto& menu = program->portMenus().menuFor(type, quarlo_primitive::kInputPort, withBuses);
+    for (int i = 0; i < menu->numItems(); ++i) all += menu->itemAtIndex(i)->title() + "\n";
+    return all;
+  };
+  EXPECT_EQ(titles(quarlo_primitive::kMidiPort, false), "None\nSynth\n");
+  EXPECT_TRUE(titles(quarlo_primitive::kMidiPort, true).find("MIDI Bus 1\n") != std::string::npos);
+  EXPECT_TRUE(titles(quarlo_primitive::kAudioPort, true).find("Out 1-2\n") != std::string::npos)
+      << titles(quarlo_primitive::kAudioPort, true);
+}
+
 TEST_F(Panels, TheLoadIsShownInThreeColours) {
   auto& bar = session().transportCtlr();
   auto& label = bar.out<KVLabel>("_cpuLabel");
