@@ -41,9 +41,11 @@
 #include "model/primitive/boxes.h"
 #include "model/primitive/param_value_groups.h"
 #include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
 #include "model/remote/remote_param_command.h"
 #include "model/remote/remote_status.h"
+#include "model/remote/transport_ctlr_spec.h"
 
 namespace quarlo_model {
 
@@ -103,6 +105,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       MidiEndpoint::newMeta(),
       MidiEventMeta::newMeta(),
       MidiOutputEndpoint::newMeta(),
+      MixerCtlrSpec::newMeta(),
       ModuleMeta::newMeta(),
       ModuleWrapper::newMeta(),
       OscCtlrSpec::newMeta(),
@@ -126,6 +129,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       SubModMeta::newMeta(),
       Timeline::newMeta(),
       TimelineEvent::newMeta(),
+      TransportCtlrSpec::newMeta(),
       UserPrefs::newMeta(),
       // events
       ClockMessage::newMeta(),

@@ -1,6 +1,7 @@
 #include "model/remote/controller_spec.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "model/events/midi_event.h"
 #include "model/events/osc_event.h"
@@ -53,7 +54,8 @@ ControllerIo ControllerSpec::io() const {
 }
 
 String* ControllerSpec::descriptionForKey(int key) const {
-  return String::newFromCString(mm(), labelFor(controls(), key, controls().empty() ? "???" : "????"));
+  const ControlRow* row = rowFor(controls(), key);
+  return String::newFromCString(mm(), row ? row->labelFor(key) : controls().empty() ? "???" : "????");
 }
 
 // Descriptions --------------------------------------------------------------------------------------------------------
@@ -68,11 +70,24 @@ ParamValueArray* ControllerSpec::getEventKeys() const {
 void ControllerSpec::setupMidiParamDefault(int key) {
   setEventMeta(key, MidiEventMeta::newMidiEventMeta(mm(), kUnassignedEvent));
 }
-void ControllerSpec::setupOscParamDefault(int key) { setEventMeta(key, OscEventMeta::newOscEventMeta(mm(), "")); }
+void ControllerSpec::setupOscParamDefault(int key, std::string_view address) {
+  setEventMeta(key, OscEventMeta::newOscEventMeta(mm(), address));
+}
 
-void ControllerSpec::genDefaultMapping() {
-  for (const ControlRow& row : controls())
-    for (int i = 0; i < row.midi; ++i) setupMidiParamDefault(row.first + i);
+void ControllerSpec::genDefaultMapping(unsigned eventType, int controlsOnPage) {
+  if (eventType != kControlChange && eventType != kOscEvent) return;
+  for (const ControlRow& row : controls()) {
+    const int count = eventType == kOscEvent ? row.osc : row.midi;
+    for (int i = 0; i < (count == ControlRow::kPage ? controlsOnPage : count); ++i) {
+      if (eventType == kOscEvent) {
+        setupOscParamDefault(row.first + i, numbered(row.address, i + 1));
+      } else if (row.cc) {
+        setEventMeta(row.first + i, MidiEventMeta::newMidiCcMeta(mm(), row.cc + i, int(getMidiEditChannel())));
+      } else {
+        setupMidiParamDefault(row.first + i);
+      }
+    }
+  }
 }
 
 bool ControllerSpec::metaMatch(int key, const Event& event) const {
@@ -93,7 +108,8 @@ EventMeta* ControllerSpec::findMatchingEvent(const Event& event, int& key) const
 
 float ControllerSpec::valueForEvent(const Event& event, int key) {
   if (!getEventMeta(key)) return 0;
-  if (const auto* osc = dynamic_cast<const OscEvent*>(&event)) return osc->getNumericArgument1();
+  if (const auto* osc = dynamic_cast<const OscEvent*>(&event))  // whatever a host on the network sends
+    return std::isfinite(osc->getNumericArgument1()) ? osc->getNumericArgument1() : 0;
   const auto* midi = dynamic_cast<const MidiEvent*>(&event);
   if (!midi || event.getEventType() == kNoteOff) return 0;
   return event.getEventType() == kControlChange ? midi->getData3() : pressValue(event, key);

@@ -47,7 +47,7 @@ class ControllerSpec : public Class<ControllerSpec, Object> {
   virtual std::span<const ControlRow> controls() const { return {}; }
   virtual ControllerIo io() const;
   virtual String* descriptionForKey(int key) const;
-  virtual int controlTypeForKey(int key) const { return 0; }
+  virtual int controlTypeForKey(int key) const { return kPlainControl; }
 
   String* getMidiInputName(size_t i) const { return midiInputNames_->get<String>(i); }  // 0: to play, 1: to edit
   String* getMidiOutputName(size_t i) const { return midiOutputNames_->get<String>(i); }
@@ -62,7 +62,7 @@ class ControllerSpec : public Class<ControllerSpec, Object> {
   EventMeta* getEventMeta(int key) const { return key < 0 ? nullptr : eventMetas_->get<EventMeta>(size_t(key)); }
   void setEventMeta(int key, EventMeta* meta) { eventMetas_->set(size_t(key), meta); }
   void setupMidiParamDefault(int key);  // still to be learned
-  void setupOscParamDefault(int key);
+  void setupOscParamDefault(int key, std::string_view address = "");
   bool metaMatch(int key, const Event&) const;
   EventMeta* findMatchingEvent(const Event&, int& key) const;  // the first; null, and the key stays: none
 
@@ -85,7 +85,8 @@ class ControllerSpec : public Class<ControllerSpec, Object> {
  protected:
   void initSelf() override;
   virtual float pressValue(const Event&, int key) { return 0; }  // of a note or a program
-  void genDefaultMapping();
+  // The descriptions that a new set-up has. `eventType`: of a controller or of OSC, else none.
+  void genDefaultMapping(unsigned eventType, int controlsOnPage = 0);
 
  private:
   static constexpr unsigned kNumbers = 128;

@@ -11,12 +11,10 @@ class GenericRemoteDispatch final : public Class<GenericRemoteDispatch, RemoteDi
  public:
   static constexpr ClassInfo kClass{typeCode("gcfd"), "GenericRemoteDispatch", "GenericRemoteDispatch"};
 
-  void handleMidiEvent(const MidiEndpoint* endpoint, MidiEvent* event) override {
-    const unsigned type = event->getEventType();
-    if (type != kNoteOn && type != kNoteOff && type != kControlChange) return;
-    int key = 0;
-    if (endpoint != getMidiInputEndpoint() || !getControllerSpec()->findMatchingEvent(*event, key)) return;
-    if (key >= 1 && key <= GenericCtlrSpec::kLastKey) queueControl(kRmControl, *event);
+  void controlMoved(int key, const Event& event) override {
+    const auto* midi = dynamic_cast<const MidiEvent*>(&event);
+    if (midi && midi->getEventType() != kProgramChange && key >= 1 && key <= GenericCtlrSpec::kLastKey)
+      queueControl(kAllManagers, kRmGenericControl, *midi);
   }
 };
 
@@ -25,7 +23,8 @@ class GenericRemoteManager final : public Class<GenericRemoteManager, RemoteMana
   static constexpr ClassInfo kClass{typeCode("prfm"), "GenericRemoteManager", "GenericRemoteManager"};
 
   void handleEvent(Event* event) override {
-    const auto* command = event->getEventType() == kRmControl ? dynamic_cast<RemoteParamCommand*>(event) : nullptr;
+    const auto* command =
+        event->getEventType() == kRmGenericControl ? dynamic_cast<RemoteParamCommand*>(event) : nullptr;
     if (!command) return RemoteManager::handleEvent(event);
     const unsigned type = command->firstWord;
     if (type == kNoteOn || type == kControlChange)  // the end of a note has no parameter

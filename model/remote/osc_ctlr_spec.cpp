@@ -17,7 +17,7 @@ class OscRemoteDispatch final : public Class<OscRemoteDispatch, RemoteDispatch> 
   static constexpr ClassInfo kClass{typeCode("osrd"), "OscRemoteDispatch", "OscRemoteDispatch"};
 
   void handleOscEvent(const IpPortAddr*, OscEvent* event) override {
-    if (event->getPortNum() == getControllerSpec()->oscPortNum) queueOscEvent(event);
+    if (cameHere(*event)) queueOscEvent(event);
   }
 };
 
@@ -37,10 +37,7 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
   }
 
  protected:
-  void setupSessionSubscriptions(entityId) override {}
-  void shutdownSessionSubscriptions(entityId) override {}
-  void setupGroupSubscriptions(entityId) override {}
-  void shutdownGroupSubscriptions(entityId) override {}
+  bool wantsModelNews() const override { return false; }
 
  private:
   void handleOscEvent(OscEvent* event) {

@@ -124,6 +124,9 @@ void RemoteDispatch::handleEvent(Event* event) {
     case kRmUiSetCurrManager:
       if (message) setCurrManagerByEid(message->getSourceEid());
       return;
+    case kRmControlsTaken:
+      if (controlsOut_) --controlsOut_;
+      return;
     case kRmNavigationReset:  // for those that show where the user is
       return;
     default:
@@ -132,43 +135,77 @@ void RemoteDispatch::handleEvent(Event* event) {
   }
 }
 
-void RemoteDispatch::queueControl(RemoteParamCommand* command) { controls_->add(command); }
+// From controls to managers -------------------------------------------------------------------------------------------
 
-void RemoteDispatch::queueControl(unsigned eventType, const MidiEvent& event) {
-  queueControl(RemoteParamCommand::newSetParamCmd(mm(), eventType, getEntityId(), {}, event.getEventType(),
-                                                  event.getChannel(), uint32_t(std::max(0, event.getCcNum())),
-                                                  event.getData3()));
+void RemoteDispatch::handleMidiEvent(const MidiEndpoint*, MidiEvent* event) {
+  int key = 0;
+  if (spec_->findMatchingEvent(*event, key)) controlMoved(key, *event);
+}
+
+void RemoteDispatch::handleOscEvent(const IpPortAddr*, OscEvent* event) {
+  int key = 0;
+  if (cameHere(*event) && spec_->findMatchingEvent(*event, key)) controlMoved(key, *event);
+}
+
+bool RemoteDispatch::cameHere(const OscEvent& event) const { return event.getPortNum() == spec_->oscPortNum; }
+
+bool RemoteDispatch::isRelease(const Event& event) {
+  if (const auto* osc = dynamic_cast<const OscEvent*>(&event))
+    return osc->getArgFormat() == OscEvent::kOneNumber && osc->getNumericArgument1() == 0;
+  const auto* midi = dynamic_cast<const MidiEvent*>(&event);
+  return midi && (midi->isNoteOffEquivalent() || (midi->getEventType() == kControlChange && midi->getCcValue() == 0));
+}
+
+void RemoteDispatch::queueControl(size_t manager, Event* control) {
+  if (!multipleManagers_) manager = 0;
+  if (manager != controlsFor_) sendControls();
+  controlsFor_ = manager;
+  controls_->add(control);
+}
+
+void RemoteDispatch::queueControl(size_t manager, unsigned eventType, const MidiEvent& event) {
+  queueControl(manager, RemoteParamCommand::newSetParamCmd(mm(), eventType, getEntityId(), {}, event.getEventType(),
+                                                           event.getChannel(), uint32_t(std::max(0, event.getCcNum())),
+                                                           event.getData3()));
 }
 
 void RemoteDispatch::queueOscEvent(OscEvent* event) {
-  if (event->getAddress()) oscEvents_->add(event);
+  if (event->getAddress()) oscEvents_->add(event->clone());  // several set-ups may hear it
 }
 
+// An engine takes few events a pass, and a fader that is moved fast sends more than it would take one by one. While it
+// is behind, they wait here: it can't fall back further.
 void RemoteDispatch::render() {
-  if (!enabled_) return;
-  sendControls();
-  sendOsc();
+  constexpr unsigned kMostOut = 8;
+  packOsc();
+  if (!enabled_) {
+    controls_->clear();
+  } else if (controlsOut_ < kMostOut * std::max<size_t>(1, managers_.size())) {
+    sendControls();
+  }
 }
 
-// A fader that is moved fast sends more than an engine with short passes would take event by event.
 void RemoteDispatch::sendControls() {
   if (controls_->isEmpty()) return;
-  sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, controls_));
-  controls_->clear();
+  Message* message = StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, controls_);
+  controls_ = ArrayList::newArray(mm(), 16);  // the old one is given away
+  if (controlsFor_ == kAllManagers) {
+    controlsOut_ += unsigned(managers_.size());
+    return sendMessageToAllRemoteManagers(message);
+  }
+  controlsOut_ += controlsFor_ < managers_.size();
+  sendMessageToRemoteManager(controlsFor_, message);
 }
 
-void RemoteDispatch::sendOsc() {
+void RemoteDispatch::packOsc() {
   constexpr size_t kEventsInMessage = 10;
   const size_t count = oscEvents_->size();
-  if (count == 1) {
-    sendMessageToAllRemoteManagers(
-        StandardMessage::newStandardMsg(mm(), kRmOscEvent, {}, {}, nullptr, oscEvents_->get(0)));
-  } else {
-    for (size_t from = 0; from < count; from += kEventsInMessage) {
-      ArrayList* part = ArrayList::newArray(mm(), kEventsInMessage);
-      part->addRange(oscEvents_, from, std::min(from + kEventsInMessage, count));
-      sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), kRmOscEvents, {}, {}, nullptr, part));
-    }
+  if (count == 1)
+    queueControl(kAllManagers, StandardMessage::newStandardMsg(mm(), kRmOscEvent, {}, {}, nullptr, oscEvents_->get(0)));
+  for (size_t from = 0; count > 1 && from < count; from += kEventsInMessage) {
+    ArrayList* part = ArrayList::newArray(mm(), kEventsInMessage);
+    part->addRange(oscEvents_, from, std::min(from + kEventsInMessage, count));
+    queueControl(kAllManagers, StandardMessage::newStandardMsg(mm(), kRmOscEvents, {}, {}, nullptr, part));
   }
   oscEvents_->clear();
 }
@@ -212,6 +249,7 @@ void RemoteDispatch::unRegisterRemoteManagerForDomain(unsigned domainId) {
   for (size_t i = 0; i < managers_.size(); ++i)
     if (managers_[i] != before[i]) tellIndex(i);
   currManagerIndex_ = size_t(std::max(0, indexOfRemoteManager(focus)));
+  controlsOut_ = 0;
   if (managers_.empty()) resetController();
   remoteManagerUnRegistered();
 }

@@ -26,7 +26,8 @@ using quarlo_event::RemoteParamCommand;
 // into events for the managers in the engines, and sends the device what they want it to show. A plug-in's dispatch
 // serves the managers of all instances; one of them has the focus.
 //
-// A family of controllers overrides handleMidiEvent() or handleOscEvent().
+// A family of controllers whose user assigns them overrides controlMoved(), others handleMidiEvent() or
+// handleOscEvent().
 class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
  public:
   static constexpr ClassInfo kClass{typeCode("remd"), "RemoteDispatch", "RemoteDispatch"};
@@ -52,8 +53,8 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
 
   // Input ------------------------------------------------------------------------------------------------------------
   virtual bool wantsMidiEvent(const MidiEndpoint*, const MidiEvent&) const;
-  virtual void handleMidiEvent(const MidiEndpoint*, MidiEvent*) {}
-  virtual void handleOscEvent(const IpPortAddr* sender, OscEvent*) {}
+  virtual void handleMidiEvent(const MidiEndpoint*, MidiEvent* event);
+  virtual void handleOscEvent(const IpPortAddr* sender, OscEvent*);
   void handleEvent(Event*) override;
 
   virtual void render();  // once a pass: what has come goes to the managers
@@ -81,11 +82,15 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   void forwardMidiToRemoteManager(size_t index, MidiEvent*);
 
  protected:
-  virtual void uiSetCurrentGroupIndex(int index) {}  // the windows show another stack
+  virtual void controlMoved(int key, const Event&) {}  // that has a description
+  virtual void uiSetCurrentGroupIndex(int index) {}    // the windows show another stack
+  bool cameHere(const OscEvent&) const;                // to the port of this set-up
+  static bool isRelease(const Event&);                 // of a button
 
-  // With the next render(), however many they are: one event carries all.
-  void queueControl(RemoteParamCommand* command);
-  void queueControl(unsigned eventType, const MidiEvent&);
+  // What controls do reaches the managers with the next render(), in order: however much it is, one event carries it.
+  static constexpr size_t kAllManagers = ~size_t(0);
+  void queueControl(size_t manager, Event* control);
+  void queueControl(size_t manager, unsigned eventType, const MidiEvent&);  // for the manager to play it anew
   void queueOscEvent(OscEvent*);
 
   const MidiEndpoint* getMidiInputEndpoint() const { return input_; }
@@ -99,7 +104,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
 
  private:
   void sendControls();
-  void sendOsc();
+  void packOsc();
   bool runsOnOsc();
   void tellIndex(size_t index);
 
@@ -116,6 +121,8 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   unsigned rtaState_ = 0;
 
   Ref<ArrayList> controls_, oscEvents_;  // for the managers
+  size_t controlsFor_ = kAllManagers;
+  unsigned controlsOut_ = 0;  // events full of them that the managers have not taken yet
 };
 
 // For the factories of the set-ups.

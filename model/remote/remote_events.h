@@ -9,8 +9,14 @@ enum RemoteEvent : unsigned {
   kRmWrappedMidi = 4015,  // the value is a MidiEvent for the module in focus
   kRmOscEvent = 4503,     // the value is one OscEvent, or a list of them
   kRmOscEvents = 4506,
-  kRmControl = 7614,   // a RemoteParamCommand
-  kRmControls = 7616,  // the value is a list of them, in the order in which they came
+  kRmControls = 7616,       // the value is a list of events for the manager, in order: all those that follow
+  kRmControlsTaken = 7617,  // the answer
+
+  // What the controls of a family do. Most are RemoteParamCommands.
+  kRmTransportKey = 7566,    // a message: the key, a Float
+  kRmMixerParam = 7598,      // the stack's place after the first, a parameter of its mix, an element
+  kRmMixerBank = 7599,       // a message: the bank
+  kRmGenericControl = 7614,  // the type, channel and number of a MIDI event
 
   // A manager and its dispatch find each other.
   kRmReportAllRemoteManagers = 7544,  // the dispatcher to an engine that has started

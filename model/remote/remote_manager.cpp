@@ -51,8 +51,8 @@ void RemoteManager::handleEvent(Event* event) {
     case kRmControls:
       if (const auto* controls = dynamic_cast<ArrayList*>(value))
         for (const Ref<Object>& control : *controls)
-          if (auto* command = dynamic_cast<Command*>(control.get())) handleEvent(command);
-      return;
+          if (auto* one = dynamic_cast<Event*>(control.get())) handleEvent(one);
+      return notifyDispatch(kRmControlsTaken);
     case kRmRegistered:
       if (!number) return;
       engineIndex_ = unsigned(number->getIntValue());
@@ -154,6 +154,12 @@ void RemoteManager::resetNavigation() {
   notifyDispatch(kRmNavigationReset);
 }
 
+Group* RemoteManager::getGroup(unsigned column, unsigned first) const {
+  if (!isPlugin()) return session_ ? session_->getGroup(column + first) : nullptr;
+  if (column) error("GridRemoteManager.getGroup (Plugin Mode), bad colNum (%u)\n", column);
+  return currGroup_;
+}
+
 void RemoteManager::setCurrGroup(Group* group, int index) {
   if (!session_) return;
   if (const Ref<Group> previous = std::exchange(currGroup_, Ref<Group>()))
@@ -190,18 +196,21 @@ constexpr unsigned kSessionNews[] = {kSessionGroupAdded, kSessionGroupRemoved, k
 constexpr unsigned kGroupNews[] = {kGroupPresetDetail,  kGroupCurrPreset,  kGroupModuleAdded,
                                    kGroupModuleRemoved, kGroupModuleMoved, kGroupMixParamChanged};
 
-void subscribe(Entity* to, entityId subject, std::span<const unsigned> properties) {
-  for (const unsigned id : properties) to->getDomain()->subscribeToPropertyChange(to->getEntityId(), subject, id);
-}
-void unsubscribe(Entity* from, entityId subject, std::span<const unsigned> properties) {
-  for (const unsigned id : properties) from->getDomain()->unsubscribeToPropertyChange(from->getEntityId(), subject, id);
-}
 }  // namespace
 
-void RemoteManager::setupSessionSubscriptions(entityId session) { subscribe(this, session, kSessionNews); }
-void RemoteManager::shutdownSessionSubscriptions(entityId session) { unsubscribe(this, session, kSessionNews); }
-void RemoteManager::setupGroupSubscriptions(entityId group) { subscribe(this, group, kGroupNews); }
-void RemoteManager::shutdownGroupSubscriptions(entityId group) { unsubscribe(this, group, kGroupNews); }
+void RemoteManager::subscribe(entityId subject, std::span<const unsigned> properties) {
+  if (!wantsModelNews()) return;
+  for (const unsigned id : properties) getDomain()->subscribeToPropertyChange(getEntityId(), subject, id);
+}
+void RemoteManager::unsubscribe(entityId subject, std::span<const unsigned> properties) {
+  if (!wantsModelNews()) return;
+  for (const unsigned id : properties) getDomain()->unsubscribeToPropertyChange(getEntityId(), subject, id);
+}
+
+void RemoteManager::setupSessionSubscriptions(entityId session) { subscribe(session, kSessionNews); }
+void RemoteManager::shutdownSessionSubscriptions(entityId session) { unsubscribe(session, kSessionNews); }
+void RemoteManager::setupGroupSubscriptions(entityId group) { subscribe(group, kGroupNews); }
+void RemoteManager::shutdownGroupSubscriptions(entityId group) { unsubscribe(group, kGroupNews); }
 
 // Output --------------------------------------------------------------------------------------------------------------
 

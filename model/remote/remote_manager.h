@@ -90,6 +90,9 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
  protected:
   Engine& engine() const { return *static_cast<Engine*>(getDomain()); }
 
+  // The stack at that place of a mixer or grid, which begins with the project's `first`. A plug-in has but one.
+  Group* getGroup(unsigned column, unsigned first = 0) const;
+
   // News of the stacks and modules. The focus has let go already of what is removed.
   virtual void handleGroupAdded(entityId) {}
   virtual void handleGroupRemoved(entityId) { setCurrGroup(nullptr, 0); }
@@ -99,12 +102,15 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
   virtual void handleModuleMoved(entityId) {}
   virtual void handleWrappedMidiEvent(MidiEvent*);
 
-  virtual void setupSessionSubscriptions(entityId session);
-  virtual void shutdownSessionSubscriptions(entityId session);
-  virtual void setupGroupSubscriptions(entityId group);
-  virtual void shutdownGroupSubscriptions(entityId group);
+  virtual bool wantsModelNews() const { return true; }
 
  private:
+  void subscribe(entityId subject, std::span<const unsigned> properties);
+  void unsubscribe(entityId subject, std::span<const unsigned> properties);
+  void setupSessionSubscriptions(entityId session);
+  void shutdownSessionSubscriptions(entityId session);
+  void setupGroupSubscriptions(entityId group);
+  void shutdownGroupSubscriptions(entityId group);
   bool isElsewhere() const { return quarlo_base::Domain::current() != getDomain(); }
   bool handleModelNews(Event*);
   void letGoOf(entityId);

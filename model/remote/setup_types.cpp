@@ -3,19 +3,35 @@
 #include <algorithm>
 
 #include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
+#include "model/remote/transport_ctlr_spec.h"
 
 namespace quarlo_model {
 
-static ControllerSpec* genericMidi(MemoryManager* mm) {
-  return GenericCtlrSpec::newCtlrSpec(mm, quarlo_event::kControlChange);
+using quarlo_event::kControlChange;
+using quarlo_event::kOscEvent;
+
+namespace {
+template <class Spec, auto... arguments>
+ControllerSpec* spec(MemoryManager* mm) {
+  return Spec::newCtlrSpec(mm, arguments...);
 }
-static ControllerSpec* genericOsc(MemoryManager* mm) { return OscCtlrSpec::newCtlrSpec(mm); }
+}  // namespace
 
 std::span<const SetupType> setupTypes() {
   static constexpr SetupType kTypes[] = {
-      {11, "Generic OSC Controller", "Generic_OSC", genericOsc, true},
-      {21, "Generic MIDI", "Generic_MIDI", genericMidi},
+      {3, "Monome 64 + OSC Navigation", "Monome_64_OSC_Nav", nullptr, false, false},
+      {4, "Monome 64 + MIDI Navigation", "Monome_64_MIDI_Nav", nullptr, false, false},
+      {7, "MIDI Faders,Knobs,Buttons + OSC Navigation", "MIDI_8Knobs&Btns_OSC_Nav", nullptr, false, false},
+      {9, "MIDI Transport", "Transport_MIDI", spec<TransportCtlrSpec, kControlChange>},
+      {11, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},
+      {13, "OSC Transport", "Transport_OSC", spec<TransportCtlrSpec, kOscEvent>, true},
+      {14, "MIDI Mix (4 CH per Bank)", "Mix_4_MIDI", spec<MixerCtlrSpec, 4, kControlChange>, false, false},
+      {15, "OSC Mix (4 CH Per Bank) ", "Mix_4_OSC", spec<MixerCtlrSpec, 4, kOscEvent>, true, false},
+      {16, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, 8, kControlChange>},
+      {17, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, 8, kOscEvent>, true},
+      {21, "Generic MIDI", "Generic_MIDI", spec<GenericCtlrSpec, kControlChange>},
   };
   return kTypes;
 }
@@ -23,7 +39,7 @@ std::span<const SetupType> setupTypes() {
 ControllerSpec* newControllerSpec(MemoryManager* mm, unsigned type) {
   const auto all = setupTypes();
   const auto found = std::ranges::find(all, type, &SetupType::type);
-  if (found == all.end()) return nullptr;
+  if (found == all.end() || !found->make) return nullptr;
   ControllerSpec* spec = found->make(mm);
   spec->setupType = type;
   return spec;

@@ -3,13 +3,14 @@
 
 namespace quarlo_model {
 
-// The kinds of set-ups that a user chooses from. Files have the number.
+// The kinds of set-ups. Files have the number.
 struct SetupType {
   unsigned type;
   const char* name;
-  const char* fileWord;                     // the names of its files begin with it
-  ControllerSpec* (*make)(MemoryManager*);  // a new set-up with its default controls
-  bool needsOscPort = false;                // it is given the next free port
+  const char* fileWord;                               // the names of its files begin with it
+  ControllerSpec* (*make)(MemoryManager*) = nullptr;  // a new set-up with its default controls; null: only from files
+  bool needsOscPort = false;                          // it is given the next free port
+  bool isOffered = true;                              // among the new ones that a user chooses from
 };
 std::span<const SetupType> setupTypes();
 

@@ -6,12 +6,7 @@
 #include "model/events/property.h"
 #include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
-#include "model/remote/remote_dispatch.h"
-#include "model/remote/remote_manager.h"
-#include "model/remote/setup_types.h"
-#include "model/stack_io/group_out.h"
-#include "support/application_fixture.h"
-#include "support/udp_peer.h"
+#include "support/controller_fixture.h"
 
 namespace quarlo_model {
 namespace {
@@ -54,50 +49,13 @@ class StoredSetups {
   const unsigned oscPort = UdpPeer::freePort();
 };
 
-class Controllers : public StoredSetups, public ApplicationFixture {
+class Controllers : public StoredSetups, public ControllerFixture {
  protected:
-  static constexpr unsigned kVolume = 437;  // of a stack's output, 0 to 110
-  Controllers() {
-    app->createSession("Song");
-    run();
-  }
-  void plugIn(const char* name = "Box") {
-    source = midi->addSource(name);
-    lights = midi->addDestination(name);
-    run();
-  }
-  void unplug() {
-    midi->remove(source);
-    midi->remove(lights);
-    run();
-  }
-  void play(std::vector<uint8_t> message) {
-    midi->play(source, message);
-    run();
-  }
-  GroupOut* mix() { return session()->getGroup(1)->getGroupOutModule(); }
-  float volume() { return mix()->getFloatParamById(kVolume); }
+  static constexpr unsigned kVolume = 437;
   void learn(unsigned type) {
     const entityId id = mix()->getEntityId();
     send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, type, ui(), id, kVolume); });
   }
-  void tell(unsigned type, std::function<void(StandardMessage*)> fill) {  // as the set-up window does
-    {
-      Domain& window = app->getUi();
-      const quarlo_base::DomainScope scope(window);
-      auto* message = StandardMessage::newStandardMsg(window.mm(), type, ui(), dispatcher());
-      fill(message);
-      window.sendMessage(message);
-      window.finishPass();
-    }
-    run();
-  }
-  RemoteDispatch* dispatch(const char* name) {
-    const quarlo_base::DomainScope scope(app->getDispatcher());
-    return app->getDispatcher().getRemotes().getControllerBySpecName(
-        String::newFromCString(app->getDispatcher().mm(), name));
-  }
-  uint32_t source = 0, lights = 0;
 };
 
 TEST_F(Controllers, AreFoundWhenTheirDeviceAppears) {

@@ -1,0 +1,182 @@
+#include "model/remote/mixer_ctlr_spec.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/engine/app_engine.h"
+#include "model/remote/remote_dispatch.h"
+#include "model/remote/remote_manager.h"
+#include "model/stack_io/group_out.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::Integer;
+
+namespace {
+constexpr unsigned kStacksInBank = 8;  // also where the device has controls for four
+
+enum MixerParam : unsigned {  // parameters of a stack's output, and numbers for all else that a control does
+  kMute = 58,
+  kSolo = 113,
+  kPan = 209,
+  kAuxLevel = 228,
+  kVolume = 437,
+  kMainVolumeKnob = 695,
+  kAltVolumeKnob = 751,
+  kMainMuteButton = 752,
+  kAltMuteButton = 753,
+  kMainRecButton = 754,
+  kAltRecButton = 755,
+  kAudioRec = 756,
+  kExitLoop = 758,
+  kPrevPreset = 763,
+  kNextPreset = 764,
+};
+
+struct Target {
+  int key;  // the first of its run
+  MixerParam param;
+  unsigned element = 0;
+  bool isPosition = false;  // of a fader or knob that stays where it is when the bank changes
+};
+constexpr Target kTargets[] = {
+    {1, kMainVolumeKnob}, {2, kAltVolumeKnob}, {3, kMainMuteButton},      {4, kAltMuteButton},
+    {5, kMainRecButton},  {6, kAltRecButton},  {100, kVolume, 0, true},   {116, kPan, 0, true},
+    {132, kMute},         {148, kSolo},        {164, kAuxLevel, 0, true}, {180, kAuxLevel, 1, true},
+    {196, kAudioRec, 1},  {228, kExitLoop, 1}, {292, kPrevPreset, 1},     {308, kNextPreset, 1},
+};
+const Target* targetFor(int key) {  // null: the control does nothing
+  const ControlRow* row = rowFor(MixerCtlrSpec::kControls, key);
+  const auto target = std::ranges::find(kTargets, row ? row->first : 0, &Target::key);
+  return target == std::end(kTargets) ? nullptr : target;
+}
+}  // namespace
+
+class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispatch> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("mxrd"), "MixerRemoteDispatch", "MixerRemoteDispatch"};
+
+  void controlMoved(int key, const Event& event) override {
+    if (key >= MixerCtlrSpec::kSetBank && key <= MixerCtlrSpec::kNextBank) {
+      if (!isRelease(event)) bankPressed(key);
+      return;
+    }
+    const Target* target = targetFor(key);
+    if (!target) return;
+    const float value = getControllerSpec()->valueForEvent(event, key);
+    if (target->isPosition && dynamic_cast<const MidiEvent*>(&event) && !pickUp_.isLive(key, bank_, value)) return;
+    queueControl(getCurrManagerIndex(),
+                 RemoteParamCommand::newSetParamCmd(mm(), kRmMixerParam, getEntityId(), {},
+                                                    unsigned(bank_) * kStacksInBank + unsigned(key - target->key),
+                                                    target->param, target->element, value));
+  }
+
+ private:
+  void bankPressed(int key) {
+    if (key == MixerCtlrSpec::kPrevBank) {
+      bank_ = std::max(bank_ - 1, 0);
+    } else if (key == MixerCtlrSpec::kNextBank) {
+      bank_ = std::min(bank_ + 1, MixerCtlrSpec::kBanks - 1);
+    } else {
+      setMixerBank(key - MixerCtlrSpec::kSetBank);
+    }
+  }
+
+  // The faders now stand for other stacks, whose volumes must not jump to where they are.
+  void setMixerBank(int bank) {
+    for (const Target& target : kTargets)
+      if (target.isPosition && bank != bank_)
+        pickUp_.release(target.key, target.key + MixerCtlrSpec::kChannels - 1, bank_);
+    bank_ = bank;
+    queueControl(kAllManagers,
+                 StandardMessage::newStandardMsg(mm(), kRmMixerBank, {}, {}, nullptr, Integer::newInteger(mm(), bank)));
+  }
+
+  int bank_ = 0;
+};
+
+class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("mxrm"), "MixerRemoteManager", "MixerRemoteManager"};
+
+  void handleEvent(Event* event) override {
+    constexpr int kMixerInWindows = 3;
+    if (event->getEventType() == kRmMixerBank) {
+      if (getSession()) getSession()->setRemoteCtlrMode(kMixerInWindows);
+    } else if (const auto* command = dynamic_cast<RemoteParamCommand*>(event)) {
+      if (Group* stack = getGroup(command->firstWord, 1))  // the first has the clock
+        set(*stack, MixerParam(command->secondWord), command->thirdWord, command->value.asFloat());
+    } else {
+      RemoteManager::handleEvent(event);
+    }
+  }
+
+ protected:
+  bool wantsModelNews() const override { return false; }
+
+ private:
+  static bool stateFor(float value, bool current) {
+    return value == MappedCtlrSpec::kOtherState ? !current : value >= 0.5f;
+  }
+  void toggle(Entity& entity, unsigned propertyId, float value) {
+    const auto* current = dynamic_cast<Integer*>(entity.getProperty(propertyId, nullptr));
+    const bool on = stateFor(value, current && current->getIntValue());
+    entity.setProperty(propertyId, Integer::newInteger(mm(), on), nullptr);
+  }
+  static void stepPreset(Group& stack, int step) {
+    const int preset = int(stack.getCurrPresetNum()) + step;
+    if (preset < 0 || preset >= int(stack.getNumPresets())) return;
+    stack.queueNextPresetNum(unsigned(preset));
+    stack.setSessionChanged();
+  }
+
+  void set(Group& stack, MixerParam param, unsigned element, float value) {
+    StandardModule* out = stack.getGroupOutModule();
+    if (!out) return;
+    const float position = std::clamp(value, 0.f, 1.f);
+    const bool otherState = value == MappedCtlrSpec::kOtherState;  // the main outputs' buttons know nothing else
+    switch (param) {
+      case kMainVolumeKnob:
+      case kAltVolumeKnob:
+        return handleMixerVolume(param == kMainVolumeKnob ? kMainVolume : kAltVolume, std::trunc(position * 127),
+                                 false);
+      case kMainMuteButton:
+        return otherState ? toggleIntProperty(kMainMute) : void();
+      case kAltMuteButton:
+        return otherState ? toggleIntProperty(kAltMute) : void();
+      case kMainRecButton:
+        return otherState ? toggleIntProperty(kMainRecEnable) : void();
+      case kAltRecButton:
+        return otherState ? toggleIntProperty(kAltRecEnable) : void();
+      case kVolume:
+      case kPan:
+      case kAuxLevel:
+        if (const ParamMeta* meta = out->getModuleMeta()->getParamMetaForParamId(param))
+          out->setFloatParamById(param, element,
+                                 std::lerp(meta->getMinValueAsFloat(), meta->getMaxValueAsFloat(), position));
+        return;
+      case kMute:
+      case kSolo:
+        return out->setIntParamById(param, element, stateFor(value, out->getIntParamById(param) != 0));
+      case kAudioRec:
+        return toggle(*out, kGroupAudioRecEnable, value);
+      case kExitLoop:
+        return toggle(stack, kGroupPlaylistExitLoop, value);
+      case kPrevPreset:
+      case kNextPreset:
+        if (std::abs(value) > 0.5f) stepPreset(stack, param == kNextPreset ? 1 : -1);
+        return;
+    }
+  }
+};
+
+RemoteDispatch* MixerCtlrSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,
+                                                    const HashMap* outputs) {
+  return initialised(MixerRemoteDispatch::make(mm()), this, multipleManagers, inputs, outputs);
+}
+RemoteManager* MixerCtlrSpec::createRemoteManager(bool multipleManagers) {
+  return initialised(MixerRemoteManager::make(mm()), this, multipleManagers);
+}
+
+}  // namespace quarlo_model

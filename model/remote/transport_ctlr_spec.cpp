@@ -1,0 +1,82 @@
+#include "model/remote/transport_ctlr_spec.h"
+
+#include <algorithm>
+
+#include "model/remote/remote_dispatch.h"
+#include "model/remote/remote_manager.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::Float;
+using quarlo_base::Integer;
+using Key = TransportCtlrSpec::Key;
+
+float TransportCtlrSpec::pressValue(const Event& event, int key) {
+  const bool note = event.getEventType() == kNoteOn;
+  return note ? static_cast<const MidiEvent&>(event).getVelocity() : MappedCtlrSpec::pressValue(event, key);
+}
+
+class TrRemoteDispatch final : public Class<TrRemoteDispatch, RemoteDispatch> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("trrd"), "TrRemoteDispatch", "TrRemoteDispatch"};
+
+  void controlMoved(int key, const Event& event) override {
+    const float value = getControllerSpec()->valueForEvent(event, key);
+    queueControl(getCurrManagerIndex(),
+                 StandardMessage::newStandardMsg(mm(), kRmTransportKey, {}, {}, Integer::newInteger(mm(), key),
+                                                 Float::newFloat(mm(), value)));
+  }
+};
+
+class TrRemoteManager final : public Class<TrRemoteManager, RemoteManager> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("trrm"), "TrRemoteManager", "TrRemoteManager"};
+
+  void handleEvent(Event* event) override {
+    const auto* message = event->getEventType() == kRmTransportKey ? dynamic_cast<StandardMessage*>(event) : nullptr;
+    if (!message) return RemoteManager::handleEvent(event);
+    const auto* key = dynamic_cast<Integer*>(message->getArg());
+    const auto* value = dynamic_cast<Float*>(message->getValue());
+    if (key && value) press(key->getIntValue(), value->getFloatValue());
+  }
+
+ protected:
+  bool wantsModelNews() const override { return false; }
+
+ private:
+  void press(int key, float value) {
+    constexpr unsigned kClockRunState = 150, kRecord = 707, kGrooveAmount = 572;
+    const bool pressed = value > 0;
+    StandardModule* clock = getSession() ? getSession()->getMasterClock() : nullptr;
+    if (key == Key::kGroove) {
+      const float percent = std::clamp(value, 0.f, 1.f) * 100;
+      return clock ? clock->setFloatParamById(kGrooveAmount, percent) : setGrooveAmount(percent);
+    }
+    if (key == Key::kRtaRecord && pressed) return toggleRtaRecording();
+    if (!clock) return;
+    switch (key) {
+      case Key::kStop:
+      case Key::kPlay:
+        if (pressed) clock->setIntParamById(kClockRunState, key == Key::kPlay);
+        return;
+      case Key::kRecord:
+        return clock->setIntParamById(kRecord, pressed);
+      case Key::kRewind:
+        if (pressed) resetTransport();
+        return;
+      case Key::kPanic:
+        return panic();
+    }
+  }
+};
+
+RemoteDispatch* TransportCtlrSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,
+                                                        const HashMap* outputs) {
+  return initialised(TrRemoteDispatch::make(mm()), this, multipleManagers, inputs, outputs);
+}
+RemoteManager* TransportCtlrSpec::createRemoteManager(bool multipleManagers) {
+  return initialised(TrRemoteManager::make(mm()), this, multipleManagers);
+}
+
+}  // namespace quarlo_model
