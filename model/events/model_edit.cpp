@@ -19,226 +19,173 @@ void ModelEditCommand::fields(Fields& f) {
   f.ref(arg3_);
 }
 
+namespace {
+
+struct Details {
+  String* name = nullptr;
+  Entity* entity = nullptr;
+  entityId parent{};
+  int index = 0, index2 = 0;
+  Object* arg = nullptr;
+};
+
+ModelEditCommand* with(ModelEditCommand* command, const Details& details) {
+  command->setItemName(details.name);
+  command->setEntity(details.entity);
+  command->setParentEid(details.parent);
+  command->setIndex(details.index);
+  command->setIndex2(details.index2);
+  command->setArg(details.arg);
+  return command;
+}
+
+}  // namespace
+
 ModelEditCommand* ModelEditCommand::newCreateSessionCmd(MemoryManager* mm, String* name, entityId source,
                                                         entityId target, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kCreateSession, source, target, refNum);
-  command->setItemName(name);
-  return command;
+  return with(newEditCmd(mm, kCreateSession, source, target, refNum), {.name = name});
 }
 
 ModelEditCommand* ModelEditCommand::newAddSessionCmd(MemoryManager* mm, Entity* session, entityId source,
                                                      entityId target, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kAddSession, source, target, refNum);
-  command->setEntity(session);
-  return command;
+  return with(newEditCmd(mm, kAddSession, source, target, refNum), {.entity = session});
 }
 
 ModelEditCommand* ModelEditCommand::newOpenSessionCmd(MemoryManager* mm, String* path, entityId source, entityId target,
                                                       int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kOpenSession, source, target, refNum);
-  command->setItemName(path);
-  return command;
+  return with(newEditCmd(mm, kOpenSession, source, target, refNum), {.name = path});
 }
 
 ModelEditCommand* ModelEditCommand::newSaveSessionCmd(MemoryManager* mm, String* path, entityId source, entityId target,
                                                       entityId session, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kSaveSession, source, target, refNum);
-  command->setItemName(path);
-  command->setParentEid(session);
-  return command;
+  return with(newEditCmd(mm, kSaveSession, source, target, refNum), {.name = path, .parent = session});
 }
 
 ModelEditCommand* ModelEditCommand::newCloseSessionCmd(MemoryManager* mm, entityId source, entityId target,
                                                        entityId session, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kCloseSession, source, target, refNum);
-  command->setParentEid(session);
-  return command;
+  return with(newEditCmd(mm, kCloseSession, source, target, refNum), {.parent = session});
 }
 
 ModelEditCommand* ModelEditCommand::newInitEntityCmd(MemoryManager* mm, Entity* entity, entityId source,
                                                      entityId target, entityId parent, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kInitEntity, source, target, refNum);
-  command->setEntity(entity);
-  command->setParentEid(parent);
-  return command;
+  return with(newEditCmd(mm, kInitEntity, source, target, refNum), {.entity = entity, .parent = parent});
 }
 
 ModelEditCommand* ModelEditCommand::newAddEntityCmd(MemoryManager* mm, Entity* entity, entityId source, entityId target,
                                                     entityId parent, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kAddEntity, source, target, refNum);
-  command->setEntity(entity);
-  command->setParentEid(parent);
-  return command;
+  return with(newEditCmd(mm, kAddEntity, source, target, refNum), {.entity = entity, .parent = parent});
 }
 
 ModelEditCommand* ModelEditCommand::newCreateGroupCmd(MemoryManager* mm, String* name, entityId source, entityId target,
                                                       entityId session, int position, int stackType, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kCreateGroup, source, target, refNum);
-  command->setItemName(name);
-  command->setParentEid(session);
-  command->setIndex(position);
-  command->setIndex2(stackType);
-  return command;
+  return with(newEditCmd(mm, kCreateGroup, source, target, refNum),
+              {.name = name, .parent = session, .index = position, .index2 = stackType});
 }
 
 ModelEditCommand* ModelEditCommand::newCreateKalAuStackCmd(MemoryManager* mm, entityId source, entityId target,
                                                            entityId parent) {
-  ModelEditCommand* command = newEditCmd(mm, kCreateKalAuStack, source, target);
-  command->setParentEid(parent);
-  return command;
+  return with(newEditCmd(mm, kCreateKalAuStack, source, target), {.parent = parent});
 }
 
 ModelEditCommand* ModelEditCommand::newCreateVelmoraStackCmd(MemoryManager* mm, entityId source, entityId target,
                                                              entityId parent) {
-  ModelEditCommand* command = newEditCmd(mm, kCreateVelmoraStack, source, target);
-  command->setParentEid(parent);
-  return command;
+  return with(newEditCmd(mm, kCreateVelmoraStack, source, target), {.parent = parent});
 }
 
 ModelEditCommand* ModelEditCommand::newDuplicateGroupCmd(MemoryManager* mm, entityId source, entityId target,
                                                          entityId stack, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kDuplicateGroup, source, target, refNum);
-  command->setParentEid(stack);
-  return command;
+  return with(newEditCmd(mm, kDuplicateGroup, source, target, refNum), {.parent = stack});
 }
 
 ModelEditCommand* ModelEditCommand::newDuplicateGroupCmd(MemoryManager* mm, Entity* copy, entityId source,
                                                          entityId target, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kDuplicateGroup, source, target, refNum);
-  command->setEntity(copy);
-  command->setParentEid(copy->getEntityId());
-  return command;
+  return with(newEditCmd(mm, kDuplicateGroup, source, target, refNum), {.entity = copy, .parent = copy->getEntityId()});
 }
 
 ModelEditCommand* ModelEditCommand::newMoveGroupCmd(MemoryManager* mm, entityId source, entityId target, int from,
                                                     int to, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kMoveGroup, source, target, refNum);
-  command->setIndex(from);
-  command->setIndex2(to);
-  return command;
+  return with(newEditCmd(mm, kMoveGroup, source, target, refNum), {.index = from, .index2 = to});
 }
 
 ModelEditCommand* ModelEditCommand::newDeleteGroupCmd(MemoryManager* mm, entityId source, entityId target,
                                                       entityId stack, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kDeleteGroup, source, target, refNum);
-  command->setParentEid(stack);
-  return command;
+  return with(newEditCmd(mm, kDeleteGroup, source, target, refNum), {.parent = stack});
 }
 
 ModelEditCommand* ModelEditCommand::newExportStackCmd(MemoryManager* mm, String* path, entityId source,
                                                       entityId target) {
-  ModelEditCommand* command = newEditCmd(mm, kExportStack, source, target);
-  command->setItemName(path);
-  return command;
+  return with(newEditCmd(mm, kExportStack, source, target), {.name = path});
 }
 
 ModelEditCommand* ModelEditCommand::newPreImportStacksCmd(MemoryManager* mm, String* path, entityId source,
                                                           entityId target, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kPreImportStacks, source, target, refNum);
-  command->setItemName(path);
-  return command;
+  return with(newEditCmd(mm, kPreImportStacks, source, target, refNum), {.name = path});
 }
 
 ModelEditCommand* ModelEditCommand::newStacksToImportCmd(MemoryManager* mm, String* path, ArrayList* found,
                                                          entityId source, entityId target, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kStacksToImport, source, target, refNum);
-  command->setItemName(path);
-  command->setArg(found);
-  return command;
+  return with(newEditCmd(mm, kStacksToImport, source, target, refNum), {.name = path, .arg = found});
 }
 
 ModelEditCommand* ModelEditCommand::newImportStacksCmd(MemoryManager* mm, String* path, ArrayList* chosen,
                                                        entityId source, entityId target, entityId session,
                                                        int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kImportStacks, source, target, refNum);
-  command->setItemName(path);
-  command->setArg(chosen);
-  command->setParentEid(session);
-  return command;
+  return with(newEditCmd(mm, kImportStacks, source, target, refNum), {.name = path, .parent = session, .arg = chosen});
 }
 
 ModelEditCommand* ModelEditCommand::newImportStackFromLibraryCmd(MemoryManager* mm, String* path, entityId source,
                                                                  entityId target, entityId session, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kImportStackFromLibrary, source, target, refNum);
-  command->setItemName(path);
-  command->setParentEid(session);
-  return command;
+  return with(newEditCmd(mm, kImportStackFromLibrary, source, target, refNum), {.name = path, .parent = session});
 }
 
 ModelEditCommand* ModelEditCommand::newMovePresetCmd(MemoryManager* mm, entityId source, entityId target, int from,
                                                      int to, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kMovePreset, source, target, refNum);
-  command->setIndex(from);
-  command->setIndex2(to);
-  return command;
+  return with(newEditCmd(mm, kMovePreset, source, target, refNum), {.index = from, .index2 = to});
 }
 
 ModelEditCommand* ModelEditCommand::newImportAuPresetCmd(MemoryManager* mm, Entity* stack, entityId source,
                                                          entityId target) {
-  ModelEditCommand* command = newEditCmd(mm, kImportAuPreset, source, target);
-  command->setEntity(stack);
-  return command;
+  return with(newEditCmd(mm, kImportAuPreset, source, target), {.entity = stack});
 }
 
 ModelEditCommand* ModelEditCommand::newCreateModuleCmd(MemoryManager* mm, String* moduleRef, entityId source,
                                                        entityId target, entityId stack, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kCreateModule, source, target, refNum);
-  command->setItemName(moduleRef);
-  command->setParentEid(stack);
-  return command;
+  return with(newEditCmd(mm, kCreateModule, source, target, refNum), {.name = moduleRef, .parent = stack});
 }
 
 ModelEditCommand* ModelEditCommand::newLoadModuleCmd(MemoryManager* mm, String* path, entityId source, entityId target,
                                                      entityId stack, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kLoadModule, source, target, refNum);
-  command->setItemName(path);
-  command->setParentEid(stack);
-  return command;
+  return with(newEditCmd(mm, kLoadModule, source, target, refNum), {.name = path, .parent = stack});
 }
 
 ModelEditCommand* ModelEditCommand::newImportModuleCmd(MemoryManager* mm, String* path, entityId source,
                                                        entityId target, entityId stack, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kImportModule, source, target, refNum);
-  command->setItemName(path);
-  command->setParentEid(stack);
-  return command;
+  return with(newEditCmd(mm, kImportModule, source, target, refNum), {.name = path, .parent = stack});
 }
 
 ModelEditCommand* ModelEditCommand::newExportModuleCmd(MemoryManager* mm, String* path, entityId source,
                                                        entityId target) {
-  ModelEditCommand* command = newEditCmd(mm, kExportModule, source, target);
-  command->setItemName(path);
-  return command;
+  return with(newEditCmd(mm, kExportModule, source, target), {.name = path});
 }
 
 ModelEditCommand* ModelEditCommand::newLoadModuleSettingsCmd(MemoryManager* mm, String* path, entityId source,
                                                              entityId target, entityId module) {
-  ModelEditCommand* command = newEditCmd(mm, kLoadModuleSettings, source, target);
-  command->setItemName(path);
-  command->setParentEid(module);
-  return command;
+  return with(newEditCmd(mm, kLoadModuleSettings, source, target), {.name = path, .parent = module});
 }
 
 ModelEditCommand* ModelEditCommand::newMoveModuleCmd(MemoryManager* mm, entityId source, entityId target,
                                                      entityId module, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kMoveModule, source, target, refNum);
-  command->setParentEid(module);
-  return command;
+  return with(newEditCmd(mm, kMoveModule, source, target, refNum), {.parent = module});
 }
 
 ModelEditCommand* ModelEditCommand::newDeleteModuleCmd(MemoryManager* mm, entityId source, entityId target,
                                                        entityId module, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kDeleteModule, source, target, refNum);
-  command->setParentEid(module);
-  return command;
+  return with(newEditCmd(mm, kDeleteModule, source, target, refNum), {.parent = module});
 }
 
 ModelEditCommand* ModelEditCommand::newLoadMovieCmd(MemoryManager* mm, entityId source, entityId parent,
                                                     entityId target, Object* arg, int64_t refNum) {
-  ModelEditCommand* command = newEditCmd(mm, kLoadMovie, source, target, refNum);
-  command->setParentEid(parent);
-  command->setArg(arg);
-  return command;
+  return with(newEditCmd(mm, kLoadMovie, source, target, refNum), {.parent = parent, .arg = arg});
 }
 
 }  // namespace quarlo_event
