@@ -24,6 +24,7 @@
 
 using namespace quarlo_model;
 using quarlo_base::Ref;
+using quarlo_primitive::PortRef;
 
 KCBindingCtlr::KCBindingCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
     : KCController(parent), moduleName_(std::move(moduleName)), refString_(std::move(refString)) {
@@ -343,20 +344,16 @@ void KCBindingCtlr::setDefaultValueForViewIndex(int tag, int index) {
   static_cast<ParamBinding*>(binding)->setDefaultValue(unsigned(index));
 }
 
-void KCBindingCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int, const ObjectValue& value,
-                                                                     int selectionType, unsigned modFlags) {
-  setDocEdited(true);
+// A menu shows one connection: another choice takes its place.
+void KCBindingCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int, const ObjectValue& value, int,
+                                                                     unsigned modFlags) {
   const Ref<Binding> binding = tag < 1 || modFlags ? nullptr : bindingForTag(tag);
   const auto port = value.as<KMPortRef>();
   if (!binding || binding->getType() != Binding::kPortRef || !port) return;
-  const int64_t undoRefNum = mainCtlr()->registerRefNum();
-  const Ref<quarlo_base::Object> step =
-      static_cast<PortRefBinding*>(binding.get())
-          ->paramValueChanged(unsigned(selectionType), port->ref, refNum_, undoRefNum);
-  if (!step || !namesPort(port->ref)) return;  // the module keeps no step of what clears a list
-  auto* again = quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), modelEid(), quarlo_event::kProxyRedo);
-  again->setUndoRefNum(undoRefNum);
-  registerUndoableCommand(again, getParamDescriptionPrefix() + " : " + textOf(step));
+  auto& ports = static_cast<PortRefBinding&>(*binding);
+  for (const PortRef old : std::vector(connectionsOf(ports.getParamId())))
+    if (old.moduleId < 0 && namesPort(old) && old != port->ref) disconnectPort(ports, old);
+  if (namesPort(port->ref)) connectPort(ports, port->ref);
 }
 
 // The contextual menu of a parameter's controls
@@ -469,7 +466,7 @@ void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignor
             static_cast<void*>(this), id);
     return;
   }
-  if (meta->type == kPortRefListParam) return showPortRef(unsigned(id), index, value);
+  if (meta->type == kPortRefListParam) return updateConnection(unsigned(id), index, value);
   value = meta->type == kFloatParam ? ParamValue(value.asFloat()) : ParamValue(value.asInt());
   for (const auto& binding : bindingListForParamId(unsigned(id))) {
     if (binding->getType() != Binding::kParam || binding->getTag() == ignoreTag) continue;
@@ -478,17 +475,61 @@ void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignor
   }
 }
 
-// A list of connections comes one by one; a menu shows the one that leads to a port. Changes are told without them.
-void KCBindingCtlr::showPortRef(unsigned paramId, int index, ParamValue value) {
-  for (const auto& binding : bindingListForParamId(paramId)) {
-    if (binding->getType() != Binding::kPortRef) continue;
-    if (value.tag != ParamValue::kPortRef)
-      return sendCommand(ParamChangeCommand::newParamChangeCmd(mm(), kGetPortRef, eid(), modelEid(), paramId, 0, 0, 0));
-    const auto view =
-        std::static_pointer_cast<KVView>(binding->getViewSpec() ? binding->getViewSpec()->getView() : nullptr);
-    if (view && (index == 0 || namesPort(value.asPortRef())))
-      view->setObjectValueIndexForTag(std::make_shared<KMPortRef>(value.asPortRef()), index, binding->getTag());
+// Connections ---------------------------------------------------------------------------------------------------------
+
+const std::vector<PortRef>& KCBindingCtlr::connectionsOf(unsigned paramId) const {
+  static const std::vector<PortRef> none;
+  const auto found = connections_.find(paramId);
+  return found == connections_.end() ? none : found->second;
+}
+
+void KCBindingCtlr::updateConnection(unsigned paramId, int index, ParamValue value) {
+  constexpr int kMostConnections = 1000;
+  const auto isShown = [](const Ref<Binding>& binding) { return binding->getType() == Binding::kPortRef; };
+  if (std::ranges::none_of(bindingListForParamId(paramId), isShown) || index > kMostConnections) return;
+  auto& refs = connections_[paramId];
+  if (index < 0) {  // the list is another one; places that it no longer has are answered empty
+    for (unsigned i = 0; i < refs.size(); ++i) getParam(paramId, i);
+    return sendCommand(ParamChangeCommand::newParamChangeCmd(mm(), kGetPortRef, eid(), modelEid(), paramId, 0, 0, 0));
   }
+  if (size_t(index) >= refs.size()) refs.resize(size_t(index) + 1);
+  const PortRef before = std::exchange(refs[size_t(index)], value.asPortRef());
+  if (before != refs[size_t(index)]) connectionsChanged(paramId);
+}
+
+void KCBindingCtlr::connectionsChanged(unsigned paramId) {
+  for (const auto& binding : bindingListForParamId(paramId)) {
+    const ViewSpec* spec = binding->getType() == Binding::kPortRef ? binding->getViewSpec() : nullptr;
+    const auto view = std::static_pointer_cast<KVView>(spec ? spec->getView() : nullptr);
+    if (!view) continue;
+    const auto& refs = connectionsOf(paramId);
+    const auto outside = std::ranges::find_if(refs, [](PortRef ref) { return ref.moduleId < 0 && namesPort(ref); });
+    view->setObjectValueIndexForTag(std::make_shared<KMPortRef>(outside == refs.end() ? PortRef() : *outside), 0,
+                                    binding->getTag());
+  }
+}
+
+void KCBindingCtlr::changeConnection(PortRefBinding& binding, unsigned selection, PortRef ref) {
+  setDocEdited(true);
+  const int64_t undoRefNum = mainCtlr()->registerRefNum();
+  const Ref<quarlo_base::Object> step = binding.paramValueChanged(selection, ref, refNum_, undoRefNum);
+  if (!step) return;
+  auto* again = quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), modelEid(), quarlo_event::kProxyRedo);
+  again->setUndoRefNum(undoRefNum);
+  registerUndoableCommand(again, getParamDescriptionPrefix() + " : " + textOf(step));
+}
+
+// What a port with room for one connection lets go is a step of its own, or undo would lose it.
+void KCBindingCtlr::connectPort(PortRefBinding& binding, PortRef ref) {
+  const ParamMeta* meta = paramMetaForParamId(int(binding.getParamId()));
+  if (meta && meta->has(kPfSingleConnection))
+    for (const PortRef old : std::vector(connectionsOf(binding.getParamId())))
+      if (namesPort(old) && old != ref) disconnectPort(binding, old);
+  changeConnection(binding, PortRefBinding::kAdd, ref);
+}
+
+void KCBindingCtlr::disconnectPort(PortRefBinding& binding, PortRef ref) {
+  changeConnection(binding, PortRefBinding::kRemove, ref);
 }
 
 // Parameters ----------------------------------------------------------------------------------------------------------

@@ -82,6 +82,14 @@ class KCBindingCtlr : public KCController {
   // shows it, all others with tag 0. Editors react here, and then call the base, which shows it.
   virtual void updateParamId(int id, int index, ParamValue value, int ignoreTag);
 
+  // What the module's ports are connected to, by the parameters that hold it, as far as a control shows them.
+  // References that name no port are empty places. The module keeps each step under a number, for undo.
+  using PortRef = quarlo_primitive::PortRef;
+  const std::vector<PortRef>& connectionsOf(unsigned paramId) const;
+  virtual void connectionsChanged(unsigned paramId);
+  void connectPort(quarlo_model::PortRefBinding&, PortRef);
+  void disconnectPort(quarlo_model::PortRefBinding&, PortRef);
+
   // The module type's description
   const quarlo_model::ParamMeta* paramMetaForParamId(int id) const;  // null: unknown
   virtual void getMinMaxValuesForParamId(int id, int index, float& min, float& max);
@@ -112,11 +120,13 @@ class KCBindingCtlr : public KCController {
   ViewSpec* specFor(const Control&, KVView*);
   static void apply(ViewSpec&, const ui::Ref<KVView>&);
   static void show(const Binding&, int index, ParamValue value);
-  void showPortRef(unsigned paramId, int index, ParamValue value);
+  void updateConnection(unsigned paramId, int index, ParamValue value);
+  void changeConnection(quarlo_model::PortRefBinding&, unsigned selection, PortRef);
 
   std::vector<ui::InterfaceFile> files_;
   int nextTagNum_ = 1;
   int64_t refNum_ = 0;
   std::map<int, quarlo_base::Ref<Binding>> byTag_;
   std::unordered_map<unsigned, std::vector<quarlo_base::Ref<Binding>>> byParam_, byProperty_;
+  std::unordered_map<unsigned, std::vector<PortRef>> connections_;
 };

@@ -82,17 +82,25 @@ void KCStackCtlr::handleEvent(quarlo_base::Event* event) {
   }
 }
 
+namespace {
+enum ModuleDetail { NibFile, CtlrClass, RefString, Index, Minimized };
+}
+
+ui::Ref<KCModuleCtlr> KCStackCtlr::makePanel(const ModelEditedMessage& added) {
+  const auto& details = *added.getArgs();
+  const std::string className = textOf(details.get(CtlrClass)), refString = textOf(details.get(RefString));
+  const auto editor = makeEditor(className, textOf(added.getItemName()), textOf(added.getItemTitle()), refString,
+                                 added.getItemEid(), textOf(details.get(NibFile)), this);
+  const bool isEnd = refString == "Qz05_GroupIn" || refString == "Qz05_GroupOut";
+  if (!editor && !isEnd) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
+  return editor;
+}
+
 void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
   const auto& added = static_cast<const ModelEditedMessage&>(*event);
   const auto* details = added.getArgs();
   if (!details || positionOf(added.getItemEid()) >= 0) return;
-  enum { NibFile, CtlrClass, RefString, Index, Minimized };
-  Entry entry{added.getItemEid(), textOf(details->get(RefString)), nullptr};
-  const std::string className = textOf(details->get(CtlrClass));
-  const std::string name = textOf(added.getItemName()), title = textOf(added.getItemTitle());
-  entry.editor = makeEditor(className, name, title, entry.refString, entry.module, textOf(details->get(NibFile)), this);
-  const bool isEnd = entry.refString == "Qz05_GroupIn" || entry.refString == "Qz05_GroupOut";
-  if (!entry.editor && !isEnd) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
+  const Entry entry{added.getItemEid(), textOf(details->get(RefString)), makePanel(added)};
   const int index = intOf(details->get(Index), -1);
   const auto place = index < 0 || index > numModules() ? modules_.end() : modules_.begin() + index;
   const auto editor = modules_.insert(place, entry)->editor;

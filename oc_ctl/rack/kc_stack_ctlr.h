@@ -10,6 +10,9 @@ class KCGroupCtlr;
 class KCModuleCtlr;
 class KCRackCtlr;
 class KVModuleScrollView;
+namespace quarlo_event {
+class ModelEditedMessage;
+}
 
 // The column of a stack's module panels. It makes an editor for each module that the engine reports, and shows where a
 // dragged module would go.
@@ -38,7 +41,7 @@ class KCStackCtlr : public KCController {
 
   // Layout. Panels stand one below the other from the top.
   void setNeedsLayout() { needsLayout_ = true; }
-  void updateLayout(bool force = false);
+  virtual void updateLayout(bool force = false);
   void layoutModules(KCModuleCtlr* changed);
   void expandAll() { setAllVisible(true); }
   void collapseAll() { setAllVisible(false); }
@@ -62,17 +65,22 @@ class KCStackCtlr : public KCController {
   void moveModuleWithEid(entityId module, int offset) override;
   void scrollWheelTag(const ui::Event&, int tag) override;
 
- private:
+ protected:
   struct Entry {
     entityId module;
     std::string refString;
     ui::Ref<KCModuleCtlr> editor;  // null: no panel
   };
+  virtual ui::Ref<KCModuleCtlr> makePanel(const quarlo_event::ModelEditedMessage& added);
+  const std::vector<Entry>& modules() const { return modules_; }
+  const ui::Ref<ui::View>& column() const { return column_; }
+  KVModuleScrollView& scrollView();
+
+ private:
   void moduleAdded(quarlo_base::Event*);
   void setAllVisible(bool);
   ui::Ref<KVMenu> moduleMenu(bool withNone) const;
   void notifyGroupModListMenuUpdated();
-  KVModuleScrollView& scrollView();
 
   std::string groupName_;
   KCGroupCtlr* const group_;
