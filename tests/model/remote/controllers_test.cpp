@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "model/base/notifications.h"
 #include "model/base/text_stream.h"
 #include "model/events/osc_event.h"
 #include "model/events/param_change.h"
@@ -56,6 +57,14 @@ class Controllers : public StoredSetups, public ControllerFixture {
     const entityId id = mix()->getEntityId();
     send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, type, ui(), id, kVolume); });
   }
+  void showMix() {  // in a window
+    const entityId id = mix()->getEntityId();
+    {
+      const quarlo_base::DomainScope scope(app->getUi());
+      app->getUi().subscribeToPropertyChange(ui(), id, kPropChangedParams);
+    }
+    run();
+  }
 };
 
 TEST_F(Controllers, AreFoundWhenTheirDeviceAppears) {
@@ -81,13 +90,9 @@ TEST_F(Controllers, GetTheirValuesBack) {
   plugIn();
   learn(kMidiLearnForParam);
   play({0xB2, 21, 0x40});
-  const entityId id = mix()->getEntityId();
-  {
-    const quarlo_base::DomainScope scope(app->getUi());
-    app->getUi().subscribeToPropertyChange(ui(), id, kPropChangedParams);
-  }
-  run();
+  showMix();
   midi->sent(lights);
+  const entityId id = mix()->getEntityId();
   send([&](MemoryManager* mm) { return ParamChangeCommand::newSetParamCmd(mm, ui(), id, kVolume, 0, 55.f, 0); });
   run(100);
   const auto sent = midi->sent(lights);
@@ -121,17 +126,47 @@ TEST_F(Controllers, OtherProgramsSendOsc) {
   EXPECT_FLOAT_EQ(volume(), 55);
 }
 
-TEST_F(Controllers, AFloodOfMovementsDelaysNobody) {
+// What reaches the engine.
+class Listener : public Class<Listener, quarlo_base::Entity> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("lstn"), "Listener", "Listener"};
+  void handleEvent(Event*) override { ++heard; }
+  unsigned heard = 0;
+};
+
+// An engine takes few events a pass, and the dispatcher has many passes meanwhile: what comes in each must neither
+// queue up nor get lost.
+TEST_F(Controllers, AFloodOfMovementsPilesUpNowhere) {
   plugIn();
   learn(kMidiLearnForParam);
   play({0xB2, 21, 1});
-  // As many in a pass as would make 10,000 a second.
-  for (int pass = 0; pass < 500; ++pass) {
-    for (int i = 0; i < 14; ++i) midi->play(source, std::vector<uint8_t>{0xB2, 21, uint8_t((pass + i) % 128)});
-    run(1);
+  const UdpPeer tablet;
+  Listener* listener;
+  {
+    Engine& engine = app->getEngine();
+    const quarlo_base::DomainScope scope(engine);
+    listener = Listener::make(engine.mm());
+    listener->init(-1, quarlo_primitive::kRemoteEntity);
+    for (const Event* event : std::initializer_list<Event*>{MidiEvent::newCcEvent(engine.mm(), 2, 21, 0),
+                                                            OscEvent::newOscEvent(engine.mm(), "/1/fader", 0.f)})
+      engine.getNotificationManager().subscribe(listener->getEntityId(), engine.getEntityId(), event->hash());
   }
-  run(2);
-  EXPECT_FLOAT_EQ(volume(), float((499 + 13) % 128) * 110 / 127);
+  showMix();
+  forget();
+
+  constexpr unsigned kPasses = 200, kMeanwhile = 40;
+  for (unsigned i = 0; i < kPasses * kMeanwhile; ++i) {
+    midi->play(source, std::vector<uint8_t>{0xB2, 21, uint8_t(i % 128)});
+    tablet.send(oscPort, oscMessage("/1/fader", 0.5f));
+    app->getDispatcher().pass(0);
+    if (i % kMeanwhile) continue;
+    device->run(64);
+    app->pass();
+  }
+  run(4);
+  EXPECT_EQ(listener->heard, 2 * kPasses * kMeanwhile);
+  EXPECT_NEAR(volume(), (kPasses * kMeanwhile - 1) % 128 * 110 / 127.0, 1e-3);
+  EXPECT_LT(told.size(), 20u) << "the windows hear of the latest value, some 30 times a second";
 }
 
 TEST_F(Controllers, SetupsComeAndGoWhileTheyRun) {
