@@ -1,12 +1,15 @@
 #include <algorithm>
 
 #include "model/base/text_stream.h"
+#include "model/files/file_header.h"
 #include "model/files/kalei_file_utils.h"
 #include "model/remote/controller_spec.h"
 
 namespace quarlo_model {
 
 using quarlo_base::print;
+
+static constexpr uint64_t kLargestFile = 16 << 20;
 
 void KaleiFileUtils::readAllControllerSpecs(MemoryManager* mm, quarlo_base::ArrayList* specs) {
   const std::string folder = getPathnameForControllerSpecs();
@@ -22,19 +25,49 @@ void KaleiFileUtils::readAllControllerSpecs(MemoryManager* mm, quarlo_base::Arra
 
 ControllerSpec* KaleiFileUtils::readControllerSpecFile(MemoryManager* mm, const std::string& path) {
   print("read spec file: %s\n", path.c_str());
-  quarlo_base::TextFileObjectInputStream stream(mm, path);
-  if (stream.readMagicNumber() != getControllerSpecMagicCode()) {
+  const std::string text = platform::readFile(path, kLargestFile).value_or("");
+  const auto stream = quarlo_base::TextFileObjectInputStream::newStreamWithBuffer(mm, text);
+  if (stream->readMagicNumber() != getControllerSpecMagicCode()) {
     print("ERROR KCRemoteSetupCtlr: illegal magic number for file: %s\n", path.c_str());
     return nullptr;
   }
-  while (Object* object = stream.readObject()) {
+  if (!text.ends_with('\n')) {
+    print("ERROR KCRemoteSetupCtlr: file is cut off: %s\n", path.c_str());
+    return nullptr;
+  }
+  while (Object* object = stream->readObject()) {
     auto* spec = dynamic_cast<ControllerSpec*>(object);  // the file's header comes before it
-    if (!spec || !spec->name) continue;                  // without a name it was cut off
+    if (!spec || !spec->name) continue;
     spec->filePath = String::newFromCString(mm, path);
     return spec;
   }
   print("ERROR KCRemoteSetupCtlr: no controller setup in file: %s\n", path.c_str());
   return nullptr;
+}
+
+bool KaleiFileUtils::saveControllerSpecFile(ControllerSpec* spec) {
+  const std::string folder = getPathnameForControllerSpecs();
+  if (folder.empty()) {
+    print("KCRemoteSetupCtlr NO SPECS PATH!\n");
+    return false;
+  }
+  std::string name = spec->name ? spec->name->str() : "";
+  std::ranges::replace(name, '/', '_');
+  const std::string path = folder + "/" + name + ".qcs";
+  quarlo_base::TextFileObjectOutputStream out(path);
+  out.writeMagicNumber(getControllerSpecMagicCode());
+  out.writeObject(FileHeader::newFileHeader(spec->mm(), 1, 310, 0, 45));
+  out.writeObject(spec);
+  if (const int failure = out.close()) {
+    print("ERROR KCRemoteSetupCtlr: can't write file: %s error: %d\n", path.c_str(), failure);
+    return false;
+  }
+  const std::string old = spec->filePath ? spec->filePath->str() : "";
+  if (!old.empty() && old != path && platform::removeFile(old))
+    print("ERROR KCRemoteSetupCtlr: can't delete file: %s\n", old.c_str());
+  spec->filePath = String::newFromCString(spec->mm(), path);
+  spec->modified.value = false;
+  return true;
 }
 
 }  // namespace quarlo_model

@@ -1,8 +1,8 @@
 #include <filesystem>
 #include <fstream>
+#include <regex>
 
 #include "model/base/binary_stream.h"
-#include "model/base/text_stream.h"
 #include "model/events/midi_event.h"
 #include "model/events/osc_event.h"
 #include "model/files/kalei_file_utils.h"
@@ -71,6 +71,12 @@ TEST_F(ControllerSpecs, SwitchesRememberHowTheyStand) {
   EXPECT_EQ(copy->nextValueForProg(5), 1);  // a copy starts anew
 }
 
+TEST_F(ControllerSpecs, NewOnesDescribeTheirControls) {
+  const std::pair<unsigned, size_t> counts[] = {{9, 7},   {11, 0},  {13, 7},   {14, 50},
+                                                {15, 56}, {16, 90}, {17, 100}, {21, 32}};
+  for (const auto& [type, count] : counts) EXPECT_EQ(keysOf(newControllerSpec(mm(), type)).size(), count) << type;
+}
+
 TEST_F(ControllerSpecs, GenericControllerHasKnobsAndButtonsToLearn) {
   ControllerSpec* spec = newControllerSpec(mm(), 21);
   const auto keys = keysOf(spec);
@@ -93,42 +99,45 @@ TEST_F(ControllerSpecs, GenericControllerHasKnobsAndButtonsToLearn) {
 class ControllerFiles : public ControllerSpecs {
  protected:
   ~ControllerFiles() override { std::filesystem::remove_all(folder); }
-  void write(const std::string& name, uint32_t magic, Object* object) {
-    quarlo_base::TextFileObjectOutputStream out(folder + "/" + name);
-    out.writeMagicNumber(magic);
-    out.writeObject(object);
-    ASSERT_EQ(out.close(), 0);
+  ControllerSpec* named(const char* name, unsigned type) {
+    ControllerSpec* spec = newControllerSpec(mm(), type);
+    spec->name = text(name);
+    return spec;
+  }
+  std::string contentOf(const std::string& name) {
+    std::ifstream file(folder + "/" + name);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  void write(const std::string& name, const std::string& content) { std::ofstream(folder + "/" + name) << content; }
+  ArrayList* readAll() {
+    ArrayList* specs = ArrayList::newArray(mm());
+    KaleiFileUtils::readAllControllerSpecs(mm(), specs);
+    return specs;
   }
   const std::string folder = KaleiFileUtils::getPathnameForControllerSpecs();
-  static constexpr uint32_t kMagic = KaleiFileUtils::getControllerSpecMagicCode();
 };
 
 TEST_F(ControllerFiles, GoOutAndBack) {
-  ControllerSpec* spec = newControllerSpec(mm(), 21);
-  spec->name = text("Faders");
+  ControllerSpec* spec = named("Faders", 21);
   spec->uuid = text("1234");
   spec->enabled = 1;
   spec->setMidiInputName(0, text("Box"));
   spec->setMidiChannel(0, 3);
   spec->setEventMeta(2, MidiEventMeta::newMidiCcMeta(mm(), 21, 2));
   spec->oscPortNum = 9000;
-  write("b.qcs", kMagic, spec);
-  ControllerSpec* other = newControllerSpec(mm(), 11);
-  other->name = text("Tablet");
-  write("a.qcs", kMagic, other);
-  write("c.qcs", typeCode("kpt1"), spec);  // of another kind
-  write("d.qcs", kMagic, text("nothing"));
-  write("e.QCS", kMagic, spec);
-  std::ofstream(folder + "/f.qcs") << "qcs1\n\"gncs\",1,1,0,^,";  // cut off
-  std::ofstream(folder + "/g.qcs") << std::string(300, '\xff');
+  ASSERT_TRUE(KaleiFileUtils::saveControllerSpecFile(spec));
+  for (const unsigned type : {9u, 11u, 16u}) ASSERT_TRUE(KaleiFileUtils::saveControllerSpecFile(named("A", type)));
+  spec->name = text("Knobs");  // the file of the old name goes
+  ASSERT_TRUE(KaleiFileUtils::saveControllerSpecFile(spec));
 
-  ArrayList* specs = ArrayList::newArray(mm());
-  KaleiFileUtils::readAllControllerSpecs(mm(), specs);
+  const ArrayList* specs = readAll();
   ASSERT_EQ(specs->size(), 2u);
-  EXPECT_EQ(specs->get<ControllerSpec>(0)->setupType, 11u);
+  EXPECT_EQ(specs->get<ControllerSpec>(0)->setupType, 16u);
+  EXPECT_EQ(keysOf(specs->get<ControllerSpec>(0)).size(), 90u);
   const auto* read = specs->get<ControllerSpec>(1);
-  EXPECT_EQ(read->name->str(), "Faders");
-  EXPECT_EQ(read->filePath->str(), folder + "/b.qcs");
+  EXPECT_EQ(read->name->str(), "Knobs");
+  EXPECT_EQ(read->uuid->str(), "1234");
+  EXPECT_EQ(read->filePath->str(), folder + "/Knobs.qcs");
   EXPECT_EQ(read->getMidiInputName(0)->str(), "Box");
   EXPECT_EQ(read->getMidiNavChannel(), 3u);
   EXPECT_EQ(read->getMidiEditChannel(), 3u);  // one counts for both
@@ -137,13 +146,34 @@ TEST_F(ControllerFiles, GoOutAndBack) {
   EXPECT_EQ(read->oscPortNum, 9000u);
 }
 
+TEST_F(ControllerFiles, DamagedOnesAreRefusedAndTheOthersLoad) {
+  ASSERT_TRUE(KaleiFileUtils::saveControllerSpecFile(named("Whole", 21)));
+  const std::string whole = contentOf("Whole.qcs");
+  const std::pair<const char*, std::string> damaged[] = {
+      {"cut", whole.substr(0, whole.size() - 30)},
+      {"half", whole.substr(0, whole.size() / 2)},
+      {"empty", ""},
+      {"other kind", "kpt1" + whole.substr(4)},
+      {"no setup", "qcs1\n" + whole.substr(5, whole.find('\n', 5) - 4)},
+      {"noise", std::string(300, '\xff')},
+  };
+  for (const auto& [name, content] : damaged) write(name + std::string(".qcs"), content);
+  write("Whole.txt", whole);
+
+  testing::internal::CaptureStdout();
+  const size_t count = readAll()->size();
+  const std::string said = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(count, 1u);
+  for (const auto& [name, content] : damaged)
+    EXPECT_TRUE(std::regex_search(said, std::regex("ERROR KCRemoteSetupCtlr: .*" + std::string(name)))) << said;
+}
+
 TEST_F(ControllerFiles, ChannelsAreChecked) {
-  ControllerSpec* spec = newControllerSpec(mm(), 21);
-  spec->name = text("Keys");
+  ControllerSpec* spec = named("Keys", 21);
   spec->setMidiChannel(0, 300);
   spec->setMidiChannel(1, 16);
-  write("a.qcs", kMagic, spec);
-  const ControllerSpec* read = KaleiFileUtils::readControllerSpecFile(mm(), folder + "/a.qcs");
+  ASSERT_TRUE(KaleiFileUtils::saveControllerSpecFile(spec));
+  const ControllerSpec* read = KaleiFileUtils::readControllerSpecFile(mm(), spec->filePath->str());
   EXPECT_EQ(read->getMidiChannel(0), 0u);
   EXPECT_EQ(read->getMidiChannel(1), 16u);
 }

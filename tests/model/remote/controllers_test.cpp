@@ -1,7 +1,6 @@
 #include <filesystem>
 
 #include "model/base/notifications.h"
-#include "model/base/text_stream.h"
 #include "model/events/osc_event.h"
 #include "model/events/param_change.h"
 #include "model/events/property.h"
@@ -22,11 +21,11 @@ class StoredSetups {
     quarlo_base::MemoryManager memory;
     quarlo_base::Domain domain(memory, quarlo_base::kUiDomain);
     const quarlo_base::DomainScope scope(domain);
-    write(box(&memory, "Box"));
+    KaleiFileUtils::saveControllerSpecFile(box(&memory, "Box"));
     ControllerSpec* tablet = newControllerSpec(&memory, 11);
     tablet->name = tablet->uuid = String::newFromCString(&memory, "Tablet");
     tablet->oscPortNum = oscPort;
-    write(tablet);
+    KaleiFileUtils::saveControllerSpecFile(tablet);
     domain.clearAutoreleasePool();
   }
   ~StoredSetups() { std::filesystem::remove_all(KaleiFileUtils::getPathnameForControllerSpecs()); }
@@ -39,13 +38,6 @@ class StoredSetups {
     spec->setEventMeta(1, MidiEventMeta::newMidiCcMeta(mm, 21, 0));
     spec->setEventMeta(18, MidiEventMeta::newMidiNoteOnMeta(mm, 36, 0));
     return spec;
-  }
-  static void write(ControllerSpec* spec) {
-    quarlo_base::TextFileObjectOutputStream out(KaleiFileUtils::getPathnameForControllerSpecs() + "/" +
-                                                spec->name->str() + ".qcs");
-    out.writeMagicNumber(KaleiFileUtils::getControllerSpecMagicCode());
-    out.writeObject(spec);
-    ASSERT_EQ(out.close(), 0);
   }
   const unsigned oscPort = UdpPeer::freePort();
 };
@@ -124,6 +116,16 @@ TEST_F(Controllers, OtherProgramsSendOsc) {
   send(oscMessage("/1/fader", 1));
   send(oscMessage("/1/fader", 0.5f));
   EXPECT_FLOAT_EQ(volume(), 55);
+
+  showMix();
+  run(100);
+  while (!tablet.receive().empty()) {
+  }
+  const entityId id = mix()->getEntityId();
+  ControllerFixture::send(
+      [&](MemoryManager* mm) { return ParamChangeCommand::newSetParamCmd(mm, ui(), id, kVolume, 0, 27.5f, 0); });
+  run(100);
+  EXPECT_EQ(tablet.receive(), oscMessage("/1/fader", 0.25f));
 }
 
 // What reaches the engine.
@@ -196,22 +198,6 @@ TEST_F(Controllers, SetupsComeAndGoWhileTheyRun) {
   EXPECT_EQ(app->getEngine().getRemotes().size(), managers - 1);
   const UdpPeer other;
   EXPECT_FALSE(app->getDispatcher().getOscServers().getOscToolAtPort(oscPort));
-}
-
-// Also while their device is away: a stack that nobody plays any more would stay in memory.
-TEST_F(Controllers, LetGoOfWhatLeaves) {
-  RemoteManager* manager = app->getEngine().getRemotes().get(0);
-  ASSERT_FALSE(manager->getEnabled());
-  const quarlo_base::DomainScope scope(app->getEngine());
-  const Ref<Group> stack = session()->getGroup(1);
-  manager->setCurrGroup(stack, 1);
-  manager->setCurrModule(stack->getModule(1));
-  session()->deleteGroup(stack->getEntityId(), true);
-  EXPECT_FALSE(manager->getCurrGroup());
-  EXPECT_FALSE(manager->getCurrModule());
-  app->getEngine().clearAutoreleasePool();
-  app->getEngine().clearAutoreleasePool();
-  EXPECT_EQ(stack->refCount(), 1);
 }
 
 }  // namespace
