@@ -4,6 +4,7 @@
 #include <exception>
 #include <vector>
 
+#include "model/engine/sample_pages.h"
 #include "model/events/offline_command.h"
 #include "model/events/standard.h"
 #include "model/library/generator_library.h"
@@ -45,6 +46,7 @@ Dispatcher::~Dispatcher() {
   patchbaySpec_ = nullptr;
   engineContexts_.clear();
   library_.clear();
+  SamplePages::freeUnused();
 }
 
 void Dispatcher::pass(int milliseconds) {
@@ -62,6 +64,7 @@ void Dispatcher::pass(int milliseconds) {
   runCalls();
   finishPass();
   service();
+  SamplePages::freeUnused();
 }
 
 void Dispatcher::callBetweenPasses(const std::function<void()>& call) {

@@ -9,6 +9,7 @@
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/event_routes.h"
 #include "model/dispatcher/midi_environment.h"
+#include "model/dispatcher/sample_files.h"
 #include "model/dispatcher/sample_memory.h"
 #include "model/document/session.h"
 #include "model/domain/kalei_domain.h"
@@ -91,6 +92,7 @@ class Dispatcher final : public KaleiDomain {
   Session* getPendingImport() const { return pendingImport_; }
 
   SampleMemory& getSampleMemory() { return sampleMemory_; }
+  SampleFiles& getSampleFiles() { return sampleFiles_; }
   ControllerLearn& getLearn() { return learn_; }
   RemoteDispatches& getRemotes() { return remotes_; }
   OscServers& getOscServers() { return oscServers_; }
@@ -118,6 +120,7 @@ class Dispatcher final : public KaleiDomain {
   std::map<unsigned, Ref<EngineContext>> engineContexts_;  // by domain
   Ref<Session> pendingImport_;
   SampleMemory sampleMemory_;
+  SampleFiles sampleFiles_{*this};
   ControllerLearn learn_;
   platform::SocketLoop sockets_;
   OscServers oscServers_{*this, sockets_};

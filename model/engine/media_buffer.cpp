@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "model/engine/render_context.h"
+#include "model/engine/sample_pages.h"
 #include "model/events/midi_event.h"
-#include "platform/memory.h"
 #include "platform/vector.h"
 
 namespace quarlo_model {
@@ -118,35 +118,56 @@ void addMidiEvent(MidiEvent*& slot, MidiEvent* event) {
 
 MediaBufferAudio* MediaBufferAudio::newBuffer(MemoryManager* mm, unsigned frames, unsigned channels, bool lock) {
   MediaBufferAudio* buffer = make(mm);
-  buffer->portType_ = kAudioPort;
-  buffer->rawNumElements_ = buffer->numActiveElements_ = frames;
-  buffer->numChannels_ = buffer->ownChannels_ = std::min(channels, kMaxChannels);
-  buffer->sampleBytes_ = size_t(frames) * sizeof(float) * buffer->ownChannels_;
-  if (buffer->sampleBytes_) {
-    int lockError = 0;
-    buffer->inPages_ = lock || buffer->sampleBytes_ > kMaxPooledBytes;
-    buffer->samples_ =
-        static_cast<float*>(buffer->inPages_ ? platform::allocPages(buffer->sampleBytes_, lock, lockError)
-                                             : quarlo_base::allocBlock(buffer->sampleBytes_));
-    if (!buffer->samples_) buffer->rawNumElements_ = buffer->numActiveElements_ = 0;
-  }
-  for (unsigned i = 0; i < buffer->ownChannels_; ++i)
-    buffer->bases_[i] = buffer->channels_[i] = buffer->samples_ ? buffer->samples_ + size_t(i) * frames : nullptr;
+  buffer->allocate(frames, channels, lock);
   return buffer;
 }
 
+void MediaBufferAudio::allocate(unsigned frames, unsigned channels, bool lock) {
+  if (!channels) error("MediaBufferAudio.init, no channels!\n");
+  portType_ = kAudioPort;
+  ownChannels_ = std::min(channels, kMaxChannels);
+  if (const size_t bytes = size_t(frames) * sizeof(float) * ownChannels_) {
+    if (!lock && bytes <= kMaxPooledBytes) {
+      samples_ = static_cast<float*>(std::memset(quarlo_base::allocBlock(bytes), 0, bytes));
+    } else if ((pages_ = SamplePages::alloc(bytes, lock))) {
+      samples_ = pages_->samples();
+    } else {
+      frames = 0;
+    }
+  }
+  rawNumElements_ = numActiveElements_ = frames;
+  setOwnBuffer();
+}
+
+void MediaBufferAudio::showSamplesOf(const MediaBufferAudio& other) {
+  portType_ = kAudioPort;
+  ownChannels_ = other.ownChannels_;
+  rawNumElements_ = other.rawNumElements_;
+  numActiveElements_ = other.numActiveElements_;
+  samples_ = other.samples_;
+  if ((pages_ = other.pages_)) pages_->share();
+  setOwnBuffer();
+}
+
 void MediaBufferAudio::deInit() {
-  if (samples_) inPages_ ? platform::freePages(samples_, sampleBytes_) : quarlo_base::freeBlock(samples_);
-  samples_ = nullptr;
+  if (pages_) {
+    pages_->letGo();
+  } else if (samples_) {
+    quarlo_base::freeBlock(samples_);
+  }
+}
+
+void MediaBufferAudio::setOwnBuffer() {
+  numChannels_ = ownChannels_;
+  for (unsigned i = 0; i < numChannels_; ++i)
+    bases_[i] = channels_[i] = samples_ ? samples_ + size_t(i) * rawNumElements_ : nullptr;
 }
 
 void MediaBufferAudio::setExternalBuffer(std::span<float* const> channels) {
-  numChannels_ = channels.empty() ? ownChannels_ : unsigned(std::min<size_t>(channels.size(), kMaxChannels));
-  for (unsigned i = 0; i < numChannels_; ++i) {
-    if (channels.empty() && samples_) bases_[i] = samples_ + size_t(i) * rawNumElements_;
-    if (!channels.empty()) bases_[i] = channels[i];
-    channels_[i] = bases_[i];
-  }
+  if (channels.empty()) return setOwnBuffer();
+  numChannels_ = unsigned(std::min<size_t>(channels.size(), kMaxChannels));
+  std::copy_n(channels.begin(), numChannels_, bases_);
+  std::copy_n(channels.begin(), numChannels_, channels_);
 }
 
 void MediaBufferAudio::adjustBuffers(const RenderContext& context) {

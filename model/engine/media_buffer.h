@@ -13,6 +13,7 @@ class MidiEvent;
 namespace quarlo_model {
 
 class RenderContext;
+class SamplePages;
 
 // The data of a port, one element for each control frame: a float (CV), the first of a chain of events (MIDI), a beat
 // position (clock). Audio buffers follow below. Element 0 is always the first of the current part of the pass.
@@ -79,15 +80,17 @@ class MediaBufferAudio : public Class<MediaBufferAudio, MediaBuffer> {
   float getFirstFloatValue() const override { return numChannels_ && numActiveElements_ ? channels_[0][0] : 0; }
 
  protected:
+  void allocate(unsigned frames, unsigned channels, bool lock);  // without memory: 0 frames
+  void showSamplesOf(const MediaBufferAudio&);                   // that are in pages
   void deInit() override;
 
  private:
   // Those of ports and recordings come from the domain's pools and can be made on the render thread, long takes from
   // the system.
   static constexpr size_t kMaxPooledBytes = 1 << 17;
-  float* samples_ = nullptr;  // all channels, one after the other
-  size_t sampleBytes_ = 0;
-  bool inPages_ = false;
+  void setOwnBuffer();
+  float* samples_ = nullptr;      // all channels, one after the other
+  SamplePages* pages_ = nullptr;  // where they lie; null: in the domain's pools
   unsigned numChannels_ = 0, ownChannels_ = 0;
   float* bases_[kMaxChannels] = {};
   float* channels_[kMaxChannels] = {};

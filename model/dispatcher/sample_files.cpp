@@ -1,0 +1,216 @@
+#include "model/dispatcher/sample_files.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/dispatcher/dispatcher.h"
+#include "model/document/kalei_file.h"
+#include "model/files/file_utils.h"
+#include "model/sampler/live_samples.h"
+#include "platform/files.h"
+
+namespace quarlo_model {
+
+namespace {
+
+constexpr double kMegabyte = 1048576;
+
+double megabytes(uint64_t frames, unsigned channels, unsigned bytes) {
+  return double(frames) * channels * bytes / kMegabyte;
+}
+
+int writeFrames(KAudioFile& file, const MediaBufferAudio& audio, unsigned start, unsigned end) {
+  constexpr unsigned kBlock = 16384;
+  const unsigned channels = audio.getNumChannels();
+  std::vector<float> samples(size_t(kBlock) * channels);
+  const float* block[MediaBufferAudio::kMaxChannels] = {};
+  for (unsigned c = 0; c < channels; ++c) block[c] = samples.data() + size_t(c) * kBlock;
+  for (; start < end; start += std::min(kBlock, end - start)) {
+    const unsigned count = std::min(kBlock, end - start);
+    for (unsigned c = 0; c < channels; ++c)
+      copyLiveSamples(audio.channel(c) + start, count, samples.data() + size_t(c) * kBlock);
+    if (const int failure = file.write(count, {block, channels})) return failure;
+  }
+  return 0;
+}
+
+unsigned copyFrames(const MediaBufferAudio& from, unsigned start, unsigned end, MediaBufferAudio& to) {
+  for (unsigned c = 0; c < std::min(from.getNumChannels(), to.getNumChannels()); ++c)
+    copyLiveSamples(from.channel(c) + start, end - start, to.channel(c));
+  return end - start;
+}
+
+}  // namespace
+
+// Writing -------------------------------------------------------------------------------------------------------------
+
+std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio& audio,
+                                                bool undo, double sampleRate) {
+  constexpr uint64_t kLeastFreeSpace = 1073741824;
+  constexpr double kDefaultLimit = 250;
+  const std::string folder = undo ? FileUtils::getTmpSamplesPath() : FileUtils::getAutoRecSamplesPath();
+  if (folder.empty()) return "";
+  const int active = int(audio.getNumActiveElements());
+  start = std::clamp(start, 0, active);
+  end = std::clamp(end, 0, active);
+  if (start >= end) {
+    dispatcher_.error("Dispatcher.writeMSampBufferToFile, bad indexes: %d to %d\n", start, end);
+    return "";
+  }
+  if (platform::freeBytesAt(folder) < kLeastFreeSpace) {
+    dispatcher_.userError("Free disk space is < 1GB, cannot auto-save recordings!\n");
+    return "";
+  }
+  const UserPrefs& prefs = *dispatcher_.getUserPrefs();
+  const unsigned depth = unsigned(prefs.audioRecordDepth), channels = audio.getNumChannels();
+  const double limit = dispatcher_.getSettings()
+                           .number(undo ? "maxTmpDirAudioSamplesMB" : "maxAutoSaveDirAudioSamplesMB")
+                           .value_or(kDefaultLimit);
+  if (limit < std::ceil(FileUtils::sizeOfAllFilesInDirectory(folder)) +
+                  std::ceil(megabytes(unsigned(end - start), channels, depth / 8))) {
+    saves_[undo] = false;
+    dispatcher_.userError(
+        undo ? "Velmor could not save an undo audio file, as it would exceed the allowed limit for undo files.  Undo "
+               "has "
+               "been disabled."
+             : "Velmora could not save an audio file, as it would exceed the allowed limit for auto-save files.  "
+               "Auto-save has been disabled.");
+    return "";
+  }
+
+  MemoryManager* mm = dispatcher_.mm();
+  const auto type = KAudioFileType(prefs.audioRecordFormat);
+  const std::string name =
+      KaleiFile::newFile(mm, "")->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type));
+  const std::string path = folder + "/" + name;
+  KAudioFile* file = KAudioFile::newAudioFile(mm, nullptr);
+  int failure = file->createNew(String::newFromCString(mm, folder), String::newFromCString(mm, name), type, channels,
+                                depth, sampleRate);
+  if (!failure) failure = file->setFormat();
+  if (failure) {
+    dispatcher_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
+  } else {
+    failure = writeFrames(*file, audio, unsigned(start), unsigned(end));
+    const int atTheEnd = file->close();
+    if (!failure) failure = atTheEnd;
+    if (failure) platform::removeFile(path);
+  }
+  if (!failure) return path;
+  dispatcher_.userError("Kaleidorum could not save an audio file: %s, the error code was: %d\n", path.c_str(), failure);
+  return "";
+}
+
+// Reading -------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Sound {
+  std::string name, path;
+  uint64_t frames = 0;
+  unsigned channels = 0;
+};
+
+void getAudioFileLengthInFrames(Dispatcher& dispatcher, Sound& sound) {
+  KAudioFile* file = KAudioFile::newAudioFile(dispatcher.mm(), String::newFromCString(dispatcher.mm(), sound.path));
+  if (file->open() || file->setFormat()) {
+    return dispatcher.error("Dispatcher getAudioFileLengthInFrames, error opening file: %s\n", sound.path.c_str());
+  }
+  int64_t frames = 0;
+  file->getNumberFrames(frames);
+  sound.frames = uint64_t(std::max<int64_t>(frames, 0));
+  sound.channels = file->getClientDataFormat().channelsPerFrame;
+  file->close();
+}
+
+// Answers how many frames came, no more than there is room for.
+unsigned readAudioFile2(Dispatcher& dispatcher, const Sound& sound, MediaBufferAudio& audio, unsigned first,
+                        unsigned room, float& sampleRate) {
+  KAudioFile* file = KAudioFile::newAudioFile(dispatcher.mm(), String::newFromCString(dispatcher.mm(), sound.path));
+  uint32_t frames = unsigned(std::min<uint64_t>(sound.frames, room));
+  if (frames && !file->open() && !file->setFormat()) {
+    float* channels[MediaBufferAudio::kMaxChannels] = {};
+    for (unsigned c = 0; c < audio.getNumChannels(); ++c) channels[c] = audio.channel(c) + first;
+    file->read(frames, {channels, audio.getNumChannels()});
+    sampleRate = float(file->getOrigSampleRate());
+    file->close();
+    if (frames) return frames;
+  }
+  dispatcher.error("Dispatcher, error opening file: %s\n", sound.path.c_str());
+  dispatcher.userError("Kaleidorum could not read the audio file: %s", sound.name.c_str());
+  return 0;
+}
+
+}  // namespace
+
+MediaBufferAudio* SampleFiles::readAudioFilesForMSamp(const Request& request, float& sampleRate,
+                                                      std::vector<Zone>& zones) {
+  const MediaBufferAudio* existing = request.appendTo;
+  uint64_t length = existing ? existing->getNumActiveElements() : 0;
+  unsigned channels = existing ? existing->getNumChannels() : 1;
+  std::vector<Sound> sounds;
+  for (const std::string& name : request.paths) {
+    Sound sound{name, KaleiFile::autoRelateAudioFilePath(name, request.project)};
+    getAudioFileLengthInFrames(dispatcher_, sound);
+    length += sound.frames;
+    channels = std::clamp(sound.channels, channels, MediaBufferAudio::kMaxChannels);
+    sounds.push_back(std::move(sound));
+  }
+  if (sounds.empty()) return nullptr;
+  const uint64_t total = std::max<uint64_t>({length, request.minimumLength, 1});
+  if (megabytes(total, channels, sizeof(float)) > dispatcher_.getSampleMemory().getAvailableSampleMemMB()) {
+    if (sounds.size() < 2) {
+      dispatcher_.userError(
+          "The audio file %s could not be read as doing so would exceed the maximum RAM allowed for sampling!",
+          sounds[0].name.c_str());
+    } else {
+      dispatcher_.userError(
+          "%d audio files could not be read as doing so would exceed the maximum RAM allowed for sampling!",
+          int(sounds.size()));
+    }
+    return nullptr;
+  }
+  MediaBufferAudio* audio = newBuffer(total, channels, request.recordable);
+  if (!audio) return nullptr;
+  const unsigned before = existing ? copyFrames(*existing, 0, existing->getNumActiveElements(), *audio) : 0;
+  unsigned end = before;
+  for (const Sound& sound : sounds) {
+    const unsigned frames = readAudioFile2(dispatcher_, sound, *audio, end, unsigned(total) - end, sampleRate);
+    const auto percent = [total](unsigned frame) { return float(double(frame) / double(total) * 100); };
+    if (frames) zones.push_back({percent(end), percent(end + frames)});
+    end += frames;
+  }
+  if (end == before) return nullptr;
+  audio->setNumActiveElements(end);
+  return audio;
+}
+
+// Buffers -------------------------------------------------------------------------------------------------------------
+
+MediaBufferAudio* SampleFiles::newBuffer(uint64_t frames, unsigned channels, bool recordable) {
+  MediaBufferAudio* buffer = nullptr;
+  if (frames && channels && channels <= MediaBufferAudio::kMaxChannels &&
+      megabytes(frames, channels, sizeof(float)) <= SampleMemory::kTotalSampleMemMB) {
+    buffer = recordable ? MediaBufferAudioNg::newBuffer(dispatcher_.mm(), unsigned(frames), channels)
+                        : MediaBufferAudio::newBuffer(dispatcher_.mm(), unsigned(frames), channels);
+  }
+  if (buffer && buffer->getRawNumElements()) return buffer;
+  dispatcher_.error("could not alloc memory!\n");
+  return nullptr;
+}
+
+MediaBufferAudio* SampleFiles::copyBufferSegment(const MediaBufferAudio& audio, float startPercent, float endPercent) {
+  const int active = int(audio.getNumActiveElements());
+  const auto frameAt = [active](float percent) {
+    return std::clamp(quarlo_primitive::clampToInt(double(percent) * (active * 0.01)), 0, active);
+  };
+  const int start = frameAt(startPercent), end = frameAt(endPercent);
+  if (start >= end) {
+    dispatcher_.error("Dispatcher.copyBufferSeg, start >= end: %d %d \n", start, end);
+    return nullptr;
+  }
+  MediaBufferAudio* segment = newBuffer(unsigned(end - start), audio.getNumChannels(), true);
+  if (segment) segment->setNumActiveElements(copyFrames(audio, unsigned(start), unsigned(end), *segment));
+  return segment;
+}
+
+}  // namespace quarlo_model

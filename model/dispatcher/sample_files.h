@@ -1,0 +1,45 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "model/sampler/media_buffer_audio_ng.h"
+
+namespace quarlo_model {
+
+class Dispatcher;
+
+// The sound files of modules with samples. What fails is told to the user here.
+class SampleFiles {
+ public:
+  explicit SampleFiles(Dispatcher& dispatcher) : dispatcher_(dispatcher) {}
+
+  // Temporary files for undo and those that the user keeps have a folder each, of a limited size. At the limit that
+  // kind is switched off until the program ends.
+  bool saves(bool undo) const { return saves_[undo]; }
+  // The path of the new file; "": there is none.
+  std::string writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio&, bool undo,
+                                     double sampleRate);
+
+  struct Request {
+    std::vector<std::string> paths;
+    std::string project;                         // that "./" stands for
+    bool recordable = false;                     // a MediaBufferAudioNg
+    unsigned minimumLength = 0;                  // frames
+    const MediaBufferAudio* appendTo = nullptr;  // its audio comes first
+  };
+  struct Zone {
+    float start, end;  // percent
+  };
+  // One after the other into a new buffer; null: there is none. Zones: where each file lies.
+  MediaBufferAudio* readAudioFilesForMSamp(const Request&, float& sampleRate, std::vector<Zone>& zones);
+
+  // Null where the memory for samples would not do. All of these are of the dispatcher's making.
+  MediaBufferAudio* newBuffer(uint64_t frames, unsigned channels, bool recordable);
+  MediaBufferAudio* copyBufferSegment(const MediaBufferAudio&, float startPercent, float endPercent);
+
+ private:
+  Dispatcher& dispatcher_;
+  bool saves_[2] = {true, true};
+};
+
+}  // namespace quarlo_model
