@@ -86,6 +86,7 @@ void KCAppCtlr::sessionAdded(const Message& message) {
   projectPath_ = std::exchange(openingPath_, {});
   session_ = ui::make<KCSessionCtlr>(added.getItemEid(), textOf(added.getItemName()), this);
   session_->rackCtlr().setProtoTreeList(moduleCatalogue_);
+  menuState_.clear();  // its window has no menu yet
   session_->shown = [this] {
     navigator_->hide();
     updateMenu();

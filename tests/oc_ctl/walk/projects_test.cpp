@@ -69,6 +69,18 @@ TEST_F(Projects, ClosingAsksAndOnlyWhatIsOnDiskCountsAsSaved) {
   EXPECT_EQ(program->recentProjects(), std::vector<std::string>{song});
 }
 
+TEST_F(Projects, EachNewOneHasTheMenu) {
+  startProgram();
+  for (int i = 0; i < 2; ++i) {
+    const quarlo_base::entityId before = session().modelEid();
+    hand.key(session().window(), "Ctrl+N");
+    settle();
+    settle();
+    ASSERT_TRUE(program->sessionCtlr());
+    EXPECT_NE(session().modelEid(), before);
+  }
+}
+
 TEST_F(Projects, AnEditWhileSavingIsNotSaved) {
   startProgram();
   addSequencer();
