@@ -39,7 +39,7 @@ Application::Application(Surroundings surroundings, const Status& status)
                                 dispatcher_.getMidi().getMidiOutputEndpointMap());
     engine_.setupMidi(dispatcher_.getMidi().getSystem());
     engine_.setupForRendering(patchbay, device);
-    dispatcher_.setEngineContext(static_cast<EngineContext*>(engine_.getRenderContext()->clone()));
+    dispatcher_.setEngine(engine_);
     dispatcher_.finishPass();
   }
   ui_.connectAsPrimaryToDomain(&dispatcher_, false, false);

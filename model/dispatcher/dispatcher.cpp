@@ -4,6 +4,7 @@
 #include <exception>
 #include <vector>
 
+#include "model/engine/engine.h"
 #include "model/engine/sample_pages.h"
 #include "model/events/offline_command.h"
 #include "model/events/standard.h"
@@ -79,6 +80,13 @@ void Dispatcher::runCalls() {
   for (const auto* call : calls_) (*call)();
   calls_.clear();
   callsDone_.notify_all();
+}
+
+void Dispatcher::setEngine(Engine& engine) {
+  RenderContext* context = engine.getRenderContext();
+  context->totalSampleMemMB = SampleMemory::kTotalSampleMemMB;
+  context->availableSampleMemMB = sampleMemory_.getAvailableSampleMemMB();
+  setEngineContext(static_cast<EngineContext*>(context->clone()), engine.getDomainId());
 }
 
 EngineContext* Dispatcher::getEngineContext(unsigned engineDomain) const {

@@ -80,6 +80,8 @@ class Dispatcher final : public KaleiDomain {
   PatchbaySpec* getMasterPatchbaySpec();
   void handleMidiEnvironmentChanged();
 
+  // Before an engine renders: it learns what memory samples have.
+  void setEngine(Engine&);
   // A copy of the engine's, for what gets its sizes here and plays there.
   EngineContext* getEngineContext(unsigned engineDomain = quarlo_base::kEngineDomain) const;
   void setEngineContext(EngineContext* context, unsigned engineDomain = quarlo_base::kEngineDomain) {

@@ -44,10 +44,8 @@ void PluginDispatcher::connect(Domain& engine, Domain& ui) {
     dispatcher_.connectAsPrimaryToDomain(&engine, true, true);
     dispatcher_.connectAsPrimaryToDomain(&ui, false, false);
     engine.connectAsPrimaryToDomain(&ui, false, false);
-    if (const auto* renders =
-            dynamic_cast<Engine*>(&engine))  // the first request can come before the engine's own word
-      dispatcher_.setEngineContext(static_cast<EngineContext*>(renders->getRenderContext()->clone()),
-                                   engine.getDomainId());
+    // The first request can come before the engine's own word.
+    if (auto* renders = dynamic_cast<Engine*>(&engine)) dispatcher_.setEngine(*renders);
   });
 }
 

@@ -105,6 +105,8 @@ class SampleTest : public ApplicationFixture {
 TEST_F(SampleTest, TheEngineKnowsWhatMemoryIsLeft) {
   const auto megabytes = [](float mb) { return [mb](MemoryManager* mm) { return Float::newFloat(mm, mb); }; };
   const auto available = [&] { return app->getEngine().getRenderContext()->availableSampleMemMB; };
+  EXPECT_EQ(available(), 2048);
+  EXPECT_EQ(app->getEngine().getRenderContext()->totalSampleMemMB, 2048);
   tell(kUsedSampleRamMB, 1, megabytes(100));
   tell(kUsedSampleRamMB, 2, megabytes(50));
   tell(kUsedSampleRamMB, 1, megabytes(200));
