@@ -156,7 +156,7 @@ class Group final : public Class<Group, ModuleStack> {
 
   float getTotalTrackDelayMs();
   void setSessionBaseDelayMs(float);
-  void setUserTrackDelayOffsetMs(float);
+  void setUserTrackDelayOffsetMs(float) override;
   void updateAllTrackDelays();
 
   void setGrooveAmount(float percent) { grooveAmount_ = percent; }

@@ -161,7 +161,7 @@ void Group::handleMidiEvent(MidiEvent* event) {
     if (!detail) error("Group.handleMidiLearn, invalid preset num: %u\n", learn->propertyId);
     if (detail && learnMidiAssign(*detail, *event)) {
       midiLearnCmd_ = nullptr;
-      return;
+      return notifyProperty(kGroupPresetDetail, detail->clone(), Integer::newInteger(mm(), detail->presetNum));
     }
   }
   const unsigned type = event->getEventType();

@@ -38,6 +38,7 @@ class ModuleStack : public KaleiModelObject {
   virtual void arrangeModeChanged(int) {}                  // by its parameter
   virtual void notifyGroupMixParamChanged(unsigned id) {}  // of the output: volume, pan, mute, sends
   virtual void updateSoloStatus() {}
+  virtual void setUserTrackDelayOffsetMs(float) {}
   virtual MidiClip* swapMidiClip(MidiClip* recorded) {
     return nullptr;
   }                                                                 // of a preset's pass; answers the next to fill

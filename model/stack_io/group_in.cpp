@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "model/module/module_stack.h"
+#include "model/music/smoothed_gain.h"
 #include "model/port/bus_port.h"
 
 namespace quarlo_module {
@@ -58,33 +59,44 @@ double GroupIn::getClockOffset(const RenderContext& context) const {
   return context.tempo / 60 * std::trunc(buffers * float(context.audioBufferLength)) / context.sampleRate;
 }
 
-void GroupIn::render(RenderContext* context) {
-  const unsigned frames = context->controlFrames;
-  if (isPortConnected(kMidiPort, kInputPort, 0)) {
-    MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
-    if (isPortConnected(kMidiPort, kOutputPort, 0))
-      copyMidiInToOut(context, in, getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi());
-    for (unsigned i = 0; i < frames; ++i) {
-      for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
-        if (getGroup()) getGroup()->handleMidiEvent(event);
-        midiTracker_.track(event);
-      }
+// Presets follow the MIDI input also while it is muted for the modules.
+void GroupIn::copyMidi(RenderContext* context) {
+  const bool passes = !getIntParamByOffset(kGiMidiMuteOF), passed = std::exchange(midiPassed_, passes);
+  const bool isHeard = isPortConnected(kMidiPort, kOutputPort, 0);
+  MidiEvent** out = isHeard ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
+  if (!passes && passed && out && context->controlFrames) noteTracker_.allNotesOff(out, 0);
+  if (!isPortConnected(kMidiPort, kInputPort, 0)) return;
+  MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
+  for (unsigned i = 0; i < context->controlFrames; ++i) {
+    for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
+      if (getGroup()) getGroup()->handleMidiEvent(event);
+      midiTracker_.track(event);
+      if (!passes || !out) continue;
+      noteTracker_.track(event);
+      addMidiOutputEvent(out, i, static_cast<MidiEvent*>(event->clone()));
     }
   }
+}
+
+void GroupIn::render(RenderContext* context) {
+  copyMidi(context);
 
   const double* clockIn = getMediaBuffer(context, kClockPort, kInputPort, 0)->beats();
   double* clockOut = getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats();
   const double lead = getClockOffset(*context);
-  for (unsigned i = 0; i < frames; ++i) clockOut[i] = clockIn[i] + lead;
+  for (unsigned i = 0; i < context->controlFrames; ++i) clockOut[i] = clockIn[i] + lead;
 
-  copyAudio(context);
+  copyAudio(context, getIntParamByOffset(kGiAudioMuteOF) ? 0 : 1);
 }
 
-void GroupIn::copyAudio(RenderContext* context) {
+void GroupIn::copyAudio(RenderContext* context, float gain) {
   const MediaBufferAudio* in = getAudioBuffer(context, kInputPort, 0);
   MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
+  const size_t frames = std::min(in->getNumActiveElements(), out->getNumActiveElements());
+  float reached = audioGain_;
   for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c)
-    std::copy_n(in->channel(c), std::min(in->getNumActiveElements(), out->getNumActiveElements()), out->channel(c));
+    reached = music::applyGain(in->channel(c), out->channel(c), frames, audioGain_, gain);
+  audioGain_ = music::gainIsSettled(reached, gain) ? gain : reached;
 }
 
 void GroupIn::adjustForPbayPortsRemoval() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "model/midi/midi_tracker.h"
+#include "model/midi/note_tracker.h"
 #include "model/module/module_type.h"
 
 namespace quarlo_module {
@@ -13,17 +14,27 @@ class GroupIn : public ModuleType<GroupIn> {
       {typeCode("gin "), "GroupIn", "GroupIn"}, "Stack Input", "Qz05_GroupIn", "GroupIn", "GroupInRouting"};
   static constexpr unsigned kOne = kPfAllPresets | kPfSingleConnection;
   static constexpr auto kParams =
-      extend(kNoParams, {portParam(191, "MIDI Src Port", 0, kOne), portParam(246, "MIDI Src Port", 1, kPfAllPresets),
-                         portParam(188, "MIDI Dest Port", 0), portParam(192, "Audio Src Port", 0, kOne),
-                         portParam(211, "Clock Src Port", 0, kOne), portParam(337, "CV1 Src Port", 0, kOne),
-                         portParam(338, "CV2 Src Port", 1, kOne), portParam(339, "CV3 Src Port", 2, kOne),
-                         portParam(193, "Audio Dest Port", 0), portParam(336, "Clock Dest Port", 0),
-                         portParam(351, "CV1 Dest Port", 0), portParam(352, "CV2 Dest Port", 1),
-                         portParam(353, "CV3 Dest Port", 2), intParam(162, "EnablePresetChange", 0, 0, 1, 0),
-                         intParam(247, "MIDI Preset Mode", 0, 0, 2, 0), intParam(163, "EnableCCMap", 0, 0, 1, 0),
+      extend(kNoParams, {portParam(191, "MIDI Src Port", 0, kOne),
+                         portParam(246, "MIDI Src Port", 1, kPfAllPresets),
+                         portParam(188, "MIDI Dest Port", 0),
+                         portParam(192, "Audio Src Port", 0, kOne),
+                         portParam(211, "Clock Src Port", 0, kOne),
+                         portParam(337, "CV1 Src Port", 0, kOne),
+                         portParam(338, "CV2 Src Port", 1, kOne),
+                         portParam(339, "CV3 Src Port", 2, kOne),
+                         portParam(193, "Audio Dest Port", 0),
+                         portParam(336, "Clock Dest Port", 0),
+                         portParam(351, "CV1 Dest Port", 0),
+                         portParam(352, "CV2 Dest Port", 1),
+                         portParam(353, "CV3 Dest Port", 2),
+                         intParam(162, "EnablePresetChange", 0, 0, 1, 0),
+                         intParam(247, "MIDI Preset Mode", 0, 0, 2, 0),
+                         intParam(163, "EnableCCMap", 0, 0, 1, 0),
                          intParam(35, "MIDI Channel", 0, 0, 15, 0),
                          floatParam(617, "Clock Offset (Buffers)", kPfNotify, -100, 100, 0),
-                         floatParam(618, "Clock Offset (MS)", kPfNotify, -1000, 1000, 0)});
+                         floatParam(618, "Clock Offset (MS)", kPfNotify, -1000, 1000, 0),
+                         intParam(334, "MIDI In Mute", kPfAllPresets | kPfAssignable, 0, 1, 0),
+                         intParam(335, "Audio In Mute", kPfAllPresets | kPfAssignable, 0, 1, 0)});
   static constexpr PortDecl kPorts[] = {busPort("Clock In", kClockPort, kInputPort, 0, 211, kPortHidden),
                                         {"MIDI In", kMidiPort, kInputPort, 0, 191, 1, 0, kPortHidden},
                                         {"MIDI Ctlr", kMidiPort, kInputPort, 1, 246, 1, 0, kPortHidden},
@@ -52,12 +63,18 @@ class GroupIn : public ModuleType<GroupIn> {
   void addMidiMeteringInfoToList(ParamValueArray* list, int tag) { midiTracker_.addMidiMeteringInfoToList(list, tag); }
 
  protected:
-  void copyAudio(RenderContext*);
+  void copyAudio(RenderContext*, float gain = 1);
   MidiTracker midiTracker_;
 
  private:
-  bool settingClockOffset_ = false;
+  void copyMidi(RenderContext*);
+
+  bool settingClockOffset_ = false, midiPassed_ = true;
+  NoteTracker noteTracker_;
+  float audioGain_ = 1;
 };
 inline constexpr unsigned kGiClockOffsetInBuffersOF = offsetOf(GroupIn::kParams, 617);
+inline constexpr unsigned kGiMidiMuteOF = offsetOf(GroupIn::kParams, 334);
+inline constexpr unsigned kGiAudioMuteOF = offsetOf(GroupIn::kParams, 335);
 
 }  // namespace quarlo_module

@@ -15,6 +15,7 @@ namespace {
 enum : unsigned { kPropStackBypass = 2010, kPropRecordAudio = 2019, kPropRecordMidi = 2020, kPropSoloActive = 4008 };
 enum : unsigned { kPropNextPreset = 2007, kPropPresetSyncMode = 2021, kExportMidi = 1514, kMidiExported = 1515 };
 constexpr unsigned kDbVolumeParam = 214, kFaderParam = 437, kMuteParam = 58, kSoloParam = 113;
+constexpr unsigned kTrackDelayParam = 708, kMidiMuteParam = 334, kAudioMuteParam = 335;
 constexpr double kMaxTrackDelayMs = 2000;
 
 bool isStackProperty(unsigned id) { return id == kPropStackBypass || id == kPropRecordAudio || id == kPropRecordMidi; }
@@ -69,6 +70,12 @@ void GroupOut::makeDelayLine(const EngineContext& context) {
   delayed_ = MediaBufferAudio::newBuffer(mm(), context.audioBufferLength, 2);
 }
 
+void GroupOut::initProductionData() {
+  ModuleType::initProductionData();
+  if (getGroup() && getModuleMeta()->getParamMetaForParamId(kTrackDelayParam))
+    getGroup()->setUserTrackDelayOffsetMs(getFloatParamById(kTrackDelayParam));
+}
+
 void GroupOut::setTrackDelayInSamp(unsigned samples) {
   if (!delayLine_) return;
   trackDelay_.setLength(samples);
@@ -105,6 +112,10 @@ void GroupOut::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
     case 209:
     case 228:
       return getGroup()->notifyGroupMixParamChanged(id);
+    case kAudioMuteParam:
+      return recalcVolume();
+    case kTrackDelayParam:
+      return getGroup()->setUserTrackDelayOffsetMs(newValue.asFloat());
     case 249:
       return getGroup()->setIntProperty(kPropPresetSyncMode, newValue.asInt());
     case 250:
@@ -132,14 +143,17 @@ bool GroupOut::isAudible() const {
 }
 
 void GroupOut::recalcVolume() {
-  if (getGroup()) targetVolume_ = isAudible() ? music::faderMMToRatio(getFloatParamById(kFaderParam)) : 0;
+  if (!getGroup()) return;
+  const bool passes = isAudible() && !getIntParamById(kAudioMuteParam);
+  targetVolume_ = passes ? music::faderMMToRatio(getFloatParamById(kFaderParam)) : 0;
 }
 
 // Rendering ----------------------------------------------------------------------------------------------------------
 
 void GroupOut::render(RenderContext* context) {
   if (isPortConnected(kMidiPort, kOutputPort, 0))
-    sendMidi(context, isAudible(), getGroup() ? getGroup()->getSessionStandardClockData(context) : nullptr);
+    sendMidi(context, isAudible() && !getIntParamById(kMidiMuteParam),
+             getGroup() ? getGroup()->getSessionStandardClockData(context) : nullptr);
   renderClips(context);
   for (unsigned k = 0; k < 3; ++k) {
     if (isPortConnected(kCvPort, kInputPort, k) && isPortConnected(kCvPort, kOutputPort, k))

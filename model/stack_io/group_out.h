@@ -57,7 +57,10 @@ class GroupOut : public ModuleType<GroupOut> {
                          intParam(251, "Next Preset Num", kPfOneBased | kPfNotify | kPfAssignable, 0, 1000, 0),
                          intParam(252, "Curr Preset Num", kPfStatus, 0, 1, 0),
                          floatParam(333, "Audio Levels", kPfList | kPfStatus, 0, 2, 0, 2),
-                         intParam(762, "Track Delay Type", kPfAllPresets | kPfNotify, 0, 1, 0)});
+                         intParam(762, "Track Delay Type", kPfAllPresets | kPfNotify, 0, 1, 0),
+                         floatParam(708, "Track Delay", kPfAllPresets | kPfNotify, -500, 500, 0),  // milliseconds
+                         intParam(334, "MIDI Out Mute", kPfAllPresets | kPfAssignable, 0, 1, 0),
+                         intParam(335, "Audio Out Mute", kPfAllPresets | kPfNotify | kPfAssignable, 0, 1, 0)});
   static constexpr PortDecl kPorts[] = {
       {"Clock", kClockPort, kInputPort, 0, 211},
       {"MIDI", kMidiPort, kInputPort, 0, 191},
@@ -86,6 +89,7 @@ class GroupOut : public ModuleType<GroupOut> {
   void fileWasLoaded() override;
   void preProdSetup(EngineContext*) override;
   void reinitializeBuffers(EngineContext*) override;
+  void initProductionData() override;
   void autoConnect() override;
   bool forceAutoconnect() override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;

@@ -110,6 +110,8 @@ void KCAppCtlr::animate(int blinkPhase) {
   updateMenu();
 }
 
+float KCAppCtlr::tempo() const { return session_ ? session_->transportCtlr().tempo() : 120; }
+
 // Menu ----------------------------------------------------------------------------------------------------------------
 
 void KCAppCtlr::updateMenu() {
@@ -157,7 +159,21 @@ void KCAppCtlr::menuChosen(int command) {
     case kRedo:
       return rack.redo();
     case kNewStack:
-      return newStack();
+      return session_->createNewGroup(kStandardStack);
+    case kNewAuxStack:
+      return session_->createNewGroup(kAuxStack);
+    case kEditStack:
+      return rack.currGroupCtlr() ? rack.currGroupCtlr()->editGroupDetail() : void();
+    case kDuplicateStack:
+      return rack.duplicateGroup();
+    case kDeleteStack:
+      return rack.confirmDeleteGroup();
+    case kExportStackFile:
+      return rack.currGroupCtlr() ? rack.currGroupCtlr()->exportGroup() : void();
+    case kImportLibraryStack:
+      return rack.importStack();
+    case kImportProjectStacks:
+      return session_->importGroup();
     case kImportModuleFile:
       return rack.currGroupCtlr() ? rack.currGroupCtlr()->importModule() : void();
     case kAddModulation:
@@ -171,11 +187,4 @@ void KCAppCtlr::menuChosen(int command) {
     case kPanic:
       return transport.panic();
   }
-}
-
-void KCAppCtlr::newStack() {
-  session_->setDocEdited(true);
-  const std::string name = "Stack " + std::to_string(session_->rackCtlr().numGroups());
-  sendCommand(ModelEditCommand::newCreateGroupCmd(mm(), String::newFromCString(mm(), name), eid(), dispatcherEid(),
-                                                  session_->modelEid(), -1, kStandardStack, 0));
 }

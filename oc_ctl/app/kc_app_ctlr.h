@@ -39,11 +39,12 @@ class KCAppCtlr : public KCMainCtlr {
   void handleMessage(quarlo_base::Message&) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void animate(int blinkPhase) override;
+  float tempo() const override;
+  bool sessionRecordOK() const override { return session_ && !projectPath_.empty(); }
 
  private:
   void sessionAdded(const quarlo_base::Message&);
   void updateMenu();
-  void newStack();
   void showNavigator();
 
   void closeThen(const std::function<void()>& next);

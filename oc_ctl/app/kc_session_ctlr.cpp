@@ -4,12 +4,19 @@
 #include "model/document/document_events.h"
 #include "model/document/session.h"
 #include "model/events/model_edit.h"
+#include "model/library/stack_templates.h"
+#include "model/module/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/rack/kc_add_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
+#include "oc_ctl/rack/kc_group_import_ctlr.h"
+#include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/transport/kc_locate_controller.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "platform/ui/app.h"
 #include "platform/ui/box.h"
+#include "platform/ui/file_dialogs.h"
 #include "views/palette.h"
 #include "views/resources.h"
 
@@ -49,7 +56,9 @@ void KCSessionCtlr::init() {
   for (const unsigned type : {unsigned(kGroupAdded), unsigned(kStackUiState), unsigned(kSessionUiState),
                               unsigned(kDeleteGroup), unsigned(kMoveGroup)})
     subscribeToEvent(type, modelEid());
-  subscribeToPropertyChange(kSessionChanged);
+  for (const unsigned id : {kSessionChanged, kSessionAudioInputLevels, kSessionAudioOutputLevels,
+                            kSessionMidiInputLevels, kSessionMidiOutputLevels})
+    subscribeToPropertyChange(id);
   transportCtlr_ = ui::make<KCTransportCtlr>(modelEid(), this);
   file_.out<ui::Box>("_transportBox")->setContentView(transportCtlr_->transportView());
   rackCtlr_ = ui::make<KCRackCtlr>(modelEid(), this);
@@ -59,6 +68,15 @@ void KCSessionCtlr::init() {
 // From the engine -----------------------------------------------------------------------------------------------------
 
 void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
+  if (const auto* found = dynamic_cast<const ModelEditCommand*>(event);
+      found && event->getEventType() == kStacksToImport) {
+    std::vector<std::string> names;
+    if (const auto* list = dynamic_cast<const ArrayList*>(found->getArg()))
+      for (size_t i = 0; i < list->size(); ++i) names.push_back(textOf(list->get(i)));
+    return ui::App::later([self = ref<KCSessionCtlr>(), names, path = textOf(found->getItemName())] {
+      self->runImportStacksCtlr(names, path);
+    });
+  }
   const auto* edited = dynamic_cast<const ModelEditedMessage*>(event);
   if (!edited) return KCController::handleEvent(event);
   switch (edited->getEventType()) {
@@ -89,6 +107,11 @@ void KCSessionCtlr::groupAdded(const quarlo_base::Event& event) {
 }
 
 void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (const auto* readings = dynamic_cast<const ParamValueArray*>(change.value.get())) {
+    const bool output = change.propertyId == kSessionAudioOutputLevels || change.propertyId == kSessionMidiOutputLevels;
+    if (change.propertyId <= kSessionAudioOutputLevels) return rackCtlr_->handleAudioMetering(*readings, output);
+    return rackCtlr_->handleMidiMetering(*readings, output);
+  }
   if (change.propertyId == kSessionCurrGroup && !window_->visible()) {
     // The first stack holds the clock: the musician's own come after it.
     rackCtlr_->showGroupAt(std::clamp(intOf(change.value), std::min(1, rackCtlr_->numGroups() - 1),
@@ -104,6 +127,59 @@ void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
 void KCSessionCtlr::show() {
   window_->show();
   if (shown) std::exchange(shown, {})();
+}
+
+// Stacks --------------------------------------------------------------------------------------------------------------
+
+void KCSessionCtlr::createNewGroup(int type) {
+  constexpr const char* kDefaultStack = "DefaultStack";
+  const bool aux = type == kAuxStack;
+  if (!addGroupCtlr_) addGroupCtlr_ = std::make_unique<KCAddGroupCtlr>(mainCtlr()->stackLibrary());
+  auto& dialog = *addGroupCtlr_;
+  const auto templates = std::make_shared<KVMenu>(0, ui::Size{150, 16});
+  for (const auto name : createTemplateGroupNameList(unsigned(type)))
+    templates->addItemWithTitle(std::string(name), templates->numItems());
+  const auto& settings = mainCtlr()->settings();
+  dialog.setTemplateMenu(templates, aux ? "Standard Aux" : settings.text(kDefaultStack).value_or("Standard Seq"));
+  const bool ok =
+      dialog.runModalWithNewGroupName((aux ? "Aux " : "Stack ") + std::to_string(rackCtlr_->numGroupsOfType(type) + 1));
+  if (!aux && dialog.setAsDefault()) settings.set(kDefaultStack, dialog.templateName());
+  if (!ok) return;
+  if (const std::string path = dialog.libraryStackPath(); !path.empty()) return rackCtlr_->importStackWithPath(path);
+  setDocEdited(true);
+  auto* command = ModelEditCommand::newCreateGroupCmd(mm(), String::newFromCString(mm(), dialog.name()), eid(),
+                                                      mainCtlr()->dispatcherEid(), modelEid(),
+                                                      rackCtlr_->offsetForNewGroup(type), type, 0);
+  command->setArg(String::newFromCString(mm(), dialog.templateName()));
+  sendCommand(command);
+}
+
+// The dispatcher reads the project, and answers with the names of its stacks.
+void KCSessionCtlr::importGroup() {
+  const auto files = ui::openFiles("Choose A Kaleidorum Project To Import Stacks From", {"kmp"});
+  if (files.empty()) return;
+  sendCommand(ModelEditCommand::newPreImportStacksCmd(mm(), String::newFromCString(mm(), files.front()), eid(),
+                                                      mainCtlr()->dispatcherEid(), 0));
+}
+
+void KCSessionCtlr::runImportStacksCtlr(std::vector<std::string> groupNames, const std::string& pathName) {
+  if (!groupImportCtlr_) groupImportCtlr_ = std::make_unique<KCGroupImportCtlr>();
+  if (!groupImportCtlr_->runModalForGroupNames(std::move(groupNames), pathName)) return;
+  setDocEdited(true);
+  ArrayList* chosen = ArrayList::newArray(mm(), 4);
+  for (const int row : groupImportCtlr_->selectedRows()) chosen->add(Integer::newInteger(mm(), row));
+  sendCommand(ModelEditCommand::newImportStacksCmd(mm(), String::newFromCString(mm(), pathName), chosen, eid(),
+                                                   mainCtlr()->dispatcherEid(), modelEid(), 0));
+}
+
+KCPresetDetailCtlr* KCSessionCtlr::presetDetailCtlr() {
+  if (!presetDetailCtlr_) presetDetailCtlr_ = std::make_unique<KCPresetDetailCtlr>();
+  return presetDetailCtlr_.get();
+}
+
+KCGroupDetailCtlr* KCSessionCtlr::groupDetailCtlr() {
+  if (!groupDetailCtlr_) groupDetailCtlr_ = std::make_unique<KCGroupDetailCtlr>();
+  return groupDetailCtlr_.get();
 }
 
 // Edits ---------------------------------------------------------------------------------------------------------------
@@ -128,11 +204,27 @@ void KCSessionCtlr::setName(std::string name) {
 
 // The user ------------------------------------------------------------------------------------------------------------
 
+// What no control takes: the space bar, the notes of whoever plays on the keys, and the keys that choose presets.
 void KCSessionCtlr::keyDown(const ui::Event& event) {
-  if (event.keys == U" " && !event.repeat && !(event.mods & (ui::Control | ui::Option | ui::Command)))
-    transportCtlr_->toggleTransport();
+  if (event.keys.empty() || event.mods & (ui::Control | ui::Option | ui::Command)) return KCController::keyDown(event);
+  if (event.keys == U" ") return event.repeat ? void() : transportCtlr_->toggleTransport();
+  if (const auto player = keyboardFocus_.lock()) return player->handleKeyEvent(event, true);
+  const char32_t key = event.keys.front();
+  if (event.repeat || key <= ' ' || key > '~') return KCController::keyDown(event);
+  sendEvent(quarlo_event::kKeyPressed, nullptr, Integer::newInteger(mm(), int(key)), mainCtlr()->engineEid());
+}
+
+void KCSessionCtlr::keyUp(const ui::Event& event) {
+  if (const auto player = keyboardFocus_.lock())
+    player->handleKeyEvent(event, false);
   else
-    KCController::keyDown(event);
+    KCController::keyUp(event);
+}
+
+void KCSessionCtlr::controllerWantsKeyboardFocus(KCController& who) {
+  if (const auto before = keyboardFocus_.lock(); before && before.get() != &who) before->setKeyboardFocus(false);
+  keyboardFocus_ = who.ref<KCController>();
+  who.setKeyboardFocus(true);
 }
 
 void KCSessionCtlr::runLocateDialog() {

@@ -6,7 +6,9 @@
 #include "platform/ui/interface_file.h"
 #include "platform/ui/window.h"
 
+class KCAddGroupCtlr;
 class KCAppCtlr;
+class KCGroupImportCtlr;
 class KCLocateController;
 class KCRackCtlr;
 class KCTransportCtlr;
@@ -26,6 +28,16 @@ class KCSessionCtlr : public KCController {
   void setName(std::string name);
   std::function<void()> shown;  // once, when the window opens
 
+  // Stacks
+  void createNewGroup(int type);
+  void importGroup();  // stacks of another project
+  KCPresetDetailCtlr* presetDetailCtlr() override;
+  KCGroupDetailCtlr* groupDetailCtlr() override;
+
+  // The keyboard as a musical one: whoever asked last has it.
+  void controllerWantsKeyboardFocus(KCController&) override;
+  void controllerReleaseKeyboardFocus() override { keyboardFocus_.reset(); }
+
   // Edits
   void setDocEdited(bool edited) override;
   bool edited() const { return edited_; }
@@ -35,6 +47,7 @@ class KCSessionCtlr : public KCController {
   void handleEvent(quarlo_base::Event*) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void keyDown(const ui::Event&) override;
+  void keyUp(const ui::Event&) override;
   void animate(int blinkPhase) override;
   void runLocateDialog();
   void saveWindowSize();
@@ -42,6 +55,7 @@ class KCSessionCtlr : public KCController {
  private:
   void groupAdded(const quarlo_base::Event&);
   void show();
+  void runImportStacksCtlr(std::vector<std::string> groupNames, const std::string& pathName);
 
   std::string name_;
   ui::InterfaceFile file_;
@@ -49,6 +63,11 @@ class KCSessionCtlr : public KCController {
   ui::Ref<KCRackCtlr> rackCtlr_;
   ui::Ref<KCTransportCtlr> transportCtlr_;
   std::unique_ptr<KCLocateController> locateCtlr_;
+  std::unique_ptr<KCAddGroupCtlr> addGroupCtlr_;
+  std::unique_ptr<KCGroupDetailCtlr> groupDetailCtlr_;
+  std::unique_ptr<KCGroupImportCtlr> groupImportCtlr_;
+  std::unique_ptr<KCPresetDetailCtlr> presetDetailCtlr_;
+  std::weak_ptr<KCController> keyboardFocus_;
   bool edited_ = false;
   uint64_t numEdits_ = 0;
 };

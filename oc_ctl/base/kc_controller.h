@@ -11,7 +11,9 @@
 
 class KCBindingCtlr;
 class KCConfirmationCtlr;
+class KCGroupDetailCtlr;
 class KCMainCtlr;
+class KCPresetDetailCtlr;
 class KCStyleCtlr;
 
 namespace quarlo_base {
@@ -82,12 +84,20 @@ class KCController : public ui::Responder, public ViewDelegate {
   virtual void setDocEdited(bool edited);
   virtual void registerUndoableCommand(quarlo_base::Command*, const std::string& description);
   virtual KCConfirmationCtlr* confirmController();
+  virtual KCPresetDetailCtlr* presetDetailCtlr() { return parent_ ? parent_->presetDetailCtlr() : nullptr; }
+  virtual KCGroupDetailCtlr* groupDetailCtlr() { return parent_ ? parent_->groupDetailCtlr() : nullptr; }
 
   // Down to the children that are shown. Phase -1: nothing blinks now; else 1 and 0 in turn.
   virtual void animate(int blinkPhase) {}
   virtual ui::Ref<ui::View> bodyView() const { return nullptr; }
 
   // The keyboard of notes: whoever has it plays on the keys.
+  virtual void controllerWantsKeyboardFocus(KCController& who) {
+    if (parent_) parent_->controllerWantsKeyboardFocus(who);
+  }
+  virtual void controllerReleaseKeyboardFocus() {
+    if (parent_) parent_->controllerReleaseKeyboardFocus();
+  }
   virtual void setKeyboardFocus(bool) {}
   virtual void handleKeyEvent(const ui::Event&, bool isDown) {}
 

@@ -3,7 +3,9 @@
 #include "model/engine/app_engine.h"
 #include "model/events/standard.h"
 #include "model/module/module_meta.h"
+#include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/app.h"
 #include "platform/ui/timer.h"
 
@@ -136,6 +138,16 @@ void KCMainCtlr::cancelModalAndHide() {
 KCConfirmationCtlr* KCMainCtlr::confirmController() {
   if (!confirmationCtlr_) confirmationCtlr_ = std::make_unique<KCConfirmationCtlr>();
   return confirmationCtlr_.get();
+}
+
+KCNameitController& KCMainCtlr::nameitCtlr() {
+  if (!nameitCtlr_) nameitCtlr_ = std::make_unique<KCNameitController>();
+  return *nameitCtlr_;
+}
+
+StackLibrary& KCMainCtlr::stackLibrary() {
+  if (!stackLibrary_) stackLibrary_ = std::make_unique<StackLibrary>(mm());
+  return *stackLibrary_;
 }
 
 void KCMainCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,

@@ -10,7 +10,9 @@
 
 class KCMessageCtlr;
 class KCModuleDetailCtlr;
+class KCNameitController;
 class KCProgressCtlr;
+class StackLibrary;
 namespace quarlo_model {
 class ModuleMeta;
 }
@@ -38,6 +40,7 @@ class KCMainCtlr : public KCController {
   entityId dispatcherEid() const { return quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain); }
   virtual entityId engineEid() const { return quarlo_primitive::domainEntity(quarlo_base::kEngineDomain); }
   virtual bool isPlugin() const { return false; }
+  virtual bool sessionRecordOK() const { return false; }  // recordings go beside the project's file: it needs one
 
   // Marks the changes that a controller sends, so that it knows their echo. Modules mark their own with 1.
   int64_t registerRefNum() { return ++lastRefNum_; }
@@ -51,6 +54,8 @@ class KCMainCtlr : public KCController {
 
   const quarlo_model::ModuleMeta* getModuleMeta(const std::string& refString) const;  // null: unknown
   PortMenus& portMenus() { return portMenus_; }
+  StackLibrary& stackLibrary();
+  virtual float tempo() const { return 120; }  // beats a minute
   const platform::Settings& settings() const { return settings_; }
 
   // Dialogs. Confirming answers whether OK was pressed.
@@ -60,6 +65,7 @@ class KCMainCtlr : public KCController {
   void runProgressDialog(const std::string& messageA, const std::string& messageB, const std::string& title);
   void cancelModalAndHide();  // the progress dialog
   KCConfirmationCtlr* confirmController() override;
+  KCNameitController& nameitCtlr();  // renames a label
   void editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
                         const std::string& groupName,
                         const std::function<void(const std::string& name, const std::string& comment)>& update);
@@ -81,4 +87,6 @@ class KCMainCtlr : public KCController {
   std::unique_ptr<KCProgressCtlr> progressCtlr_;
   std::unique_ptr<KCConfirmationCtlr> confirmationCtlr_;
   std::unique_ptr<KCModuleDetailCtlr> moduleDetailCtlr_;
+  std::unique_ptr<KCNameitController> nameitCtlr_;
+  std::unique_ptr<StackLibrary> stackLibrary_;
 };

@@ -6,6 +6,8 @@
 #include "oc_ctl/editors/kc_lfo_ctlr.h"
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
+#include "oc_ctl/stack_io/kc_group_in_ctlr.h"
+#include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 
 namespace {
 
@@ -21,10 +23,8 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
-    editor<KCMonoNoteCtlr>(),
-    editor<KCLfoCtlr>(),
-    editor<KCPlaceholderCtlr>(),
-    editor<KCBlankCtlr>(),
+    editor<KCMonoNoteCtlr>(), editor<KCLfoCtlr>(),     editor<KCPlaceholderCtlr>(),
+    editor<KCBlankCtlr>(),    editor<KCGroupInCtlr>(), editor<KCGroupOutCtlr>(),
 };
 
 }  // namespace

@@ -5,9 +5,11 @@
 #include "model/document/list_edits.h"
 #include "model/events/model_edit.h"
 #include "model/events/preset.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
+#include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/preset_texts.h"
 #include "views/palette.h"
@@ -132,9 +134,35 @@ void KCGroupCtlr::movePresetFromOffset(int from, int to) {
   sendCommand(ModelEditCommand::newMovePresetCmd(mm(), eid(), modelEid(), from, to, 0));
 }
 
-void KCGroupCtlr::updatePresetDetail(PresetDetail* detail, int number) {
+void KCGroupCtlr::editPreset(int index) {
+  const PresetDetail* detail = presetDetailAtIndex(index);
+  if (!detail) return error("KCGroupCtlr editPreset at: %d no preset detail!\n", index);
+  PresetEdit edit{*detail, textOf(detail->name), *colorForItem(index, 0)};
+  edit.presetNum = index;
+  const auto self = shared_from_this();  // a stack can go while its dialog is open
+  editedPreset_ = index;
+  presetDetailCtlr()->editPresetDetail(
+      edit, {.update = [this, index](const PresetEdit& edited) { updatePresetDetail(edited, index); },
+             .learnMidiAssign = [this, index] { learnMidiAssign(index); },
+             .listen = [this] { mainCtlr()->handleDomainEvents(); }});
+  editedPreset_ = -1;
+}
+
+// The preset that the dialog was opened for: another one may be the current by now.
+void KCGroupCtlr::updatePresetDetail(const PresetEdit& edit, int number) {
+  PresetDetail* known = presetDetailAtIndex(number);
+  if (!known) return;
   setDocEdited(true);
-  setProperty(kGroupPresetDetail, Integer::newInteger(mm(), number), detail->clone());
+  auto* detail = static_cast<PresetDetail*>(known->clone());
+  static_cast<PresetSettings&>(*detail) = edit;
+  detail->name = String::newFromCString(mm(), edit.name);
+  detail->color = quarlo_base::Color::newColor(mm(), edit.color.r, edit.color.g, edit.color.b, edit.color.a);
+  setProperty(kGroupPresetDetail, Integer::newInteger(mm(), number), detail);
+}
+
+void KCGroupCtlr::learnMidiAssign(int number) {
+  setDocEdited(true);
+  sendCommand(PropertyCommand::newLearnCmd(mm(), kMidiLearnForPreset, eid(), modelEid(), unsigned(number), 0));
 }
 
 // What the engine tells -----------------------------------------------------------------------------------------------
@@ -153,6 +181,7 @@ void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
   if (const PresetDetail* old = presetDetailAtIndex(number); old && old->lengthInBeats != detail->lengthInBeats)
     setProperty(kGroupClipStale, nullptr, nullptr);  // what was recorded of the stack has another length
   presets_->set(size_t(number), detail);
+  if (number == editedPreset_) presetDetailCtlr()->midiAssignLearned(*detail);
   autoRenumberPresetControllerAssignments();
   tellPanels(number, select);
 }

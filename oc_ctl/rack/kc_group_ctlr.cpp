@@ -5,18 +5,23 @@
 #include "model/base/hash_map.h"
 #include "model/document/document_events.h"
 #include "model/events/model_edit.h"
+#include "model/events/offline_command.h"
 #include "model/events/preset.h"
+#include "model/files/kalei_file_utils.h"
 #include "model/remote/remote_events.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/rack/kc_export_stack_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/box.h"
 #include "platform/ui/file_dialogs.h"
 #include "views/kv_box.h"
 #include "views/kv_button.h"
+#include "views/kv_tabs_button.h"
 #include "views/palette.h"
 #include "views/view_images.h"
 
@@ -24,7 +29,7 @@ using namespace quarlo_model;
 using quarlo_base::Color;
 
 namespace {
-enum Tag { ExpandAllTag = -101, CollapseAllTag = -102 };
+enum Tag { StackTabsTag = -100, ExpandAllTag = -101, CollapseAllTag = -102 };
 constexpr int kScrollPlaceKey = 3;  // among the stack's user interface properties
 constexpr unsigned kUiStateProperty = 4018;
 }  // namespace
@@ -60,12 +65,22 @@ void KCGroupCtlr::init() {
 
   stackCtlr_ = ui::make<KCStackCtlr>(groupName(), modelEid(), this);
   out<ui::Box>("_stackBox").setContentView(stackCtlr_->stackBox());
+  auto& tabs = out<KVTabsButton>("_stackTabsBtn");
+  tabs.addItem("Modules");
+  tabs.addItem("Routing");
+  tabs.setTag(StackTabsTag);
+  tabs.setDelegate(this);
+  tabs.setMainColor(paletteColor("KaleiLightBlueClr"));
+  tabs.setBackgroundColor(background);
+  tabs.setBorderColor(background);
+  tabs.setHidden(!routingCtlr_);
   groupPresetCtlr_ = ui::make<KCGroupPresetCtlr>(this);
   if (!modelEid().domain) return;  // not linked
 
   for (const unsigned property :
        {unsigned(kGroupPresetDetail), unsigned(kGroupPresetDuplicated), unsigned(kGroupCurrPreset),
-        unsigned(quarlo_model::kPropName), unsigned(quarlo_model::kPropColor), unsigned(kGroupRemoteNavigated),
+        unsigned(quarlo_model::kPropName), unsigned(quarlo_model::kPropColor), unsigned(quarlo_model::kPropComment),
+        unsigned(quarlo_model::kPropAuthor), unsigned(kGroupResetOnPresetChange), unsigned(kGroupRemoteNavigated),
         unsigned(kGroupArrangeMode), unsigned(kGroupPlaylistExitLoop), unsigned(kGroupPresetAutoAssign),
         unsigned(kGroupPresetAssignType), unsigned(kGroupPresetAssignBase), unsigned(kGroupPresetAssignChannel),
         unsigned(kGroupPlaylistTotal), unsigned(kGroupPresetDetailList)})
@@ -83,26 +98,59 @@ void KCGroupCtlr::setDocEdited(bool edited) {
 
 void KCGroupCtlr::setGroupColor(ui::Color color) {
   groupColor_ = color;
+  stackCtlr_->setGroupColor(color);
   rack_->groupColorChanged(*this);
 }
 
 void KCGroupCtlr::viewChangedIntValue(int tag, int value) {
+  if (tag == StackTabsTag) return showStackTab(value != 0);
   setDocEdited(true);
   if (value != 1) return;
-  if (tag == ExpandAllTag) stackCtlr_->expandAll();
-  if (tag == CollapseAllTag) stackCtlr_->collapseAll();
+  for (const auto& stack : {stackCtlr_, routingCtlr_}) {
+    if (stack && tag == ExpandAllTag) stack->expandAll();
+    if (stack && tag == CollapseAllTag) stack->collapseAll();
+  }
 }
 
-void KCGroupCtlr::animate(int blinkPhase) { stackCtlr_->animate(blinkPhase); }
+KCStackCtlr& KCGroupCtlr::shownStackCtlr() const {
+  return rack_->stackTabsStatus() && routingCtlr_ ? *routingCtlr_ : *stackCtlr_;
+}
 
-void KCGroupCtlr::updateLayout() { stackCtlr_->updateLayout(true); }
+void KCGroupCtlr::showStackTab(int tab) {
+  rack_->setStackTabsStatus(tab);
+  out<KVTabsButton>("_stackTabsBtn").setIntValue(tab);
+  KCStackCtlr& shown = shownStackCtlr();
+  out<ui::Box>("_stackBox").setContentView(shown.stackBox());
+  shown.updateLayout(true);
+  shown.scrollToTop();
+}
+
+void KCGroupCtlr::meterAudioForMode(int mode, float decibels, int channel) {
+  stackCtlr_->meterAudioForMode(mode, decibels, channel);
+}
+
+void KCGroupCtlr::meterMidiForMode(int mode, const MidiReading& midi) { stackCtlr_->meterMidiForMode(mode, midi); }
+
+void KCGroupCtlr::animate(int blinkPhase) {
+  stackCtlr_->animate(blinkPhase);
+  if (&shownStackCtlr() != stackCtlr_.get()) shownStackCtlr().animate(blinkPhase);
+}
+
+// The rack's choice of the tab holds for all its stacks.
+void KCGroupCtlr::updateLayout() {
+  if (out<KVTabsButton>("_stackTabsBtn").intValue() != rack_->stackTabsStatus())
+    return showStackTab(rack_->stackTabsStatus());
+  shownStackCtlr().updateLayout(true);
+}
 
 // From the engine -----------------------------------------------------------------------------------------------------
 
 void KCGroupCtlr::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kModelUpdateDone:
-      return stackCtlr_->setNeedsLayout();
+      for (const auto& stack : {stackCtlr_, routingCtlr_})
+        if (stack) stack->setNeedsLayout();
+      return;
     case kPresetChanged:
       return presetSnapped(*event);
     case kDeletePreset:
@@ -159,6 +207,15 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
       return groupPresetCtlr_->setExitLoop(value);
     case kGroupArrangeMode:
       return groupPresetCtlr_->setArrangeMode(value);
+    case kGroupResetOnPresetChange:
+      resetOnPresetChange_ = value;
+      return;
+    case quarlo_model::kPropComment:
+      comment_ = textOf(change.value);
+      return;
+    case quarlo_model::kPropAuthor:
+      author_ = textOf(change.value);
+      return;
     case quarlo_model::kPropName:
       KCBindingCtlr::propertyChanged(change);
       stackCtlr_->setGroupName(groupName());
@@ -171,6 +228,78 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
     default:
       KCBindingCtlr::propertyChanged(change);
   }
+}
+
+// The stack itself ----------------------------------------------------------------------------------------------------
+
+void KCGroupCtlr::editGroupDetail() {
+  StackEdit stack{groupName(), groupColor_, resetOnPresetChange_, autoAssign_};
+  if (!groupDetailCtlr()->editGroupDetail(stack)) return;
+  updateGroupName(stack.name, stack.color);
+  updateNumber(resetOnPresetChange_, stack.resetOnPresetChange, kGroupResetOnPresetChange);
+  updateNumber(autoAssign_.on, stack.presets.on, kGroupPresetAutoAssign);
+  updateNumber(autoAssign_.type, stack.presets.type, kGroupPresetAssignType);
+  updateNumber(autoAssign_.number, stack.presets.number, kGroupPresetAssignBase);
+  updateNumber(autoAssign_.channel, stack.presets.channel, kGroupPresetAssignChannel);
+  autoRenumberPresetControllerAssignments();
+}
+
+void KCGroupCtlr::updateNumber(int& stored, int value, unsigned propertyId) {
+  if (std::exchange(stored, value) == value) return;
+  setDocEdited(true);
+  setIntProperty(propertyId, value);
+}
+
+void KCGroupCtlr::updateGroupName(const std::string& name, ui::Color color) {
+  if (name != groupName()) {
+    setDocEdited(true);
+    moduleNameChanged(name);
+    stackCtlr_->setGroupName(name);
+    rack_->groupNameChanged(*this);
+    setProperty(quarlo_model::kPropName, nullptr, String::newFromCString(mm(), name));
+  }
+  if (color == groupColor_) return;
+  setDocEdited(true);
+  setGroupColor(color);
+  setProperty(quarlo_model::kPropColor, nullptr, Color::newColor(mm(), color.r, color.g, color.b, color.a));
+}
+
+void KCGroupCtlr::exportGroup() {
+  auto& library = mainCtlr()->stackLibrary();
+  if (!exportStackCtlr_) {
+    const std::string author = author_.empty() ? mainCtlr()->settings().text("UserName").value_or("") : author_;
+    exportStackCtlr_ =
+        std::make_unique<KCExportStackCtlr>(library, StackExport{groupName(), author, comment_, mainCtlr()->tempo()});
+  }
+  auto& dialog = *exportStackCtlr_;
+  if (!dialog.runModalWithName(groupName())) return;
+  const auto orElse = [](const std::string& text, const char* otherwise) { return text.empty() ? otherwise : text; };
+  const auto set = [this](unsigned id, const std::string& text) {
+    setProperty(id, nullptr, String::newFromCString(mm(), text));
+  };
+  const std::string name = orElse(dialog.stackName(), "Unnamed"), category = orElse(dialog.category(), "Stacks"),
+                    description = orElse(dialog.description(), " ");
+  set(quarlo_model::kPropName, name);
+  moduleNameChanged(name);
+  set(kPropCategory, category);
+  set(quarlo_model::kPropAuthor, orElse(dialog.author(), "None"));
+  set(quarlo_model::kPropComment, description);
+  setFloatProperty(kPropOrigBpm, dialog.origBpm());
+  ArrayList* tags = ArrayList::newArray(mm(), 4);
+  for (const std::string& tag : dialog.tags()) tags->add(String::newFromCString(mm(), tag));
+  setProperty(kPropTags, nullptr, tags);
+  setDocEdited(true);
+  if (category != "None") library.addUserCategoryIfNeeded(category);
+  exportGroupWithName(name, category == "None" ? "" : category, description);
+}
+
+void KCGroupCtlr::exportGroupWithName(const std::string& name, const std::string& category,
+                                      const std::string& description) {
+  ArrayList* file = ArrayList::newArray(mm(), 2);
+  file->add(String::newFromCString(mm(), KaleiFileUtils::libraryExportPathForStack(category, name)));
+  file->add(String::newFromCString(mm(), description));
+  sendOfflineCommand(kOlExportGroup, 0, file, quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
+  mainCtlr()->stackLibrary().setNeedReload();
 }
 
 // Modules -------------------------------------------------------------------------------------------------------------
@@ -193,7 +322,8 @@ void KCGroupCtlr::confirmDeleteModule(KCModuleCtlr& editor) {
 }
 
 void KCGroupCtlr::deleteModule(entityId module) {
-  stackCtlr_->moduleWillBeDeleted(module);
+  for (const auto& stack : {stackCtlr_, routingCtlr_})
+    if (stack) stack->moduleWillBeDeleted(module);
   setDocEdited(true);
   sendCommand(ModelEditCommand::newDeleteModuleCmd(mm(), eid(), modelEid(), module, 0));
 }

@@ -2,11 +2,15 @@
 #include "model/document/group.h"
 #include "model/document/preset_detail.h"
 #include "oc_ctl/base/kc_binding_ctlr.h"
+#include "oc_ctl/rack/kc_group_detail_ctlr.h"
 
+class KCExportStackCtlr;
 class KCGroupPresetCtlr;
 class KCModuleCtlr;
 class KCRackCtlr;
 class KCStackCtlr;
+struct MidiReading;
+struct PresetEdit;
 
 // One stack in the rack: its column of modules, its presets as the engine last told them, and the commands that change
 // either. It asks for nothing at first: the stack's values come with the news that it is there.
@@ -36,6 +40,15 @@ class KCGroupCtlr : public KCBindingCtlr {
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void animate(int blinkPhase) override;
   void updateLayout();
+  void showStackTab(int tab);  // 0: the modules, 1: how they are connected
+  void meterAudioForMode(int mode, float decibels, int channel);
+  void meterMidiForMode(int mode, const MidiReading&);
+
+  // The stack itself
+  void editGroupDetail();
+  void updateGroupName(const std::string& name, ui::Color);
+  void exportGroup();  // to the library
+  void exportGroupWithName(const std::string& name, const std::string& category, const std::string& description);
 
   // Modules
   void importModule();
@@ -60,6 +73,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   int loopCountForItem(int item, int picker) override;
   int flagsForItem(int item, int picker) override;
   std::string getPasteboardDataForItemForPicker(int item, int picker) override;
+  void editItem(int item, int picker) override { editPreset(item); }
   void pickerItemChanged(int item, int picker, unsigned modFlags) override { setPreset(item); }
   void pickerItemMovedFrom(int from, int to, int picker) override { movePresetFromOffset(from, to); }
   void pickerPlayCountChanged(int count, int item, int picker) override;
@@ -75,9 +89,13 @@ class KCGroupCtlr : public KCBindingCtlr {
   void confirmDeletePreset();
   void movePresetFromOffset(int from, int to);
   void setPresetSyncMode(int mode) { setIntProperty(quarlo_model::kGroupPresetSyncMode, mode); }
-  void updatePresetDetail(PresetDetail*, int number);  // the user's edit
+  void editCurrPreset() { editPreset(currPresetNum()); }
+  void editPreset(int index);
+  void updatePresetDetail(const PresetEdit&, int number);
+  void learnMidiAssign(int number);  // the next note or program change becomes the preset's
 
  private:
+  KCStackCtlr& shownStackCtlr() const;
   void setPresetList(quarlo_base::ArrayList*);
   void putPreset(PresetDetail*, int number, bool select);
   void presetDuplicated(const PresetDetail&, int number);
@@ -87,15 +105,18 @@ class KCGroupCtlr : public KCBindingCtlr {
   void tellPanels(int preset, bool select);
   void autoRenumberPresetControllerAssignments();
   void setPickerProperty(unsigned propertyId, int item, int value);
+  void updateNumber(int& stored, int value, unsigned propertyId);
 
   KCRackCtlr* const rack_;
   const int groupType_;
   ui::Color groupColor_;
   std::string comment_, author_;
   ui::Ref<KCStackCtlr> stackCtlr_;
+  ui::Ref<KCStackCtlr> routingCtlr_;  // the same modules with their cables
   ui::Ref<KCGroupPresetCtlr> groupPresetCtlr_;
   quarlo_base::Ref<quarlo_base::ArrayList> presets_;  // PresetDetails; null until the engine has told
-  struct {
-    int on = 0, type = 0, number = 0, channel = 0;
-  } autoAssign_;
+  StackEdit::AutoAssign autoAssign_;
+  int resetOnPresetChange_ = 1;
+  int editedPreset_ = -1;  // in the dialog
+  std::unique_ptr<KCExportStackCtlr> exportStackCtlr_;
 };

@@ -52,6 +52,7 @@ void KCGroupPresetCtlr::init() {
   picker_->setItemHeight(kItemHeight);
   picker_->setAllowsMove(true);
   picker_->setAllowsDragging(true);
+  picker_->setAllowEdit(true);
   picker_->setPasteboardDataType("KaleiPresetRef");
   picker_->setIsBigPresetPicker(true);
   auto& manager = KVViewManager::instance();
@@ -75,18 +76,21 @@ void KCGroupPresetCtlr::init() {
     view->setDelegate(this);
     return view;
   };
-  const auto button = [&](const char* outlet, int tag, const char* text) {
+  const auto button = [&](const char* outlet, int tag, const char* text, const char* toolTip) {
     const auto made = control(file_.out<KVButton>(outlet), tag);
     made->setMode(1);
     made->setLabel(text);
+    made->setToolTip(toolTip);
     made->setBackgroundColor(panel);
     made->setCorners(kRounded);
     made->setCornerRadius(7);
   };
-  button("_snapPresetBtn", Snap, "snap");
-  button("_dupPresetBtn", Dup, "dup");
-  button("_savePresetBtn", Save, "save");
-  button("_deletePresetBtn", Delete, "delete");
+  button("_snapPresetBtn", Snap, "snap",
+         "Snapshot Preset: Make a copy of this preset, but do not make the new one current");
+  button("_dupPresetBtn", Dup, "dup",
+         "Duplicate Preset: Make a copy of this preset, make the new one the current preset");
+  button("_savePresetBtn", Save, "save", "Presets are saved with the project");
+  button("_deletePresetBtn", Delete, "delete", "Delete Preset");
   const auto label = [&](const char* outlet, const char* text, const char* font, int justification) {
     const auto made = file_.out<KVLabel>(outlet);
     made->setStringValue(text);
@@ -99,6 +103,7 @@ void KCGroupPresetCtlr::init() {
   const auto sync = control(file_.out<KVMenuButton>("_presetSyncModeMenu"), SyncMode);
   sync->setKVMenu(manager.getMenu("SyncMode"));
   sync->setBackgroundColor(panel);
+  sync->setToolTip("Preset change quantization (in time)");
 
   const auto playlist = control(file_.out<KVButton>("_playlistOnOffBtn"), PlaylistOn);
   playlist->setViewStyle(0);

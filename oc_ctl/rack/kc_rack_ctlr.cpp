@@ -8,12 +8,16 @@
 #include "model/events/model_edit.h"
 #include "model/events/param_change.h"
 #include "model/module/module_meta.h"
+#include "model/module/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/editor_classes.h"
 #include "oc_ctl/editors/kc_add_modulation_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
+#include "oc_ctl/rack/kc_import_stack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
 #include "platform/ui/app.h"
 #include "platform/ui/box.h"
 #include "platform/ui/scroll_view.h"
@@ -50,6 +54,7 @@ void KCRackCtlr::init() {
   tabs->setTag(StackTabs);
   tabs->setDelegate(this);
   tabs->setAllowsDragging(true);
+  tabs->setEditable(true);
   tabs->setPasteboardDataType("KaleiGroupRef");
   tabs->setBackgroundColor(paletteColor("k4NavBg"));
 
@@ -134,6 +139,49 @@ void KCRackCtlr::groupColorChanged(KCGroupCtlr& group) {
   file_.out<KVTabsButton>("_stackTabs")->setColorForItemWithTag(group.groupColor(), group.groupId());
 }
 
+int KCRackCtlr::numGroupsOfType(int type) const {
+  return int(std::ranges::count_if(groups_, [type](const auto& group) { return group->groupType() == type; }));
+}
+
+// The musician's own stacks stand before the aux stacks that they send to.
+int KCRackCtlr::offsetForNewGroup(int type) const {
+  if (type == kAuxStack) return -1;
+  const auto aux = std::ranges::find_if(groups_, [](const auto& group) { return group->groupType() == kAuxStack; });
+  return aux == groups_.end() ? -1 : int(aux - groups_.begin());
+}
+
+void KCRackCtlr::duplicateGroup() {
+  if (!current_ || current_->groupType() == kClockStack) return;
+  setDocEdited(true);
+  sendCommand(ModelEditCommand::newDuplicateGroupCmd(mm(), eid(), sessionEid(), current_->groupEid(), 0));
+}
+
+void KCRackCtlr::confirmDeleteGroup() {
+  if (!current_ || current_->groupType() == kClockStack) return;  // without it nothing would play
+  confirmController()->runModalWithMessage(
+      "Delete Stack \"" + current_->groupName() + "\"?\n(This operation cannot be undone.)", "Delete Stack",
+      KCConfirmationCtlr::OkAndCancel, [this, group = current_->groupEid()] {
+        setDocEdited(true);
+        sendCommand(ModelEditCommand::newDeleteGroupCmd(mm(), eid(), sessionEid(), group, 0));
+      });
+}
+
+void KCRackCtlr::importStack() {
+  if (!importStackCtlr_) importStackCtlr_ = std::make_unique<KCImportStackCtlr>(mainCtlr()->stackLibrary());
+  const std::string path = importStackCtlr_->runModal();
+  if (!path.empty()) importStackWithPath(path);
+}
+
+void KCRackCtlr::importStackWithPath(const std::string& path) {
+  setDocEdited(true);
+  sendCommand(ModelEditCommand::newImportStackFromLibraryCmd(mm(), String::newFromCString(mm(), path), eid(),
+                                                             mainCtlr()->dispatcherEid(), sessionEid(), 0));
+}
+
+void KCRackCtlr::editViewItem(KVView&) {
+  if (current_) current_->editGroupDetail();
+}
+
 void KCRackCtlr::updateForChangedModel() {
   if (current_) current_->updateLayout();
 }
@@ -163,6 +211,21 @@ void KCRackCtlr::viewChangedIntValue(int tag, int value) {
 
 void KCRackCtlr::animate(int blinkPhase) {
   if (current_) current_->animate(blinkPhase);
+}
+
+// Records of stack, channel and decibels.
+void KCRackCtlr::handleAudioMetering(const ParamValueArray& levels, int mode) {
+  for (unsigned i = 0; i + 2 < levels.size(); i += 3)
+    if (KCGroupCtlr* group = groupCtlrForGroup(levels.get(i).asInt()))
+      group->meterAudioForMode(mode, levels.get(i + 2).asFloat(), levels.get(i + 1).asInt());
+}
+
+// Records of stack, type, number, value and channel, counted from 1.
+void KCRackCtlr::handleMidiMetering(const ParamValueArray& events, int mode) {
+  for (unsigned i = 0; i + 4 < events.size(); i += 5)
+    if (KCGroupCtlr* group = groupCtlrForGroup(events.get(i).asInt()))
+      group->meterMidiForMode(mode, {events.get(i + 1).asInt(), events.get(i + 2).asInt(), events.get(i + 3).asFloat(),
+                                     events.get(i + 4).asInt() - 1});
 }
 
 // The library ---------------------------------------------------------------------------------------------------------

@@ -9,13 +9,15 @@
 
 class KCAddModulationCtlr;
 class KCGroupCtlr;
+class KCImportStackCtlr;
 class KCModuleCtlr;
 namespace quarlo_event {
 class ModelEditCommand;
 }
 namespace quarlo_model {
 class ParamMeta;
-}
+class ParamValueArray;
+}  // namespace quarlo_model
 
 // The rack of a project: the module library, a tab for each stack, the stack that is shown, and its presets. It keeps
 // the list of the user's steps.
@@ -35,10 +37,19 @@ class KCRackCtlr : public KCController {
   KCGroupCtlr* currGroupCtlr() const { return current_.get(); }
   KCGroupCtlr* groupCtlrForGroup(int groupId) const;  // null: there is none
   int numGroups() const { return int(groups_.size()); }
+  int stackTabsStatus() const { return stackTabsStatus_; }  // of all stacks: 0 modules, 1 routing
+  void setStackTabsStatus(int tab) { stackTabsStatus_ = tab; }
   void showGroupStackWithId(int groupId, bool notifyTabs);
   void showGroupAt(int index);
   void groupNameChanged(KCGroupCtlr&);
   void groupColorChanged(KCGroupCtlr&);
+  int numGroupsOfType(int type) const;
+  int offsetForNewGroup(int type) const;  // -1: at the end
+  void duplicateGroup();                  // the one that is shown, as the next
+  void confirmDeleteGroup();
+  void importStack();  // from the library
+  void importStackWithPath(const std::string& path);
+  void editViewItem(KVView&) override;
   void updateForChangedModel();
   void saveUiState();
 
@@ -63,6 +74,10 @@ class KCRackCtlr : public KCController {
   std::string getPasteboardDataForItemForTabsButton(int item, int tabs) override;
   void animate(int blinkPhase) override;
 
+  // What the session says of its stacks' inputs (mode 0) and outputs
+  void handleAudioMetering(const quarlo_model::ParamValueArray&, int mode);
+  void handleMidiMetering(const quarlo_model::ParamValueArray&, int mode);
+
  private:
   void setupModuleTree();
   int offsetForNewModule(const std::string& refString, int offset);
@@ -74,8 +89,10 @@ class KCRackCtlr : public KCController {
   ui::InterfaceFile file_;
   std::vector<ui::Ref<KCGroupCtlr>> groups_;
   ui::Ref<KCGroupCtlr> current_;
+  int stackTabsStatus_ = 0;
   UndoList undoList_;
   ModuleTree moduleTree_;
   quarlo_base::Ref<quarlo_base::ArrayList> catalogue_;
   std::unique_ptr<KCAddModulationCtlr> addModulationCtlr_;
+  std::unique_ptr<KCImportStackCtlr> importStackCtlr_;
 };

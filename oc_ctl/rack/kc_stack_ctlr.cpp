@@ -10,6 +10,8 @@
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/stack_slots.h"
+#include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
+#include "platform/ui/box.h"
 #include "views/kv_module_bg_view.h"
 #include "views/kv_module_scroll_view.h"
 #include "views/kv_scroller.h"
@@ -91,8 +93,7 @@ ui::Ref<KCModuleCtlr> KCStackCtlr::makePanel(const ModelEditedMessage& added) {
   const std::string className = textOf(details.get(CtlrClass)), refString = textOf(details.get(RefString));
   const auto editor = makeEditor(className, textOf(added.getItemName()), textOf(added.getItemTitle()), refString,
                                  added.getItemEid(), textOf(details.get(NibFile)), this);
-  const bool isEnd = refString == "Qz05_GroupIn" || refString == "Qz05_GroupOut";
-  if (!editor && !isEnd) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
+  if (!editor) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
   return editor;
 }
 
@@ -106,10 +107,15 @@ void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
   const auto editor = modules_.insert(place, entry)->editor;
   if (!editor) return;
   if (intOf(details->get(Minimized))) editor->setBodyVisible(false, false);
-  column_->addSubview(editor->panel());
-  scrollTo_ = editor;
+  if (const auto end = std::dynamic_pointer_cast<KCStackIoCtlr>(editor)) {
+    layoutEnd(end);
+  } else {
+    column_->addSubview(editor->panel());
+    scrollTo_ = editor;
+  }
   needsLayout_ = menusChanged_ = true;
   editor->setupBindings();
+  if (group_ && editor == mix_) setGroupColor(group_->groupColor());
 }
 
 void KCStackCtlr::moduleWillBeDeleted(entityId module) {
@@ -117,6 +123,10 @@ void KCStackCtlr::moduleWillBeDeleted(entityId module) {
   if (position < 0) return;
   modules_.erase(modules_.begin() + position);
   needsLayout_ = menusChanged_ = true;
+}
+
+bool KCStackCtlr::inColumn(const Entry& entry) {
+  return entry.editor && !dynamic_cast<const KCStackIoCtlr*>(entry.editor.get());
 }
 
 int KCStackCtlr::positionOf(entityId module) const {
@@ -151,6 +161,33 @@ void KCStackCtlr::willBeSavedToPath(const std::string& path) {
 
 // Layout --------------------------------------------------------------------------------------------------------------
 
+// The stack's input stands above the column, its output below: both are always in sight.
+void KCStackCtlr::layoutEnd(const ui::Ref<KCStackIoCtlr>& end) {
+  const bool isTop = end->refString() == "Qz05_GroupIn";
+  (isTop ? top_ : mix_) = end;
+  const auto slot = file_.out<ui::Box>(isTop ? "_topSlot" : "_mixSlot");
+  const ui::Rect area = stackBox()->bounds();
+  end->layoutPanel(area.w);
+  const double height = end->totalVisibleHeight();
+  slot->setFrame({0, isTop ? area.h - height : 0, area.w, height});
+  slot->setContentView(end->panel());
+  const double below = file_.out<ui::Box>("_mixSlot")->frame().h, above = file_.out<ui::Box>("_topSlot")->frame().h;
+  for (ui::View* view : std::initializer_list<ui::View*>{&scrollView(), file_.out<KVScroller>("_vertScroller").get()})
+    view->setFrame({view->frame().x, below, view->frame().w, std::max(area.h - below - above, 0.0)});
+}
+
+void KCStackCtlr::setGroupColor(ui::Color color) {
+  if (mix_) mix_->setGroupColor(color);
+}
+
+void KCStackCtlr::meterAudioForMode(int mode, float decibels, int channel) {
+  if (const auto& end = mode ? mix_ : top_) end->meterAudioLevel(decibels, channel);
+}
+
+void KCStackCtlr::meterMidiForMode(int mode, const MidiReading& midi) {
+  if (const auto& end = mode ? mix_ : top_) end->meterMidi(midi);
+}
+
 void KCStackCtlr::layoutModules(KCModuleCtlr* changed) {
   updateLayout(true);
   if (changed && changed->panel()) column_->scrollToVisible(changed->panel()->frame());
@@ -165,11 +202,11 @@ void KCStackCtlr::updateLayout(bool force) {
   const double above = column_->frame().h - view.documentVisibleRect().maxY();
   double height = 0;
   for (const Entry& entry : modules_)
-    if (entry.editor) height += entry.editor->totalVisibleHeight();
+    if (inColumn(entry)) height += entry.editor->totalVisibleHeight();
   double top = std::max(height, visible);
   column_->setFrameSize({width, top});
   for (const Entry& entry : modules_) {
-    if (!entry.editor) continue;
+    if (!inColumn(entry)) continue;
     entry.editor->layoutPanel(width);
     top -= entry.editor->totalVisibleHeight();
     entry.editor->panel()->setFrameOrigin({0, top});
@@ -248,7 +285,7 @@ Rect KCStackCtlr::dragTargetRectForPoint(ui::Point fromTop, int dragType, const 
   std::vector<PanelPlace> panels;
   for (size_t i = 0; i < modules_.size(); ++i) {
     const auto& editor = modules_[i].editor;
-    if (!editor) continue;
+    if (!inColumn(modules_[i])) continue;
     const PanelPlace place{int(i), fromTopOf(*editor), editor->totalVisibleHeight()};
     if (dragType != ExistingModule && editor->isPlaceholderFor(moduleRef)) {
       view.setModuleInsertOffset(place.position + 1);

@@ -9,10 +9,12 @@
 class KCGroupCtlr;
 class KCModuleCtlr;
 class KCRackCtlr;
+class KCStackIoCtlr;
 class KVModuleScrollView;
 namespace quarlo_event {
 class ModelEditedMessage;
 }
+struct MidiReading;
 
 // The column of a stack's module panels. It makes an editor for each module that the engine reports, and shows where a
 // dragged module would go.
@@ -26,6 +28,7 @@ class KCStackCtlr : public KCController {
   KCRackCtlr* parentRackCtlr() const;
   const std::string& groupName() const { return groupName_; }
   void setGroupName(std::string name) { groupName_ = std::move(name); }
+  void setGroupColor(ui::Color);
   int currPresetNum() const;
   ui::Ref<ui::View> stackBox() { return file_.out<ui::View>("_stackBox"); }
 
@@ -49,6 +52,10 @@ class KCStackCtlr : public KCController {
   float currScrollY() const;
   void scrollToYFraction(float fraction);
   void animate(int blinkPhase) override;
+
+  // Levels and MIDI of the stack's input (mode 0) and output
+  void meterAudioForMode(int mode, float decibels, int channel);
+  void meterMidiForMode(int mode, const MidiReading&);
 
   // Menus of the stack's modules, tagged with their ids. Editors get the one with "None" whenever it changes.
   ui::Ref<KVMenu> addModModuleMenu() const { return moduleMenu(false); }
@@ -77,7 +84,9 @@ class KCStackCtlr : public KCController {
   KVModuleScrollView& scrollView();
 
  private:
+  static bool inColumn(const Entry&);
   void moduleAdded(quarlo_base::Event*);
+  void layoutEnd(const ui::Ref<KCStackIoCtlr>&);
   void setAllVisible(bool);
   ui::Ref<KVMenu> moduleMenu(bool withNone) const;
   void notifyGroupModListMenuUpdated();
@@ -87,6 +96,7 @@ class KCStackCtlr : public KCController {
   ui::InterfaceFile file_;
   ui::Ref<ui::View> column_;
   std::vector<Entry> modules_;
+  ui::Ref<KCStackIoCtlr> top_, mix_;  // the panels of the stack's input and output, once they are there
   std::weak_ptr<KCModuleCtlr> scrollTo_;
   float scrollFraction_ = -1;  // to restore once there is something to scroll
   double heightLaidOutFor_ = 0;

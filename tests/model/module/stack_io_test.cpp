@@ -221,6 +221,42 @@ TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   EXPECT_GT(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[63], 0.9f) << "still to come";
 }
 
+TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
+  GroupIn* in = add<GroupIn>();
+  GroupOut* out = add<GroupOut>();
+  MediaBuffer* keys = feed(in, 191, kMidiPort);
+  auto* source = static_cast<MediaBufferAudio*>(feed(in, 192, kAudioPort));
+  for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 1.f);
+  BusPort *main = addBus(kAudioPort, 200), *midi = addBus(kMidiPort, 0);
+  in->autoConnectPort(188, kMidiPort, 0, kInputPort);
+  in->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  out->autoConnect();
+  const auto level = [&] {
+    for (int i = 0; i < 40; ++i) render();
+    return static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[63];
+  };
+  for (StandardModule* module : {static_cast<StandardModule*>(in), static_cast<StandardModule*>(out)}) {
+    EXPECT_NEAR(level(), 1, 0.001);
+    module->setIntParamById(335, 1);
+    EXPECT_NEAR(level(), 0, 0.001);
+    module->setIntParamById(335, 0);
+
+    beforeStack = [&] { addMidiEvent(keys->midi()[0], MidiEvent::newNoteOnEvent(mm(), 0, 60, 1)); };
+    render();
+    beforeStack = nullptr;
+    module->setIntParamById(334, 1);
+    render();
+    const MidiEvent* end = midi->getMediaBuffer(context)->midi()[0];
+    ASSERT_TRUE(end);
+    EXPECT_TRUE(end->isNoteOffEquivalent()) << "no note hangs";
+    beforeStack = [&] { addMidiEvent(keys->midi()[0], MidiEvent::newNoteOnEvent(mm(), 0, 62, 1)); };
+    render();
+    beforeStack = nullptr;
+    EXPECT_FALSE(midi->getMediaBuffer(context)->midi()[0]);
+    module->setIntParamById(334, 0);
+  }
+}
+
 TEST_F(StackIoTest, OldDecibelVolumesMoveTheFaderOnce) {
   Ref<GroupOut> out = GroupOut::newModule(mm());
   out->setFloatParamById(214, -6);

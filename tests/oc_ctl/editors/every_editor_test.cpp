@@ -5,8 +5,10 @@
 #include "model/library/module_library.h"
 #include "oc_ctl/editors/editor_classes.h"
 #include "support/editor_fixture.h"
+#include "views/kv_audio_meter.h"
 #include "views/kv_label.h"
 #include "views/kv_list_view.h"
+#include "views/kv_midi_meter.h"
 #include "views/kv_scroller.h"
 #include "views/kv_waveform.h"
 
@@ -55,7 +57,9 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
   for (const auto& file : editor->files()) {
     for (const auto& [outlet, view] : file.outlets()) {
       const auto* control = dynamic_cast<const KVView*>(view.get());
-      if (!control || dynamic_cast<const KVScroller*>(control) || dynamic_cast<const KVWaveform*>(control)) continue;
+      if (!control || dynamic_cast<const KVScroller*>(control) || dynamic_cast<const KVWaveform*>(control) ||
+          dynamic_cast<const KVAudioMeter*>(control) || dynamic_cast<const KVMidiMeter*>(control))
+        continue;
       const bool decoration = outlet.ends_with("Block") || outlet.ends_with("Bevel") || outlet == "_labelView";
       EXPECT_TRUE(control->tag() != 0 || decoration || outlet == "_genAlgMenuBtn") << outlet;
     }

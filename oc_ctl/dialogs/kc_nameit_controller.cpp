@@ -1,0 +1,20 @@
+#include "oc_ctl/dialogs/kc_nameit_controller.h"
+
+#include "platform/ui/text_field.h"
+#include "views/kv_label.h"
+
+namespace {
+enum Button { Ok = 1, Cancel = 2 };
+}
+
+KCNameitController::KCNameitController() : KCDialog("NameitProto", "nameitPanel") {
+  endWith("nameOkAction", Ok);
+  endWith("nameCancelAction", Cancel);
+}
+
+void KCNameitController::runModalWithLabel(KVLabel& label) {
+  const auto kept = label.ref<KVLabel>();
+  out<ui::TextField>("nameField")->setText(label.stringValue());
+  out<ui::TextField>("nameField")->selectAll();
+  if (runPanel() == Ok) label.setLabel(out<ui::TextField>("nameField")->text(), true);
+}

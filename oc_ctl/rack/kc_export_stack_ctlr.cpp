@@ -1,0 +1,98 @@
+#include "oc_ctl/rack/kc_export_stack_ctlr.h"
+
+#include "oc_ctl/rack/stack_library.h"
+#include "platform/ui/text_field.h"
+#include "views/kv_button.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_number_box.h"
+#include "views/palette.h"
+
+using ui::TextField;
+using ui::TextView;
+
+namespace {
+enum Button { Ok = 1, Cancel = 2 };
+constexpr int kNewCategoryTag = -2;
+}  // namespace
+
+KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library, const StackExport& proposed)
+    : KCDialog("ExportStackProto", "panel"), library_(library) {
+  out<TextField>("authorField")->setText(proposed.author);
+  out<TextView>("descrField")->setText(KVStackListItem::readableText(proposed.description));
+  const auto tempo = out<KVNumberBox>("origBpmNumBox");
+  tempo->setMode(2);
+  tempo->setMinValue(5);
+  tempo->setMaxValue(500);
+  tempo->setFloatValue(proposed.origBpm);
+  tempo->setPassUpReturnAndEscape(true);
+  const auto button = out<KVButton>("newCategoryButton");
+  button->setTag(kNewCategoryTag);
+  button->setDelegate(this);
+  button->setLabel("New");
+  button->setMainColor(paletteColor("KaleiBrightBlueClr"));
+  for (const char* outlet : {"newCategoryButton", "categoryMenu"})
+    out<KVView>(outlet)->setBackgroundColor(paletteColor("k4NavBg2"));
+  endWith("okAction", Ok);
+  endWith("cancelAction", Cancel);
+}
+
+void KCExportStackCtlr::showCategories() {
+  library_.reloadIfNeeded();
+  const auto menu = std::make_shared<KVMenu>(0, ui::Size{100, 15});
+  for (const std::string& category : library_.userCategories()) menu->addItemWithTitle(category, menu->numItems());
+  const auto button = out<KVMenuButton>("categoryMenu");
+  const std::string chosen = button->selectedItemTitle();
+  button->setKVMenu(menu);
+  if (!button->selectItemWithTitle(chosen)) button->selectItemWithTag(0);
+}
+
+bool KCExportStackCtlr::runModalWithName(const std::string& stackName) {
+  out<TextField>("nameField")->setText(stackName);
+  out<TextField>("nameField")->selectAll();
+  showCategories();
+  out<KVButton>("newCategoryButton")->setIntValue(0);
+  viewChangedIntValue(kNewCategoryTag, 0);
+  const bool ok = runPanel() == Ok;
+  const auto tempo = out<KVNumberBox>("origBpmNumBox");
+  ok ? tempo->makeNextValueActive() : tempo->abortNextValue();
+  return ok;
+}
+
+void KCExportStackCtlr::viewChangedIntValue(int tag, int value) {
+  if (tag != kNewCategoryTag) return;
+  out<KVMenuButton>("categoryMenu")->setHidden(value == 1);
+  out<TextField>("newCategoryField")->setHidden(value != 1);
+}
+
+// What was entered
+// -----------------------------------------------------------------------------------------------------
+
+std::string KCExportStackCtlr::stackName() { return out<TextField>("nameField")->text(); }
+std::string KCExportStackCtlr::author() { return out<TextField>("authorField")->text(); }
+float KCExportStackCtlr::origBpm() { return out<KVNumberBox>("origBpmNumBox")->floatValue(); }
+
+std::string KCExportStackCtlr::description() {
+  return KVStackListItem::storableText(out<TextView>("descrField")->text());
+}
+
+std::vector<std::string> KCExportStackCtlr::tags() {
+  std::vector<std::string> tags;
+  std::string text = out<TextView>("tagsField")->text();
+  for (size_t end; !text.empty(); text.erase(0, end == std::string::npos ? end : end + 1)) {
+    end = text.find(',');
+    tags.push_back(text.substr(0, end));
+  }
+  return tags;
+}
+
+std::string KCExportStackCtlr::directoryNameFromString(const std::string& text) {
+  constexpr const char* kNotAtTheEnds = "\r\n\t\"'\\:";
+  const size_t from = text.find_first_not_of(kNotAtTheEnds), to = text.find_last_not_of(kNotAtTheEnds);
+  return from == std::string::npos ? "" : text.substr(from, to - from + 1);
+}
+
+std::string KCExportStackCtlr::category() {
+  if (out<KVButton>("newCategoryButton")->intValue())
+    return directoryNameFromString(out<TextField>("newCategoryField")->text());
+  return out<KVMenuButton>("categoryMenu")->selectedItemTitle();
+}

@@ -1,0 +1,71 @@
+#include "oc_ctl/rack/stack_library.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "model/base/text_stream.h"
+#include "model/files/kalei_file_utils.h"
+#include "model/files/stack_info.h"
+
+using quarlo_model::KaleiFileUtils;
+namespace fs = std::filesystem;
+
+void StackLibrary::reloadIfNeeded() {
+  if (!std::exchange(needReload_, false)) return;
+  categories_.clear();
+  stacks_.clear();
+  std::vector<std::string> factory;
+  readFolder(KaleiFileUtils::getBrowserPathForFactoryStacks(), factory);
+  numFactoryCategories_ = categories_.size();
+  userCategories_ = {"None"};
+  readFolder(KaleiFileUtils::getBrowserPathForUserStacks(), userCategories_);
+}
+
+void StackLibrary::readFolder(const std::string& path, std::vector<std::string>& categories) {
+  std::error_code none;
+  std::vector<fs::path> folders, files;
+  for (const auto& entry : fs::directory_iterator(path, none))
+    if (entry.is_directory(none)) folders.push_back(entry.path());
+  std::ranges::sort(folders);
+  for (const fs::path& folder : folders) {
+    const std::string category = folder.filename();
+    if (category == "_Templates__" || category.find(".media") != std::string::npos) continue;
+    categories.push_back(category);
+    const auto [stacks, isNew] = stacks_.try_emplace(category);
+    if (isNew) categories_.push_back(category);
+    files.clear();
+    for (const auto& entry : fs::directory_iterator(folder, none))
+      if (entry.path().extension() == ".kstk") files.push_back(entry.path());
+    std::ranges::sort(files);
+    for (const fs::path& file : files)
+      if (KMStackInfo info; readFile(file, info)) stacks->second.push_back(std::move(info));
+  }
+}
+
+bool StackLibrary::readFile(const std::string& path, KMStackInfo& info) {
+  quarlo_base::TextFileObjectInputStream stream(mm_, path);
+  if (stream.readMagicNumber() != quarlo_base::typeCode("kpt1")) {
+    quarlo_base::print("KCMainCtlr: illegal magic number for file!\n");
+    return false;
+  }
+  while (quarlo_base::Object* object = stream.readObject()) {
+    const auto* found = dynamic_cast<const quarlo_model::StackInfo*>(object);
+    if (!found) continue;
+    const auto text = [](const quarlo_base::String* s) { return s ? s->str() : std::string(); };
+    info = {fs::path(path).stem(), text(found->authorName), text(found->description), path, found->origBpm};
+    if (info.author.empty()) info.author = "unknown";
+    return true;
+  }
+  quarlo_base::print("KCMainCtlr error reading .kstk file!\n");
+  return false;
+}
+
+void StackLibrary::addUserCategoryIfNeeded(const std::string& category) {
+  if (std::ranges::find(userCategories_, category) == userCategories_.end()) userCategories_.push_back(category);
+}
+
+const std::vector<KMStackInfo>& StackLibrary::stacksIn(const std::string& category) const {
+  static const std::vector<KMStackInfo> none;
+  const auto found = stacks_.find(category);
+  return found == stacks_.end() ? none : found->second;
+}

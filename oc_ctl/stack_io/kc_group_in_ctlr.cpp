@@ -1,0 +1,10 @@
+#include "oc_ctl/stack_io/kc_group_in_ctlr.h"
+
+void KCGroupInCtlr::createBindings() {
+  ModuleEditor::createBindings();
+  if (Binding* mode = bindingForTag(tagOf("_arrangeModeMenu")))
+    mode->setModelEid(groupEid());  // which tells all others
+  addBevel(0);
+  subscribeToPropertyChange(2010, groupEid());
+  subscribeToPropertyChange(3302, groupEid());
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
+#include "views/vector_icons.h"
+
+// Where a stack's MIDI and audio come from, its switch, and what changes its presets.
+class KCGroupInCtlr final : public ModuleEditor<KCGroupInCtlr, KCStackIoCtlr> {
+ public:
+  using ModuleEditor::ModuleEditor;
+  static constexpr EditorDecl kDecl{"KCGroupInCtlr", nullptr, nullptr, {}, "k3StackMod"};
+  static constexpr Control kControls[] = {
+      toggle("_groupOnOffBtn", property(2010))
+          .icons(uint8_t(Icon::PowerOff), uint8_t(Icon::PowerOn))
+          .noBorder()
+          .body()
+          .tip("Switch the stack off and on"),
+      label("_groupTitleLbl", "", Just::Left),
+      label("_midiInLbl", "MIDI Input:"),
+      portMenu("_midiInMenu", 191, quarlo_primitive::kMidiPort, quarlo_primitive::kOutputPort).body(),
+      toggle("_midiInMuteBtn", 334, "Mute").body(),
+      label("_audioInLbl", "Audio Input:"),
+      portMenu("_audioInMenu", 192, quarlo_primitive::kAudioPort, quarlo_primitive::kOutputPort).body(),
+      toggle("_audioInMuteBtn", 335, "Mute").body(),
+      label("_arrangeModeLbl", "Arrange:"),
+      menu("_arrangeModeMenu", property(3302), "ArrangeMode")
+          .body()
+          .tip("What changes the presets: you, the tracks, or the playlist"),
+  };
+
+  void createBindings() override;
+
+ protected:
+  float lowestLevel() const override { return -50; }
+};

@@ -1,0 +1,178 @@
+#include "oc_ctl/stack_io/kc_group_out_ctlr.h"
+
+#include "model/base/array_list.h"
+#include "model/document/group.h"
+#include "model/files/file_utils.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/stack_io/kc_group_out_detail_ctlr.h"
+#include "views/kv_button.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_midi_clip_well.h"
+#include "views/kv_view_manager.h"
+#include "views/palette.h"
+#include "views/view_images.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+enum Tag { DetailMenu = -1, ClipWell = -110 };
+constexpr int kAuxPrePost = 229;
+constexpr unsigned kExportMidi = 1514;
+
+constexpr const char* kAudioRecTip =
+    "Audio Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be sure to set "
+    "the Master Rec Enable on the Transport!";
+constexpr const char* kMidiRecTip =
+    "MIDI Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be sure to set "
+    "the Master Rec Enable on the Transport!";
+
+constexpr Control kOutControls[] = {
+    label("_groupTitleLbl", "", Just::Left),
+    toggle("_muteBtn", 58, "M").noBorder(),
+    toggle("_soloBtn", 113, "S").noBorder(),
+    toggle("_audioRecBtn", property(kGroupAudioRecEnable)).noBorder().body().tip(kAudioRecTip),
+    toggle("_midiRecBtn", property(kGroupMidiRecEnable)).noBorder().body().tip(kMidiRecTip),
+    label("_recLbl", "Rec"),
+    label("_volumeLbl", "Vol"),
+    slider("_volumeSlider", 437, 0, 110),
+    label("_panLbl", "Pan"),
+    slider("_panSlider", 209, -1, 1),
+    label("_auxLbl", "Aux"),
+    label("_aux1Lbl", "1", Just::Centre),
+    label("_aux2Lbl", "2", Just::Centre),
+    label("_aux3Lbl", "3", Just::Centre),
+    label("_aux4Lbl", "4", Just::Centre),
+    label("_aux5Lbl", "5", Just::Centre),
+    label("_aux6Lbl", "6", Just::Centre),
+    label("_aux7Lbl", "7", Just::Centre),
+    label("_aux8Lbl", "8", Just::Centre),
+    knob("_aux1Knob", param(228, 0), 0, 1),
+    knob("_aux2Knob", param(228, 1), 0, 1),
+    knob("_aux3Knob", param(228, 2), 0, 1),
+    knob("_aux4Knob", param(228, 3), 0, 1),
+    knob("_aux5Knob", param(228, 4), 0, 1),
+    knob("_aux6Knob", param(228, 5), 0, 1),
+    knob("_aux7Knob", param(228, 6), 0, 1),
+    knob("_aux8Knob", param(228, 7), 0, 1),
+    label("_trackDelayLbl", "Delay"),
+    real("_trackDelayNumBox", 708, -500, 500).precision(1).tip("Milliseconds by which the stack sounds later"),
+    menu("_trackDelayTypeMenu", 762, nullptr).body(),
+    label("_midiOutLbl", "MIDI Out"),
+    portMenu("_midiOutMenu", 188, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort),
+    toggle("_midiOutMuteBtn", 334, "Mute"),
+    label("_audioOutLbl", "Audio Out"),
+    portMenu("_audioOutMenu", 193, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort),
+    toggle("_audioOutMuteBtn", 335, "Mute"),
+};
+
+}  // namespace
+
+KCGroupOutCtlr::~KCGroupOutCtlr() = default;
+
+std::span<const Control> KCGroupOutCtlr::controls() const { return kOutControls; }
+
+void KCGroupOutCtlr::createBindings() {
+  ModuleEditor::createBindings();
+  addBevel(bodyView()->frame().h - 2);
+  for (const char* outlet : {"_midiOutMenu", "_midiOutMuteBtn", "_audioOutMenu", "_audioOutMuteBtn"})
+    out<KVView>(outlet).setBackgroundColor(paletteColor("Gray3Clr"));
+  for (const char* outlet : {"_muteBtn", "_soloBtn"}) {
+    auto& button = out<KVButton>(outlet);
+    button.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
+    button.setCornerRadius(8);
+  }
+  const auto recordButton = [this](const char* outlet, int on, int off) {
+    out<KVButton>(outlet).setOnImageId(on);
+    out<KVButton>(outlet).setOffImageId(off);
+  };
+  recordButton("_audioRecBtn", imageNamed("AudioRecOn"), imageNamed("AudioRecOff"));
+  recordButton("_midiRecBtn", imageNamed("MidiRecOn-2"), imageNamed("MidiRecOff"));
+
+  auto& delayType = out<KVMenuButton>("_trackDelayTypeMenu");
+  const auto types = std::make_shared<KVMenu>(0, ui::Size{40, 16});
+  types->addItemWithTitle("A", 0);
+  types->addItemWithTitle("M", 1);
+  delayType.setKVMenu(types);
+  delayType.setHidden(!mainCtlr()->settings().flag("EnableTrackDelayType").value_or(false));
+
+  auto& well = out<KVMidiClipWell>("_midiClipWell");
+  well.setTag(ClipWell);
+  well.setDelegate(this);
+  well.setPasteboardDataType(std::string(ui::Pasteboard::kFiles));
+  well.setAllowsDragging(true);
+  well.setWritable(false);
+  well.setToolTip("What the stack played during this preset: drag it out as a MIDI file");
+  auto& detail = out<KVMenuButton>("_detailMenu");
+  detail.setTag(DetailMenu);
+  detail.setDelegate(this);
+  detail.setMenuMode(1);
+  detail.setKVMenu(KVViewManager::instance().getMenu("GrOutDetailMenu"));
+  detail.setDrawBorder(false);
+  detail.setBackgroundColor(bodyColor());
+  detail.setMainColor(paletteColor("Gray6Clr"));
+  detail.setDetail1Color(paletteColor("Gray6Clr"));
+
+  for (const unsigned id : {kGroupBypass, kGroupAudioRecEnable, kGroupMidiRecEnable, kGroupClipState})
+    subscribeToPropertyChange(id, groupEid());
+  getProperty(kGroupClipState, groupEid());
+}
+
+void KCGroupOutCtlr::setGroupColor(ui::Color color) {
+  for (const Control& control : controls())
+    if (control.kind == Control::Slider || control.kind == Control::Knob)
+      out<KVView>(control.outlet).setMainColor(color);
+  const bool isGrey = color.r == color.g && color.g == color.b;
+  out<KVView>("_muteBtn").setMainColor(isGrey ? color : paletteColor("KaleiBrightBlueClr"));
+  out<KVView>("_soloBtn").setMainColor(isGrey ? color : ui::Color{1, 0.5f, 0});
+}
+
+void KCGroupOutCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId == kGroupClipState)
+    out<KVMidiClipWell>("_midiClipWell").setState(intOf(change.value));
+  else
+    ModuleEditor::propertyChanged(change);
+}
+
+void KCGroupOutCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
+  ModuleEditor::updateParamId(id, index, value, ignoreTag);
+  if (id == kAuxPrePost && index >= 0 && index < kNumAux) prePostValues_[size_t(index)] = value.asInt();
+}
+
+void KCGroupOutCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  if (tag == DetailMenu) return value == 1 ? editAdvancedSettings() : void();
+  if (tag == ClipWell) return setupMidiFileExport();
+  const bool records = tag == tagOf("_audioRecBtn") || tag == tagOf("_midiRecBtn");
+  if (!records || value != 1 || mainCtlr()->sessionRecordOK())
+    return ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+  out<KVButton>(tag == tagOf("_audioRecBtn") ? "_audioRecBtn" : "_midiRecBtn").setIntValue(0);
+  mainCtlr()->showInfoMessage("You have to save this project before you can make recordings of it!", "Warning");
+}
+
+// The clip of the current preset --------------------------------------------------------------------------------------
+
+void KCGroupOutCtlr::setupMidiFileExport() {
+  auto& well = out<KVMidiClipWell>("_midiClipWell");
+  if (well.state() == KVMidiClipWell::Empty) return;
+  const std::string path = FileUtils::getFullPathForTmpMidiClip(groupName(), moduleName(), unsigned(moduleId()));
+  ArrayList* arguments = ArrayList::newArray(mm(), 2);
+  arguments->add(String::newFromCString(mm(), path));
+  arguments->add(Integer::newInteger(mm(), 0));
+  sendOfflineCommand(kExportMidi, 0, arguments, quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
+  well.setStringValue(path);
+}
+
+std::vector<std::string> KCGroupOutCtlr::getDraggingPropertyListForView(KVView& view) {
+  const auto* well = dynamic_cast<const KVMidiClipWell*>(&view);
+  return well && !well->stringValue().empty() ? std::vector{well->stringValue()} : std::vector<std::string>();
+}
+
+// Sends before or after the fader -------------------------------------------------------------------------------------
+
+void KCGroupOutCtlr::editAdvancedSettings() {
+  if (!groupOutDetailCtlr_) {
+    groupOutDetailCtlr_ = ui::make<KCGroupOutDetailCtlr>(moduleName(), modelEid(), this, refString());
+    for (int i = 0; i < kNumAux; ++i) groupOutDetailCtlr_->setPrePostValueForIndex(prePostValues_[size_t(i)], i);
+  }
+  groupOutDetailCtlr_->runModal();
+}

@@ -1,0 +1,72 @@
+#include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
+
+#include "model/events/midi_event.h"
+#include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "views/decorations.h"
+#include "views/fonts.h"
+#include "views/kv_audio_meter.h"
+#include "views/kv_label.h"
+#include "views/kv_midi_meter.h"
+#include "views/palette.h"
+
+using namespace quarlo_event;
+
+entityId KCStackIoCtlr::groupEid() const { return parentStackCtlr() ? parentStackCtlr()->modelEid() : entityId(); }
+
+void KCStackIoCtlr::createBindings() {
+  KCModuleCtlr::createBindings();
+  for (const auto& file : files())
+    for (const auto& [outlet, view] : file.outlets())
+      if (auto* block = dynamic_cast<KVBlock*>(view.get())) block->setBackgroundColor(bodyColor());
+  for (const Control& control : controls()) {
+    auto& view = out<KVView>(control.outlet);
+    if (control.kind == Control::Label) {
+      view.setFontAttrs(namedFont("KVMedFont"));
+      view.setTextColor(paletteColor("Gray9Clr"));
+    } else if (control.kind == Control::PortMenu) {
+      view.setFontAttrs(namedFont("NarrowFont2"));
+      view.setTextColor(paletteColor("Gray9Clr"));
+    }
+  }
+  out<KVLabel>("_groupTitleLbl").setStringValue(title());
+  auto& audio = out<KVAudioMeter>("_audioMeter");
+  audio.setMinValue(lowestLevel());
+  audio.setMaxValue(6);
+  audio.setMainColor(ui::Color{0, 0.8f, 0.2f});
+  audio.setDrawBorder(false);
+  audio.setBackground2Color(paletteColor("k3StackBg"));
+  out<KVMidiMeter>("_midiMeter").setBackgroundColor(paletteColor("k3StackBg"));
+}
+
+void KCStackIoCtlr::addBevel(double y) {
+  const auto bevel = ui::make<KVBevel>(ui::Rect{0, y, bodyView()->frame().w, 2});
+  bevel->setResizeMask(ui::FlexWidth);
+  bodyView()->addSubview(bevel);
+}
+
+void KCStackIoCtlr::animate(int blinkPhase) {
+  KCModuleCtlr::animate(blinkPhase);
+  out<KVMidiMeter>("_midiMeter").animate();
+}
+
+void KCStackIoCtlr::meterAudioLevel(float decibels, int channel) {
+  out<KVAudioMeter>("_audioMeter").setFloatValueIndexForTag(decibels, channel, 0);
+}
+
+void KCStackIoCtlr::meterMidi(const MidiReading& midi) {
+  auto& meter = out<KVMidiMeter>("_midiMeter");
+  switch (midi.type) {
+    case kNoteOn:
+      return meter.setNoteNumVelocityChannel(midi.number, midi.value, midi.channel);
+    case kPitchWheel:
+    case kAftertouch:
+    case kChannelPressure:
+      return meter.setNoteModifierValueChannel(midi.type, midi.value, midi.channel);
+    case kControlChange:
+    case kRpn:
+    case kNrpn:
+      return meter.setCtlTypeNumberValueChannel(midi.type, midi.number, midi.value, midi.channel);
+    case kProgramChange:
+      return meter.setProgEventChannel(midi.number, midi.channel);
+  }
+}

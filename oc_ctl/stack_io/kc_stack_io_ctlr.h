@@ -1,0 +1,28 @@
+#pragma once
+#include "oc_ctl/editors/kc_module_ctlr.h"
+
+// MIDI that passed a stack's input or output, as its meter reports it.
+struct MidiReading {
+  int type = 0;  // of the event
+  int number = 0;
+  float value = 0;   // 0 to 1
+  int channel = -1;  // from 0
+};
+
+// The panels of a stack's input and output. They stand above and below the column of its modules, and never collapse.
+class KCStackIoCtlr : public KCModuleCtlr {
+ public:
+  using KCModuleCtlr::KCModuleCtlr;
+  void createBindings() override;
+  bool isCollapseable() const override { return false; }
+  void animate(int blinkPhase) override;
+
+  virtual void setGroupColor(ui::Color) {}  // the stack's; grey while it is switched off
+  void meterAudioLevel(float decibels, int channel);
+  void meterMidi(const MidiReading&);
+
+ protected:
+  entityId groupEid() const;
+  virtual float lowestLevel() const { return -80; }
+  void addBevel(double y);
+};
