@@ -3,12 +3,23 @@
 #include <filesystem>
 
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/system.h"
 #include "platform/ui/app.h"
 #include "views/kv_list_view.h"
 #include "views/kv_project_list_item.h"
 #include "views/palette.h"
 #include "views/resources.h"
+
+namespace {
+
+// Where a project lies, short enough to be read in a row: "~/Music/Quarlo/Projects".
+std::string folderText(const std::string& path) {
+  const std::string home = platform::homeFolder(), folder = std::filesystem::path(path).parent_path();
+  return folder.starts_with(home + "/") ? "~" + folder.substr(home.size()) : folder;
+}
+
+}  // namespace
 
 ProjectNavigator::ProjectNavigator()
     : file_(ui::InterfaceFile::load(resourcePath("views/ProjectNavigator.view"))),
@@ -37,7 +48,7 @@ ui::Ref<KVListItem> ProjectNavigator::listItemForRow(int row, KVListView& list) 
   item->layout();
   item->setTitle(std::filesystem::path(path).stem());
   item->setDate(platform::localTime("%d %b %Y", platform::factsOf(path).modified));
-  item->setPath(path);
+  item->setPath(folderText(path));
   return item;
 }
 

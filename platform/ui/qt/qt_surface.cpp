@@ -275,7 +275,13 @@ Size QtSurface::around() const {
   return {0, bar ? double(bar->sizeHint().height()) : 0};
 }
 
-void QtSurface::setSize(Size size) { top_->resize(int(size.w), int(size.h + around().h)); }
+void QtSurface::setSize(Size size) {
+  const bool fixed = top_->minimumSize() == top_->maximumSize();
+  if (fixed) setResizable(true);
+  top_->resize(int(size.w), int(size.h + around().h));
+  if (fixed) setResizable(false);
+}
+
 void QtSurface::setMinSize(Size size) { widget_->setMinimumSize(int(size.w), int(size.h)); }
 
 void QtSurface::setResizable(bool resizable) {
