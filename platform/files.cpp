@@ -2,13 +2,16 @@
 
 #include <errno.h>
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
-#include <cstdio>
 
 #include <algorithm>
 #include <atomic>
+#include <charconv>
+#include <cstdio>
+#include <ctime>
 #include <filesystem>
 
 #include "platform/host_time.h"
@@ -21,11 +24,28 @@ namespace fs = std::filesystem;
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
 // A new hidden name in the same folder, so that a rename to the target never leaves the file system.
-std::string neighbourOf(const std::string& path) {
+constexpr const char* kUnfinished = ".tmp";
+std::string neighbourOf(const std::string& path, const char* kind = kUnfinished) {
   static std::atomic<unsigned> count{0};
   const std::string name = ".~" + std::to_string(getpid()) + "-" + std::to_string(count++) + "-" +
-                           std::to_string(hostTime() / 1000 % 1'000'000) + ".tmp";
+                           std::to_string(hostTime() / 1000 % 1'000'000) + kind;
   return (fs::path(path).parent_path() / name).string();
+}
+
+// What a killed process was writing here. On a shared folder its number says nothing about processes elsewhere: only
+// what nobody has touched for a while goes.
+void removeLeftovers(const fs::path& folder) {
+  constexpr time_t kAbandonedSeconds = 600;
+  for (const std::string& name : entriesOf(folder.empty() ? "." : folder.string())) {
+    int process = 0;
+    if (!name.starts_with(".~") || !name.ends_with(kUnfinished)) continue;
+    std::from_chars(name.data() + 2, name.data() + name.size(), process);
+    if (process <= 0) continue;
+    const std::string path = (folder / name).string();
+    struct stat facts {};
+    if (kill(process, 0) == 0 || errno != ESRCH || lstat(path.c_str(), &facts) != 0) continue;
+    if (facts.st_uid == geteuid() && time(nullptr) - facts.st_mtime > kAbandonedSeconds) removeFile(path);
+  }
 }
 
 // The path without a slash at its end, which would make a folder's name empty.
@@ -59,7 +79,7 @@ std::error_code install(const std::string& from, const std::string& to, IfExists
   if (errno != EISDIR && errno != ENOTDIR && errno != ENOTEMPTY && errno != EEXIST) return error;
 
   // A folder takes part: it can't be renamed over, so the old item steps aside first.
-  const std::string aside = neighbourOf(to);
+  const std::string aside = neighbourOf(to, ".old");
   if (rename(to.c_str(), aside.c_str()) != 0) return error;
   if (rename(from.c_str(), to.c_str()) != 0) {
     const std::error_code failure = lastError();
@@ -220,7 +240,9 @@ std::error_code writeFile(const std::string& path, std::string_view content) {
 }
 
 FileReplacement::FileReplacement(const std::string& target)
-    : target_(linkTarget(target).value_or(target)), path_(neighbourOf(target_)) {}
+    : target_(linkTarget(target).value_or(target)), path_(neighbourOf(target_)) {
+  removeLeftovers(fs::path(target_).parent_path());
+}
 
 FileReplacement::~FileReplacement() {
   if (!path_.empty()) unlink(path_.c_str());

@@ -40,6 +40,29 @@ TEST(Files, AProcessKilledWhileReplacingLeavesTheOldFileOrTheNewOne) {
   }
 }
 
+TEST(Files, WhatAKilledProcessLeftGoesWithALaterWrite) {
+  const ScratchFolder folder;
+  const auto put = [&](const std::string& name, int minutesAgo) {
+    std::filesystem::create_directory(folder / name);  // of a copied folder; files are the same
+    std::filesystem::last_write_time(folder / name,
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::minutes(minutesAgo));
+    return name;
+  };
+  const pid_t dead = fork();
+  if (dead == 0) _exit(0);
+  waitpid(dead, nullptr, 0);
+  const std::string left = put(".~" + std::to_string(dead) + "-0-1.tmp", 60);
+  const std::vector<std::string> others = {
+      put(".~" + std::to_string(dead) + "-1-1.tmp", 1),       // perhaps of another machine
+      put(".~" + std::to_string(dead) + "-2-1.old", 60),      // stepped aside for its successor: the only one
+      put(".~" + std::to_string(getpid()) + "-3-1.tmp", 60),  // being written
+      put(".~lock.tmp", 60)};
+  ASSERT_FALSE(writeFile(folder / "song.kmp", "new"));
+  const auto names = entriesOf(folder.path());
+  EXPECT_EQ(std::ranges::count(names, left), 0);
+  EXPECT_EQ(names.size(), others.size() + 1);
+}
+
 TEST(Files, AFailedReplacementKeepsTheOldFileAndNothingElse) {
   const ScratchFolder folder;
   const std::string file = folder / "a";
