@@ -1,6 +1,7 @@
 #include "model/dispatcher/midi_environment.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace quarlo_model {
 
@@ -31,6 +32,21 @@ void add(HashMap* endpoints, MidiEndpoint* endpoint, EndpointMode mode, const pl
 }
 }  // namespace
 
+void MidiEnvironment::Way::lead(uint32_t address, std::unique_ptr<platform::MidiOut> out) {
+  address_ = address;
+  current_ = out.get();
+  while (posting_) std::this_thread::yield();  // for the render thread, which may be in the middle of a message
+  out_ = std::move(out);
+}
+
+bool MidiEnvironment::Way::post(uint64_t dueNs, std::span<const uint8_t> message) noexcept {
+  ++posting_;
+  platform::MidiOut* out = current_;
+  const bool taken = !out || out->post(dueNs, message);
+  --posting_;
+  return taken;
+}
+
 bool MidiEnvironment::takeChanged() { return system_->takeSetupChanged(); }
 
 void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
@@ -39,11 +55,14 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
   outputs_ = HashMap::newHashMap(mm, 16);
   for (const platform::MidiPortDesc& port : system_->sources())
     add(inputs_, MidiEndpoint::newEndpoint(mm), kEndpointInput, port);
-  for (const platform::MidiPortDesc& port : system_->destinations()) {
+  const std::vector<platform::MidiPortDesc> destinations = system_->destinations();
+  for (auto& [id, way] : ways_)
+    if (!std::ranges::count(destinations, way.getAddress(), &platform::MidiPortDesc::address)) way.lead(0, nullptr);
+  for (const platform::MidiPortDesc& port : destinations) {
     if (!allowMidiEndpointWithName(port.name)) continue;
-    auto& way = ways_[port.address];
-    if (!way) way = system_->openOutput(port.address);
-    add(outputs_, MidiOutputEndpoint::newEndpoint(mm, way.get()), kEndpointOutput, port);
+    Way& way = ways_[port.uniqueId];
+    if (way.getAddress() != port.address) way.lead(port.address, system_->openOutput(port.address));
+    add(outputs_, MidiOutputEndpoint::newEndpoint(mm, &way), kEndpointOutput, port);
   }
   addHostBuses(mm);
   if (!input_) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <functional>
 #include <map>
 #include <memory>
@@ -34,8 +35,22 @@ class MidiEnvironment {
   void addHostBuses(MemoryManager*);
 
   std::unique_ptr<platform::MidiSystem> system_;
+  // The way to a device: the same one when it is plugged in again, since the engine's endpoints and clocks point to it.
+  class Way final : public platform::MidiOut {
+   public:
+    void lead(uint32_t address, std::unique_ptr<platform::MidiOut>);  // null: nowhere, until the device is back
+    uint32_t getAddress() const { return address_; }
+    bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept override;
+
+   private:
+    std::unique_ptr<platform::MidiOut> out_;
+    std::atomic<platform::MidiOut*> current_{nullptr};
+    std::atomic<unsigned> posting_{0};
+    uint32_t address_ = 0;
+  };
+
   const std::vector<platform::MidiOut*> hostBuses_;
-  std::map<uint32_t, std::unique_ptr<platform::MidiOut>> ways_;  // by address; the engine's endpoints point to them
+  std::map<int32_t, Way> ways_;  // by the device's unique id
   Ref<HashMap> inputs_, outputs_;
   MidiInputQueue queue_;
   std::unique_ptr<platform::MidiInput> input_;  // ends before the queue that it writes to

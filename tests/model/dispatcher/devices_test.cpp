@@ -78,6 +78,26 @@ TEST_F(DispatcherDevices, MidiDevicesComeAndGoWhileTheProgramRuns) {
   EXPECT_EQ(spec->getSpecList(kInputPort, kMidiPort)->size(), 3u);
 }
 
+// Whoever plays to a device goes on when its plug was pulled and put back.
+TEST_F(DispatcherDevices, AMidiOutputLeadsToTheDeviceThatWasPluggedInAgain) {
+  const auto output = [&] { return hub().getMidi().getMidiOutputEndpointMap()->get<MidiOutputEndpoint>("Drums"); };
+  const uint8_t note[] = {0x90, 60, 100};
+  uint32_t address = midi->addDestination("Drums");
+  run();
+  platform::MidiOut* way = output()->getOut();
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_TRUE(way->post(0, note));
+    EXPECT_EQ(midi->sent(address).size(), 1u);
+    midi->remove(address);
+    run();
+    EXPECT_FALSE(output());
+    EXPECT_TRUE(way->post(0, note));
+    address = midi->addDestination("Drums");
+    run();
+    EXPECT_EQ(output()->getOut(), way);
+  }
+}
+
 TEST_F(DispatcherDevices, ThePatchbayHasBusesAndTheChannelsOfTheDevice) {
   const auto* spec = ask<PatchbaySpec>(6004);
   ASSERT_TRUE(spec);
