@@ -110,7 +110,8 @@ void GrooveClock::startSyncTransmission() {
 
 // On the dispatcher's thread, while the module is prepared: the one that renders reads no files.
 void GrooveClock::readSyncSettings() {
-  const platform::Settings settings;
+  const auto* domain = dynamic_cast<const KaleiDomain*>(getDomain());
+  const platform::Settings settings = domain ? domain->getSettings() : platform::Settings();
   for (unsigned i = 0; i < kNumRemembered; ++i)
     rememberedSettings_[i] = clampToInt(settings.number(kRemembered[i].key).value_or(kRemembered[i].fallback));
 }

@@ -1,5 +1,7 @@
 #include "model/dispatcher/entity_handover.h"
 
+#include "model/stack_io/group_in.h"
+
 namespace quarlo_model {
 
 using quarlo_primitive::domainEntity;
@@ -61,8 +63,15 @@ void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int ind
   send(dispatcher, command);
 }
 
+// There is no project around it: it has a patchbay of its own, and the host plays its inputs.
 void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine) {
   if (!prepare(dispatcher, group, engine.domain)) return;
+  group->buildAuParamMap();
+  group->setPatchbay(Patchbay::newPatchbay(dispatcher.mm(), dispatcher.getEngineContext(engine.domain), nullptr,
+                                           quarlo_primitive::kPluginPatchbay));
+  if (quarlo_module::GroupIn* input = group->getGroupInModule())
+    for (const PortType type : {kClockPort, kMidiPort})
+      if (Port* port = input->getPort(type, kInputPort, 0)) port->setIsInputEndpoint(true);
   send(dispatcher, ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(engine), engine, {}, 0));
 }
 

@@ -35,6 +35,8 @@ void importStackFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
   const unsigned oldScope = group->getEntityId().scope;
   moveToScope({&group, 1}, command->getParentEid().scope);
   dispatcher.getDirectory().freeScope(oldScope);
+  if (dispatcher.isProduct(kPluginProduct))
+    return sendToPluginEngine(dispatcher, group, command->getParentEid());  // in the place of the one there
   sendToEngine(dispatcher, group, command->getParentEid(), -1, command->getRefNum());
 }
 

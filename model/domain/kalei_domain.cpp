@@ -10,6 +10,11 @@ KaleiDomain::~KaleiDomain() {
   libraries_ = nullptr;
 }
 
+const platform::Settings& KaleiDomain::getSettings() const {
+  static const platform::Settings common;
+  return common;
+}
+
 void KaleiDomain::setLibraryByKey(KaleiLibKey key, Object* library) {
   if (!libraries_) libraries_ = HashMap::newHashMap(mm());
   libraries_->put(quarlo_base::Integer::newInteger(mm(), key), library);

@@ -20,6 +20,7 @@ class KaleiDomain : public Domain {
 
   UserPrefs* getUserPrefs() const { return userPrefs_; }  // this domain's own copy
   void setUserPrefs(UserPrefs* prefs) { userPrefs_ = prefs; }
+  virtual const platform::Settings& getSettings() const;  // where single settings are; the user's common file
 
   void setLibraryByKey(KaleiLibKey key, Object* library);
   Object* getLibraryByKey(KaleiLibKey key) const;  // null: not here yet

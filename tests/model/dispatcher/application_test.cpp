@@ -12,8 +12,8 @@ using namespace quarlo_event;
 TEST(Application, StartsWithNothingAroundIt) {
   std::vector<std::string> steps;
   Application app(Surroundings::ofThisMachine("Kaleidorum test"), [&](const char* step) { steps.push_back(step); });
-  EXPECT_EQ(steps, (std::vector<std::string>{"Bootstrapping", "Reading Preferences", "Reading Modules",
-                                             "Starting Render Engine"}));
+  EXPECT_EQ(steps, (std::vector<std::string>{"Bootstrapping", "Reading Preferences", "Reading Audio Units",
+                                             "Reading Modules", "Starting Render Engine"}));
   std::vector<unsigned> told;
   app.getUi().registerEventHandlerProc([&](Event* event) { told.push_back(event->getEventType()); });
   app.start();
@@ -44,6 +44,14 @@ TEST_F(ApplicationTest, ANewProjectHasAClockAndAStackToFill) {
   EXPECT_TRUE(stack->isInRenderLoop());
   EXPECT_EQ(count(kAddSession), 1u);
   EXPECT_EQ(count(kGroupAdded), 2u);
+}
+
+TEST_F(ApplicationTest, NewClocksSyncAsTheSettingsOfTheProgramSay) {
+  constexpr unsigned kSmpteFormat = 372;
+  app->getDispatcher().getSettings().set("SmpteFormat", 1);
+  app->createSession("Song");
+  run();
+  EXPECT_EQ(session()->getGroup(0)->getModule(1)->getIntParamById(kSmpteFormat), 1);
 }
 
 // Threads without a link to the dispatcher reach it too. It tells windows of another build which one it is.

@@ -9,6 +9,7 @@
 #include "model/dispatcher/document_reader.h"
 #include "model/events/model_edit.h"
 #include "model/library/stack_templates.h"
+#include "model/stack_io/group_in.h"
 #include "support/scratch_folder.h"
 
 namespace quarlo_model {
@@ -75,6 +76,8 @@ TEST_F(PluginDispatcherTest, APluginGetsItsStackBack) {
     auto* group = command ? dynamic_cast<Group*>(command->getEntity()) : nullptr;
     if (!group) return;
     arrived.push_back(group->name->str() + std::to_string(group->getNumModules()));
+    EXPECT_EQ(group->getPatchbay()->getPatchbayLevel(), quarlo_primitive::kPluginPatchbay);
+    EXPECT_TRUE(group->getGroupInModule()->getPort(kMidiPort, kInputPort, 0)->getIsInputEndpoint());  // the host plays
     group->removeFromDomain();
   });
   ui.registerEventHandlerProc([&](Event* event) {
