@@ -24,14 +24,21 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       productFlags_(productFlags),
       settings_(surroundings.settings),
       audioDevices_(std::move(surroundings.audioDevices)),
+      audioUnits_(std::move(surroundings.units)),
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);
   surroundings.status("Reading Preferences");
   setUserPrefs(UserPrefs::newPrefs(mm()));
   getUserPrefs()->readPrefs(settings_);
   audioDevices_.setAudioIODeviceIds(getUserPrefs()->audioInputDevice, getUserPrefs()->audioOutputDevice);
+  const bool plugin = isProduct(kPluginProduct);  // units inside of units are left to the host
+  if (!plugin) {
+    surroundings.status("Reading Audio Units");
+    audioUnits_.readAudioUnitInfo(mm(), !isProduct(kReWireDeviceProduct));
+  }
   surroundings.status("Reading Modules");
-  library_.readLibrary(mm(), settings_, isProduct(kPluginProduct));
+  library_.readLibrary(mm(), settings_, plugin);
+  library_.readHostedUnits(mm(), audioUnits_);
   setLibraryByKey(kGeneratorLibrary, setupGeneratorLibrary(mm()));
   midi_.readMidiEnvironment(mm());
   clearAutoreleasePool();
@@ -47,6 +54,7 @@ Dispatcher::~Dispatcher() {
   patchbaySpec_ = nullptr;
   engineContexts_.clear();
   library_.clear();
+  audioUnits_.clear();
   SamplePages::freeUnused();
 }
 

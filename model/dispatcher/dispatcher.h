@@ -14,6 +14,7 @@
 #include "model/document/session.h"
 #include "model/domain/kalei_domain.h"
 #include "model/engine/engine_context.h"
+#include "model/library/audio_unit_info.h"
 #include "model/library/module_library.h"
 #include "model/osc/osc_servers.h"
 #include "model/remote/remote_dispatches.h"
@@ -41,6 +42,7 @@ struct Surroundings {
   std::vector<platform::AudioDeviceDesc> audioDevices;
   std::vector<platform::MidiOut*> hostMidi;  // the MIDI buses of a mixing host; they outlive the dispatcher
   std::function<void(const char* text)> status = [](const char*) {};  // for whoever waits for the start
+  std::unique_ptr<platform::HostedUnits> units;                       // null: this machine hosts none
 
   static Surroundings ofThisMachine(const char* midiClientName);
 };
@@ -71,8 +73,10 @@ class Dispatcher final : public KaleiDomain {
   Object* getProperty(unsigned propertyId, Object* arg) override;
 
   bool isProduct(ProductFlag flag) const { return productFlags_ & flag; }
-  const platform::Settings& getSettings() const { return settings_; }
+  const platform::Settings& getSettings() const override { return settings_; }
   const ModuleLibrary& getLibrary() const { return library_; }
+  AudioUnitInfo& getAudioUnits() { return audioUnits_; }
+  bool customIoConfigs = false;  // the user chooses the buses of each new hosted unit
   const AudioDevices& getAudioDevices() const { return audioDevices_; }
   MidiEnvironment& getMidi() { return midi_; }
 
@@ -116,6 +120,7 @@ class Dispatcher final : public KaleiDomain {
   const unsigned productFlags_;
   platform::Settings settings_;
   AudioDevices audioDevices_;
+  AudioUnitInfo audioUnits_;
   ModuleLibrary library_;
   MidiEnvironment midi_;
   Ref<PatchbaySpec> patchbaySpec_;

@@ -15,11 +15,14 @@ enum : unsigned {
   kMidiInputs = 6012,
   kMidiOutputs = 6013,
   kModuleTree = 6014,
+  kAuSynthTrees = 6015,  // as the next: the argument counts threes of makers
+  kAuEffectTrees = 6016,
   kAudioInput = 6019,
   kChordLibrary = 6020,
   kAudioOutputs = 6024,
   kActiveOscPorts = 8006,
-  // Of the MIDI scheduler: the dispatcher hands them to all plug-ins.
+  // Of the MIDI scheduler: the dispatcher keeps its device, and hands the others to all plug-ins.
+  kSchedulerDevice = 6026,
   kSchedulerAutoAdjust = 6029,
   kSchedulerFineAdjust = 6030,
 };
@@ -30,6 +33,10 @@ AudioDeviceInfo* infoOf(MemoryManager* mm, const platform::AudioDeviceDesc* devi
 }  // namespace
 
 void Dispatcher::setProperty(unsigned id, Object* value, Object* arg) {
+  if (const auto* device = dynamic_cast<Integer*>(value); device && id == kSchedulerDevice) {
+    getUserPrefs()->schedulingDeviceId = device->getIntValue();
+    return;
+  }
   if (id != kEngineMidiScheduling && id != kSchedulerAutoAdjust && id != kSchedulerFineAdjust)
     return KaleiDomain::setProperty(id, value, arg);
   if (!value) return;
@@ -64,6 +71,15 @@ Object* Dispatcher::getProperty(unsigned id, Object* arg) {
       return MidiEnvironment::sorted(mm(), midi_.getMidiOutputEndpointMap())->clone();
     case kModuleTree:
       return library_.buildTopLevelProtoList(mm());
+    case kAuSynthTrees:
+    case kAuEffectTrees: {
+      constexpr size_t kMakers = 3;
+      const auto* chunk = dynamic_cast<Integer*>(arg);
+      const size_t first = kMakers * size_t(chunk ? std::max(chunk->getIntValue(), 0) : 0);
+      return library_.getAuProtoTrees(
+          mm(), id == kAuSynthTrees ? ModuleLibrary::kAudioUnitSynth : ModuleLibrary::kAudioUnitFx, first,
+          first + kMakers);
+    }
     case kAudioInput:
       return infoOf(mm(), audioDevices_.getInput());
     case kChordLibrary:

@@ -1,12 +1,18 @@
 // Modules are made from the library's prototypes, and read from files.
+#include <algorithm>
+
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
+#include "model/events/property.h"
 
 namespace quarlo_model {
 
 using namespace quarlo_event;
+using quarlo_module::GenericAuModule;
 
 namespace {
+
+enum : unsigned { kGetAuSynths = 1401, kGetAuEffects = 1402, kEnableCustomIoConfigs = 8015 };
 
 std::string_view text(const Object* o) {
   const auto* string = dynamic_cast<const String*>(o);
@@ -18,8 +24,50 @@ void appendToName(StandardModule* module, const Object* suffix) {
     module->name = String::newFromCString(module->mm(), module->nameText() + std::string(text(suffix)));
 }
 
+// Units whose buses the user is never asked for, and those where it always matters.
+bool skipIoCheckingForAu(const ComponentId& unit) {
+  static constexpr uint32_t kMakers[] = {0x474F5357, 0x48704E6F, 0x4D656C64, 0x4E565461, 0x50694D61, 0x53434155};
+  return std::ranges::count(kMakers, unit.manufacturer);
+}
+bool choosesBusses(const Dispatcher& dispatcher, const GenericAuModule& module) {
+  return dispatcher.customIoConfigs || module.getAuMeta()->component.manufacturer == typeCode("ExSl");
+}
+
+// Back to whoever asked for the module, who sends the same command again with the answer.
+void askUser(Dispatcher& dispatcher, ModelEditCommand* command, uint32_t question, Object* choices) {
+  command->setArg3(choices);
+  command->setFlags(question);
+  dispatcher.reply(command, command->getEventType());
+}
+
+bool createModuleCheckAuNeedsIoConfig(Dispatcher& dispatcher, const GenericAuModule& prototype) {
+  const AudioUnitMeta& unit = *prototype.getAuMeta();
+  if (!choosesBusses(dispatcher, prototype) || skipIoCheckingForAu(unit.component)) return false;
+  const AudioUnitMeta* cached = dispatcher.getAudioUnits().getCachedMeta(unit);
+  return !cached || cached->version < unit.version;
+}
+
+// Lays out the ports of a new hosted unit. False: the user has to choose first.
+bool setIoConfig(Dispatcher& dispatcher, GenericAuModule* module, ModelEditCommand* command) {
+  if (!choosesBusses(dispatcher, *module)) return true;
+  Object* config = command->getFlags() & kMecIoConfigChosen ? command->getArg3() : nullptr;
+  if (!config && !module->ioConfig) {  // a module from a file may have its own
+    const AudioUnitMeta* cached = dispatcher.getAudioUnits().getCachedMeta(*module->getAuMeta());
+    const ArrayList* configs = cached ? cached->ioConfigList.get() : nullptr;
+    if (configs && configs->size() > 1) {
+      askUser(dispatcher, command, kMecIoConfigList, const_cast<ArrayList*>(configs)->clone());
+      return false;
+    }
+    config = configs ? configs->get(0) : nullptr;
+  }
+  if (!dynamic_cast<ModuleIoConfig*>(config)) return true;
+  module->ioConfig = config->clone();
+  module->fileWasLoaded();  // with its own description, as a module of a project that has one
+  return true;
+}
+
 // With as many presets as the stack has, and the same one current.
-void addNewModule(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* command) {
+void prepAndAddModule(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* command) {
   const auto* presets = dynamic_cast<ArrayList*>(command->getArg2());
   const auto number = [presets](size_t i, int otherwise) {
     const auto* integer = presets ? presets->get<Integer>(i) : nullptr;
@@ -31,7 +79,25 @@ void addNewModule(Dispatcher& dispatcher, StandardModule* module, ModelEditComma
   sendToEngine(dispatcher, module, command);
 }
 
+void addNewModule(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* command) {
+  auto* hosted = dynamic_cast<GenericAuModule*>(module);
+  if (hosted && !setIoConfig(dispatcher, hosted, command)) return module->removeFromDomain();
+  prepAndAddModule(dispatcher, module, command);
+}
+
 void createModule(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const auto* hosted =
+      dynamic_cast<GenericAuModule*>(dispatcher.getLibrary().getProtoModByRef(text(command->getItemName())));
+  if (hosted && command->getFlags() & kMecIoConfigsLoaded) {
+    auto* chosen = dynamic_cast<ArrayList*>(command->getArg3());
+    dispatcher.getAudioUnits().cacheIoConfigList(*hosted->getAuMeta(),
+                                                 chosen ? static_cast<ArrayList*>(chosen->clone()) : nullptr);
+  } else if (hosted && !(command->getFlags() & kMecIoConfigChosen) &&
+             createModuleCheckAuNeedsIoConfig(dispatcher, *hosted)) {
+    auto* unit = static_cast<AudioUnitMeta*>(hosted->getAuMeta()->clone());
+    unit->ioConfigList = dispatcher.getAudioUnits().buildIoConfigList(dispatcher.mm(), *unit);
+    return askUser(dispatcher, command, kMecChooseIoConfig, unit);
+  }
   const NewScope scope(dispatcher, command->getParentEid().scope);
   StandardModule* module = dispatcher.getLibrary().newModule(text(command->getItemName()));
   if (!module) return;
@@ -57,7 +123,7 @@ void importModule(Dispatcher& dispatcher, ModelEditCommand* command) {
   command->setIndex(-1);
   command->setFlags(0);
   command->setRefNum(0);
-  addNewModule(dispatcher, module, command);
+  prepAndAddModule(dispatcher, module, command);
 }
 
 void loadModuleFromPresetFile(Dispatcher& dispatcher, ModelEditCommand* command) {
@@ -80,6 +146,23 @@ void loadModuleSettings(Dispatcher& dispatcher, ModelEditCommand* command) {
   dispatcher.sendCommand(command);
 }
 
+// The windows ask for the hosted units when somebody opens their folder.
+void buildAndSendAuProtoChunks(Dispatcher& dispatcher, Event* request) {
+  constexpr unsigned kAuSynthChunk = 6035, kAuEffectChunk = 6036;
+  const bool synths = request->getEventType() == kGetAuSynths;
+  const auto* command = dynamic_cast<Command*>(request);
+  const auto* message = dynamic_cast<Message*>(request);
+  const entityId asker = command ? command->getSourceEid() : message ? message->getSourceEid() : entityId();
+  const ArrayList* chunks = dispatcher.getLibrary().getAuProtoChunks(
+      dispatcher.mm(), synths ? ModuleLibrary::kAudioUnitSynth : ModuleLibrary::kAudioUnitFx);
+  for (size_t i = 0; i < chunks->size(); ++i)
+    dispatcher.sendMessage(PropertyChangedMessage::newMsg(dispatcher.mm(), dispatcher.getEntityId(), asker,
+                                                          synths ? kAuSynthChunk : kAuEffectChunk, nullptr,
+                                                          chunks->get(i)));
+}
+
+void enableCustomIoConfigs(Dispatcher& dispatcher, Event*) { dispatcher.customIoConfigs = true; }
+
 }  // namespace
 
 std::span<const Route> moduleRoutes() {
@@ -88,6 +171,9 @@ std::span<const Route> moduleRoutes() {
       route<ModelEditCommand, importModule>(kImportModule),
       route<ModelEditCommand, loadModuleFromPresetFile>(kLoadModule),
       route<ModelEditCommand, loadModuleSettings>(kLoadModuleSettings),
+      route<Event, buildAndSendAuProtoChunks>(kGetAuSynths),
+      route<Event, buildAndSendAuProtoChunks>(kGetAuEffects),
+      route<Event, enableCustomIoConfigs>(kEnableCustomIoConfigs),
   };
   return kRoutes;
 }

@@ -50,8 +50,9 @@ enum : unsigned {
 // Flags of kCreateModule.
 enum : uint32_t {
   kMecNoAutoConnect = 0x1,
+  kMecIoConfigList = 0x4,      // back to the user, who has to choose one; arg3 holds them
   kMecIoConfigChosen = 0x8,    // arg3 holds the ModuleIoConfig
-  kMecChooseIoConfig = 0x80,   // back to the user, who has to choose one; arg3 holds the AudioUnitMeta
+  kMecChooseIoConfig = 0x80,   // back to the user, who says which to offer; arg3 holds the AudioUnitMeta with all
   kMecIoConfigsLoaded = 0x100  // arg3 holds the list of those to remember for the unit
 };
 

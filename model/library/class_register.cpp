@@ -10,8 +10,10 @@
 #include "model/base/values.h"
 #include "model/binding/port_menu_item.h"
 #include "model/composite/composite_mod.h"
+#include "model/device/au_preset_meta.h"
 #include "model/device/audio_unit_meta.h"
 #include "model/device/midi_endpoint.h"
+#include "model/device/module_io_config.h"
 #include "model/device/patchbay_spec.h"
 #include "model/document/midi_edit_clip.h"
 #include "model/document/rta_event_track.h"
@@ -82,6 +84,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       AudioClip::newMeta(),
       AudioDeviceInfo::newMeta(),
       AudioUnitMeta::newMeta(),
+      AuPresetMeta::newMeta(),
       BusPortMeta::newMeta(),
       Chord::newMeta(),
       ChordFamily::newMeta(),
@@ -106,6 +109,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       MidiEventMeta::newMeta(),
       MidiOutputEndpoint::newMeta(),
       MixerCtlrSpec::newMeta(),
+      ModuleIoConfig::newMeta(),
       ModuleMeta::newMeta(),
       ModuleWrapper::newMeta(),
       OscCtlrSpec::newMeta(),

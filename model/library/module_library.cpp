@@ -1,13 +1,13 @@
 #include "model/library/module_library.h"
 
-#include <vector>
-
+#include "model/library/audio_unit_info.h"
 #include "model/module/class_descriptions.h"
 
 namespace quarlo_model {
 
 using quarlo_base::HeapScope;
 using quarlo_base::Integer;
+using quarlo_module::GenericAuModule;
 
 namespace {
 
@@ -49,11 +49,18 @@ HashMap* newNode(MemoryManager* mm, const char* name, bool folder) {
 
 void addChild(HashMap* folder, HashMap* child) { folder->get<ArrayList>(ModuleLibrary::kNodeChildren)->add(child); }
 
+HashMap* newEntryNode(MemoryManager* mm, const StandardModule& prototype) {
+  HashMap* node = newNode(mm, prototype.nameText(), false);
+  node->put(Integer::newInteger(mm, ModuleLibrary::kNodeRefString), prototype.getRefString()->clone());
+  return node;
+}
+
 }  // namespace
 
 void registerModuleClasses(bool plugin) {
   std::vector<quarlo_base::ObjectMeta> classes;
   forEachKind(plugin, [&](const LibraryEntry& entry) { classes.push_back(entry.kind->streamed()); });
+  classes.push_back(GenericAuModule::newMeta());
   quarlo_base::addObjectMetas(classes);
 }
 
@@ -91,17 +98,72 @@ ArrayList* ModuleLibrary::buildTopLevelProtoList(MemoryManager* mm) const {
     top->add(root);
     for (const LibraryCategory& category : libraryCategories()) {
       if (standard && !category.standard) continue;
+      if (standard && !knowsInstruments_ && std::string_view(category.name) == "AudioUnit Synth") continue;
       HashMap* folder = newNode(mm, category.name, true);
       addChild(root, folder);
       for (const LibraryEntry& entry : category.entries) {
-        if (entry.flags & kHiddenEntry || !getProtoModByRef(entry.refString)) continue;
-        HashMap* node = newNode(mm, entry.name, false);
-        node->put(Integer::newInteger(mm, kNodeRefString), String::newFromCString(mm, entry.refString));
-        addChild(folder, node);
+        const StandardModule* prototype = entry.flags & kHiddenEntry ? nullptr : getProtoModByRef(entry.refString);
+        if (prototype) addChild(folder, newEntryNode(mm, *prototype));
       }
     }
   }
   return top;
+}
+
+// Hosted units --------------------------------------------------------------------------------------------------------
+
+void ModuleLibrary::readHostedUnits(MemoryManager* mm, const AudioUnitInfo& info) {
+  const auto read = [&](const ArrayList* units, UnitFolder folder) {
+    for (size_t i = 0; units && i < units->size(); ++i) {
+      auto* unit = static_cast<AudioUnitMeta*>(units->get(i)->clone());
+      if (prototypes_.contains(AudioUnitMeta::getRefStringForCompDesc(unit->component))) continue;
+      unit->flags = folder == kAudioUnitSynth ? AudioUnitMeta::kInstrument : AudioUnitMeta::kEffect;
+      if (unit->component.type == platform::kMusicEffectUnit) unit->flags |= AudioUnitMeta::kMidiEffect;
+      GenericAuModule* prototype = GenericAuModule::newModule(mm, unit);
+      prototype->name = String::newFromCString(mm, unit->pluginName->view());
+      prototypes_[prototype->getRefString()->str()] = prototype;
+
+      std::vector<Maker>& makers = hosted_[folder];  // the list is sorted by them
+      const std::string maker = unit->manufName->str();
+      if (makers.empty() || makers.back().name != maker) makers.push_back({maker, {}});
+      makers.back().units.push_back(prototype);
+    }
+  };
+  knowsInstruments_ = info.getInstruments();
+  read(info.getInstruments(), kAudioUnitSynth);
+  read(info.getEffects(), kAudioUnitFx);
+}
+
+HashMap* ModuleLibrary::newMakerNode(MemoryManager* mm, const Maker& maker, size_t first, size_t end) {
+  HashMap* folder = newNode(mm, maker.name.c_str(), true);
+  for (size_t i = first; i < std::min(end, maker.units.size()); ++i) {
+    HashMap* node = newEntryNode(mm, *maker.units[i]);
+    const AudioUnitMeta& unit = *maker.units[i]->getAuMeta();
+    node->put(Integer::newInteger(mm, kNodePluginName), unit.pluginName->clone());
+    node->put(Integer::newInteger(mm, kNodeManufName), unit.manufName->clone());
+    addChild(folder, node);
+  }
+  return folder;
+}
+
+ArrayList* ModuleLibrary::getAuProtoTrees(MemoryManager* mm, UnitFolder folder, size_t first, size_t end) const {
+  const std::vector<Maker>& makers = hosted_[folder];
+  ArrayList* list = ArrayList::newArray(mm, 4);
+  for (size_t i = first; i < std::min(end, makers.size()); ++i) list->add(newMakerNode(mm, makers[i], 0, ~size_t(0)));
+  return list;
+}
+
+ArrayList* ModuleLibrary::getAuProtoChunks(MemoryManager* mm, UnitFolder folder) const {
+  constexpr size_t kUnitsInMessage = 50;
+  ArrayList* chunks = ArrayList::newArray(mm);
+  for (const Maker& maker : hosted_[folder]) {
+    for (size_t first = 0; first < maker.units.size(); first += kUnitsInMessage) {
+      ArrayList* chunk = ArrayList::newArray(mm, 1);
+      chunk->add(newMakerNode(mm, maker, first, first + kUnitsInMessage));
+      chunks->add(chunk);
+    }
+  }
+  return chunks;
 }
 
 }  // namespace quarlo_model

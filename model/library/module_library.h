@@ -1,13 +1,17 @@
 #pragma once
+#include <array>
 #include <map>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "model/module/module_type.h"
+#include "model/modules/generic_au_module.h"
 #include "platform/settings.h"
 
 namespace quarlo_model {
+
+class AudioUnitInfo;
 
 // What the library must know of a module type to describe it, to make one, and to find it in files.
 struct ModuleKind {
@@ -55,7 +59,8 @@ void registerModuleClasses(bool plugin);
 class ModuleLibrary {
  public:
   void readLibrary(MemoryManager*, const platform::Settings&, bool plugin);
-  void clear() { prototypes_.clear(); }
+  void readHostedUnits(MemoryManager*, const AudioUnitInfo&);
+  void clear() { prototypes_.clear(), hosted_ = {}; }
 
   StandardModule* getProtoModByRef(std::string_view refString) const;  // null: unknown, or still to come
   // A new module of that type, under that name or the library's own; null with a line in the log.
@@ -63,10 +68,31 @@ class ModuleLibrary {
 
   // The browser's tree: "Standard" and "Advanced", each with a folder for each category.
   ArrayList* buildTopLevelProtoList(MemoryManager*) const;
-  enum NodeKey : int { kNodeName = 0, kNodeIsFolder = 1, kNodeRefString = 2, kNodeChildren = 3 };
+  enum NodeKey : int {
+    kNodeName = 0,
+    kNodeIsFolder = 1,
+    kNodeRefString = 2,
+    kNodeChildren = 3,
+    kNodePluginName = 4,  // of hosted units
+    kNodeManufName = 5
+  };
+
+  // There may be thousands of hosted units: in the tree their two folders are empty, and are asked for in parts. Each
+  // holds a folder for each maker.
+  enum UnitFolder { kAudioUnitSynth, kAudioUnitFx };
+  ArrayList* getAuProtoTrees(MemoryManager*, UnitFolder, size_t firstMaker, size_t endMaker) const;
+  ArrayList* getAuProtoChunks(MemoryManager*, UnitFolder) const;  // of lists: a maker with 50 units at most
 
  private:
+  struct Maker {
+    std::string name;
+    std::vector<quarlo_module::GenericAuModule*> units;  // prototypes
+  };
+  static HashMap* newMakerNode(MemoryManager*, const Maker&, size_t first, size_t end);
+
   std::map<std::string, Ref<StandardModule>, std::less<>> prototypes_;
+  std::array<std::vector<Maker>, 2> hosted_;  // by folder
+  bool knowsInstruments_ = false;             // false: this process hosts no units
 };
 
 // What a type's prototype holds beyond the initial values of its tables: changes of the description, made before any

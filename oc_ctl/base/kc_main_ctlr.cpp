@@ -91,7 +91,8 @@ void KCMainCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
 // What the others know ------------------------------------------------------------------------------------------------
 
 const quarlo_model::ModuleMeta* KCMainCtlr::getModuleMeta(const std::string& refString) const {
-  return quarlo_model::lookupModuleMetaByRef(refString);
+  const quarlo_model::ModuleMeta* meta = quarlo_model::lookupModuleMetaByRef(refString);
+  return meta ? meta : quarlo_model::lookupModuleMetaByRef(refString.substr(0, refString.rfind(':')));  // own buses
 }
 
 // Dialogs -------------------------------------------------------------------------------------------------------------

@@ -15,15 +15,16 @@ class ApplicationFixture : public testing::Test {
   using MemoryManager = quarlo_base::MemoryManager;
   using entityId = quarlo_primitive::entityId;
 
-  ApplicationFixture() {
+  explicit ApplicationFixture(std::unique_ptr<platform::HostedUnits> units = nullptr) {
     auto midi = std::make_unique<platform::LocalMidi>();
     this->midi = midi.get();
     midi->addSource("Keys");
     midi->addDestination("Synth");
     platform::Settings settings(folder.path() + "/settings");
     for (const char* key : settingsOn) settings.set(key, true);
-    app = std::make_unique<quarlo_model::Application>(
-        quarlo_model::Surroundings{settings, std::move(midi), {{1, "Card", 2, 4, {48000}}}});
+    quarlo_model::Surroundings around{settings, std::move(midi), {{1, "Card", 2, 4, {48000}}}};
+    around.units = std::move(units);
+    app = std::make_unique<quarlo_model::Application>(std::move(around));
     app->getUi().registerEventHandlerProc([this](quarlo_base::Event* event) { told.push_back(event); });
     device = std::make_unique<platform::ManualAudio>(app->getEngine(), 2, 2, 48000);
   }
