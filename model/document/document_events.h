@@ -8,10 +8,12 @@ namespace quarlo_model {
 // What the engine tells of its transport, beside the events of clock_message.h.
 enum : unsigned { kClockNewBeat = 7004, kTransportRecordStarted = 7021, kTransportRecordEnded = 7022 };
 
-// Work on projects and stacks for the dispatcher (see OfflineCommand), and what becomes of it.
+// Work on projects, stacks and modules for the dispatcher (see OfflineCommand), and what becomes of it.
 enum : unsigned {
   kOlSaveSession = 1501,
   kOlSaveSessionDone = 1504,
+  kOlExportModule = 1505,
+  kOlExportModuleDone = 1506,
   kOlExportGroup = 1507,
   kOlGroupAddNewModule = 1508,
   kOlSessionAddNewGroup = 1509,

@@ -139,8 +139,10 @@ void Group::shutdown() {
 void Group::moveModule(entityId id, int from, int to) {
   const Ref<StandardModule> module = getModuleByModId(id.id);
   if (!module) return error("Group.moveModule invalid moduleId: %u\n", id.id);
-  if (!moveWithin(*modules_, modules_->indexOf(module), to))
-    return error("Group.moveModule, from: %d to: %d\n", from, to);
+  module->willBeMoved();
+  const bool moved = moveWithin(*modules_, modules_->indexOf(module), to);
+  module->wasMoved();
+  if (!moved) return error("Group.moveModule, from: %d to: %d\n", from, to);
   setupPresetBoundaryReference();
   notifyProperty(kGroupModuleMoved, quarlo_base::EntityRef::newEntityRef(mm(), id));
 }

@@ -279,6 +279,7 @@ class Group final : public Class<Group, ModuleStack> {
   void handleTimelineCommand(StandardCommand*);
   bool isTransportRunning() const;
   StandardModule* moveRemoteTo(RemoteManager*, int moduleIndex);
+  StandardModule* stepRemoteBy(RemoteManager*, int step);
 
   PresetDetail* appendCopyOfCurrentPreset();
   void presetListChanged();

@@ -39,12 +39,15 @@ StandardModule* Group::selectModuleForRemote(RemoteManager* manager, float posit
   const float index = scaled ? std::round(float(int(getNumModules()) - 1) * position) : position;
   return moveRemoteTo(manager, quarlo_primitive::clampToInt(index));
 }
-StandardModule* Group::selectPrevModuleForRemote(RemoteManager* manager) {
-  return moveRemoteTo(manager, int(getGroupRemoteInfo(manager)->currModuleIndex) - 1);
+
+// Past modules with nothing to control.
+StandardModule* Group::stepRemoteBy(RemoteManager* manager, int step) {
+  int index = int(getGroupRemoteInfo(manager)->currModuleIndex) + step;
+  while (index >= 0 && getModule(unsigned(index)) && !getModule(unsigned(index))->isRemoteable()) index += step;
+  return moveRemoteTo(manager, index);
 }
-StandardModule* Group::selectNextModuleForRemote(RemoteManager* manager) {
-  return moveRemoteTo(manager, int(getGroupRemoteInfo(manager)->currModuleIndex) + 1);
-}
+StandardModule* Group::selectPrevModuleForRemote(RemoteManager* manager) { return stepRemoteBy(manager, -1); }
+StandardModule* Group::selectNextModuleForRemote(RemoteManager* manager) { return stepRemoteBy(manager, 1); }
 
 void Group::remoteCtlrNavToStack() { notifyProperty(kGroupRemoteNavigated, nullptr); }
 

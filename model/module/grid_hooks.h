@@ -34,8 +34,8 @@ class GridHooks {
   virtual void gr_RackNavTo(GridRemoteManager*) {}  // the pads show this module now
   virtual void gr_RackNavAway(GridRemoteManager*) {}
 
-  virtual void gr_UpdateFullGrid(GridRemoteManager*, unsigned* colors, unsigned columns, unsigned rows) {
-  }  // row by row
+  // All pads, row by row.
+  virtual void gr_UpdateFullGrid(GridRemoteManager*, unsigned* colors, unsigned columns, unsigned rows) {}
   virtual void gr_UpdateFullGrid_EditMenu(GridRemoteManager*, unsigned* colors, unsigned columns, unsigned rows) {}
   virtual void gr_GetSceneColors(GridRemoteManager*, unsigned* colors, unsigned count) {
     music::colColorsForEmptyCol(colors, count);

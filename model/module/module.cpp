@@ -8,6 +8,10 @@ Patchbay* Module::getPatchbay() const {
   return getLocalPatchbay() ? getLocalPatchbay() : group_ ? group_->getPatchbay() : nullptr;
 }
 
+void Module::setSessionChanged() {
+  if (group_) group_->setSessionChanged();
+}
+
 String* Module::CreateCustomRefString(MemoryManager* mm, const String* refString, int moduleId) {
   return String::newFromCString(mm, refString->str() + ":" + std::to_string(moduleId));
 }

@@ -24,6 +24,7 @@ class Module : public Class<Module, KaleiModelObject> {
   void setGroup(ModuleStack* group) { group_ = group; }
   ModuleStack* getGroup() const { return group_; }  // null outside a stack
   Patchbay* getPatchbay() const override;           // its own, else that of its stack
+  void setSessionChanged();                         // its project has something to save
 
   // A module with buses of its own layout has a description of its own, under the type's reference string, a colon and
   // the module's id.

@@ -39,9 +39,8 @@ class ModuleStack : public KaleiModelObject {
   virtual void notifyGroupMixParamChanged(unsigned id) {}  // of the output: volume, pan, mute, sends
   virtual void updateSoloStatus() {}
   virtual void setUserTrackDelayOffsetMs(float) {}
-  virtual MidiClip* swapMidiClip(MidiClip* recorded) {
-    return nullptr;
-  }                                                                 // of a preset's pass; answers the next to fill
+  // What a preset's pass has played; answers the next to fill.
+  virtual MidiClip* swapMidiClip(MidiClip* recorded) { return nullptr; }
   virtual MidiClip* extractMidiClipForPreset() { return nullptr; }  // a clone of the current preset's
 
  private:

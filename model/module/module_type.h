@@ -9,13 +9,14 @@ namespace quarlo_model {
 //
 //   class PitchBender final : public ModuleType<PitchBender> {
 //    public:
-//     static constexpr ModuleDecl kClass{typeCode("bend"), "PitchBender", "PitchBender", "Pitch Bender",
-//     "Qz05_PitchBender"}; static constexpr auto kParams = extend(StandardModule::kParams, {intParam(35, "MIDI
-//     Channel", 0x0, 1, 16, 1),
-//                                                                      portParam(83, "Ctl In 1", 0),
-//                                                                      portParam(188, "MIDI Dest Port", 0)});
-//     static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83}, {"MIDI Out", kMidiPort, kOutputPort,
-//     0, 188}}; void render(RenderContext*) override;
+//     static constexpr ModuleDecl kClass{typeCode("bend"), "PitchBender", "PitchBender", "Pitch Bender", "Qz05_Bend"};
+//     static constexpr auto kParams = extend(StandardModule::kParams, {
+//         intParam(35, "MIDI Channel", 0x0, 1, 16, 1),
+//         portParam(83, "Ctl In 1", 0),
+//         portParam(188, "MIDI Dest Port", 0)});
+//     static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83},
+//                                           {"MIDI Out", kMidiPort, kOutputPort, 0, 188}};
+//     void render(RenderContext*) override;
 //   };
 //   inline constexpr unsigned kPbMidiChannelOF = offsetOf(PitchBender::kParams, 35);
 //

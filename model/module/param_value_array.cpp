@@ -13,6 +13,13 @@ void ParamValueArray::fields(Fields& f) {
   for (ParamValue& item : items_) f.value(item);
 }
 
+// Of values as they are right now: their module may be rendering.
+Object* ParamValueArray::clone() {
+  ParamValueArray* clone = newArray(mm(), items_.size());
+  for (const ParamValue& item : items_) clone->items_.push_back(quarlo_base::currentValue(item));
+  return clone;
+}
+
 void ParamValueArray::set(size_t index, ParamValue value) {
   if (index >= kMaxSize) {
     panic("ParamValueArray, invalid index: %zu\n", index);

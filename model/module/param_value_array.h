@@ -18,7 +18,7 @@ class ParamValueArray : public Class<ParamValueArray, Object> {
     return array;
   }
   void fields(Fields&) override;
-  Object* clone() override { return copy(); }
+  Object* clone() override;
 
   size_t size() const { return items_.size(); }
   ParamValue get(size_t index) const { return index < items_.size() ? items_[index] : ParamValue(); }

@@ -53,6 +53,20 @@ void Preset::fields(Fields& f) {
   f.ref(rtaTracks_);
 }
 
+Object* Preset::clone() {
+  Preset* clone = make(mm());
+  clone->refString_ = refString_ ? static_cast<String*>(refString_->clone()) : nullptr;
+  clone->moduleMeta_ = moduleMeta_;
+  clone->copyValuesFrom(this);
+  clone->loaded_.resize(loaded_.size());
+  for (size_t i = 0; i < loaded_.size(); ++i) {
+    clone->loaded_[i].paramId = loaded_[i].paramId;
+    copyValue(loaded_[i].current, clone->loaded_[i].current);
+    copyValue(loaded_[i].saved, clone->loaded_[i].saved);
+  }
+  return clone;
+}
+
 void Preset::reInitWithModuleMeta(const ModuleMeta* meta) {
   moduleMeta_ = meta;
   refString_ = meta->getRefString() ? String::newFromCString(mm(), meta->getRefString()->view()) : nullptr;
@@ -143,12 +157,15 @@ void Preset::removeAllParamValuesForId(unsigned paramId) {
   if (ParamValueArray* items = getParamValueArrayById(paramId)) items->clear();
 }
 
+// As it is right now: the module may be rendering.
+void Preset::copyValue(const Slot& from, Slot& to) {
+  to.value = quarlo_base::currentValue(from.value);
+  to.items = from.items ? static_cast<ParamValueArray*>(from.items->clone()) : nullptr;
+}
+
 void Preset::copyValues(const List<Slot>& from, List<Slot>& to) {
   to.resize(from.size());
-  for (size_t i = 0; i < from.size(); ++i) {
-    to[i].value = from[i].value;
-    to[i].items = from[i].items ? static_cast<ParamValueArray*>(from[i].items->clone()) : nullptr;
-  }
+  for (size_t i = 0; i < from.size(); ++i) copyValue(from[i], to[i]);
 }
 
 void Preset::copyValuesFrom(const Preset* other) {

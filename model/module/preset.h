@@ -20,7 +20,7 @@ class Preset : public Class<Preset, Object> {
     return preset;
   }
   void fields(Fields&) override;
-  Object* clone() override { return copy(); }
+  Object* clone() override;
 
   void reInitWithModuleMeta(const ModuleMeta*);
   void fileWasLoaded(const ModuleMeta*);
@@ -88,6 +88,7 @@ class Preset : public Class<Preset, Object> {
   using List = std::vector<T, PoolAllocator<T>>;
 
   static void slot(Fields&, Slot&);
+  static void copyValue(const Slot& from, Slot& to);
   static void copyValues(const List<Slot>& from, List<Slot>& to);
   unsigned offsetFor(unsigned paramId, const char* who) const;  // ~0: none
 

@@ -59,6 +59,7 @@ void StandardModule::fields(Fields& f) {
   f.u32(autoEvolveEnabled_);
   f.ref(generatorAlgName_);
   f.ref(linkedRemotes_);
+  for (auto& path : ownPaths_) f.own(path);
   f.own(randomNumberGenerator_);
   f.own(remoteInfos_);
   ports_.fields(f);
@@ -157,7 +158,11 @@ void StandardModule::preProdSetup(EngineContext* context) {
   if (!randomNumberGenerator_) randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
 }
 
-void StandardModule::initProductionData() { setupParamMidiOscAssign(); }
+void StandardModule::initProductionData() {
+  setupParamMidiOscAssign();
+  if (!generatorAlgName_) selectGeneratorAlg(0);
+}
+
 void StandardModule::reinitializeBuffers(EngineContext* context) {
   setEngineContext(context);
   preparedFor_ = context->getSizes();

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
@@ -15,6 +16,7 @@
 #include "model/port/port_table.h"
 
 namespace quarlo_event {
+class FileMessage;
 class MidiEvent;
 class OscEvent;
 class ParamChangeCommand;
@@ -23,6 +25,8 @@ class PropertyCommand;
 
 namespace quarlo_model {
 
+class GeneratorAlg;
+class MediaBufferAudio;
 class ModuleRemoteInfo;
 class PageRemote;
 class RemoteManager;
@@ -40,7 +44,9 @@ enum ModuleProperty : unsigned {
   kPropEvolveSettings = 1052,
   kPropAutoEvolveAmounts = 1055,
   kPropAutoEvolveEnabled = 1058,
-  kPropGeneratorAlgName = 1066,
+  kPropGeneratorAlgName = 1066,  // files keep it; chosen by its index among the supported ones
+  kPropGeneratorSupportedAlgs = 1067,
+  kPropGeneratorAlgIndex = 1068,
   kPropParamDetailMap = 1102,
   kPropParamDetail = 1108,
   kPropAllParamsChanged = 7002,
@@ -54,8 +60,8 @@ enum ModuleProperty : unsigned {
 //   preProdSetup(context)                             dispatcher   every allocation: nodes, delay lines, generators
 //   autoConnect                                       engine       only autoConnectPort and its kin
 //   initProductionData                                engine       subscriptions to engine events; first values
-//   preRender, render, postRender                     engine       no allocation but MIDI clones; a part may have 0
-//   frames reinitializeBuffers(context)                      engine, outside render: the sizes of preProdSetup again
+//   preRender, render, postRender                     engine       no allocation but MIDI clones; 0 frames occur
+//   reinitializeBuffers(context)                      engine, outside render: the sizes of preProdSetup again
 //   willBeDeleted, deInitProductionData, postProdTeardown  engine  the reverse
 //
 // Its .cpp files go by topic: standard_module (life), _params, _presets, ...
@@ -90,12 +96,15 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   RenderSizes preparedFor() const { return preparedFor_; }  // when the buffers were made last
   virtual void willBeDeleted();
   virtual void moduleWillBeDeleted(StandardModule*) {}  // another one of the stack
+  virtual void willBeMoved() {}                         // to another place in the stack
+  virtual void wasMoved() {}
   virtual void reset();
   virtual float outputLatencyMs() const { return 0; }
 
   virtual bool isSequencer() const { return false; }
   virtual bool isNoteSequencer() const { return false; }
   virtual bool isKeyboardControllable() const { return false; }
+  virtual bool isRemoteable() const { return true; }  // controllers that step through a stack stop at it
 
   // Rendering --------------------------------------------------------------------------------------------------------
   virtual void preRender(RenderContext*);  // before each part of a pass: overrides call the base
@@ -185,6 +194,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   virtual void loadPropertiesFromModule(StandardModule* source);
 
   // For the dispatcher, while the engine holds its model still.
+  bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
+  bool olh_exportModule(Domain*, const std::string& path, bool zip);  // a copy with one preset: the current values
   PropertyChangedMessage* olh_getAllParamsChangedMsg(Domain*);
   virtual void olh_gatherOtherChangedParams(Domain*, ParamValueArray*) {}
   virtual void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages);
@@ -214,6 +225,32 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   virtual void evolve(int dimension, unsigned count);
   void autoEvolveCheckCounters(const RenderContext&);               // once a pass
   void autoEvolveCheckFlags(const RenderContext&, unsigned frame);  // at each control frame
+
+  // Generators: whole patterns at the press of a button, by the algorithms of the engine's library.
+  virtual const char* generatorModuleName() const { return nullptr; }  // the library's list for the type; null: none
+  ArrayList* supportedGeneratorAlgs() const;                           // their names
+  virtual void generateNow();
+  void setGenCellLength(int length);  // for the steps of an algorithm that come after
+  int getGenCellLength() const { return genCellLength_; }
+
+  // Samples ----------------------------------------------------------------------------------------------------------
+  // A type with samples keeps their paths in fields of its own and passes each through `manage` when asked to. They are
+  // absolute, or "./Kick.aiff" in the media folder of the project at getPathName(); so each is found wherever the
+  // project is saved, moved or copied to.
+  using ManagePath = std::function<String*(String*)>;  // answers the path to keep; null for null
+  virtual void manageAudioFilePaths(const ManagePath&) {}
+  String* getPathName() const { return pathName_; }
+  std::string audioFileFor(const String* path) const;  // where it lies now; "": there is none
+  // By the dispatcher: kReadAudioFile comes back (see SampleEvent).
+  struct AudioFileRequest {
+    int buffer = 0;      // which of the module's the audio is for
+    int loadAction = 0;  // a LoadAction
+    int numFrames = 0;   // at least so long
+    bool isUndo = false;
+    int multiplyFraction = 0;
+    bool forSampler = false;
+  };
+  void haveAudioFilesRead(ArrayList* paths, const AudioFileRequest&, MediaBufferAudio* current = nullptr);
 
   // Automation -------------------------------------------------------------------------------------------------------
   virtual bool rtaSupported(unsigned paramId) const { return true; }
@@ -401,6 +438,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   RemoteParamInfo infoFor(const PageRemote*, unsigned control) const;
   void setRemotePage(RemoteManager*, unsigned page);
   void setRemoteSection(RemoteManager*, unsigned section);
+  void handleFileMessage(const FileMessage&);
+  void audioFilesWillBeSaved(const FileMessage&);
   Object* getEvolutionProperty(unsigned id, int index);
   bool setEvolutionProperty(unsigned id, int index, Object* value);
 
@@ -426,7 +465,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   Preset* currPreset_ = nullptr;  // the entry at currPresetNum_
   uint32_t currPresetNum_ = 0, prevPresetNum_ = 0;
   Ref<HashMap> paramDetailMap_;
-  Ref<String> pathName_;
+  Ref<String> pathName_;                                           // of the project that samples belong to
+  std::vector<Ref<String>, PoolAllocator<Ref<String>>> ownPaths_;  // while a copy for elsewhere is written
   using Assignments = std::unordered_map<
       uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>, std::hash<uint32_t>, std::equal_to<uint32_t>,
       PoolAllocator<std::pair<const uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>>>>;
@@ -434,7 +474,11 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   Ref<ArrayList> evolveSettings_[AutoEvolve::kDimensions];  // of ParamValuePair: transformation, probability in percent
   AutoEvolve autoEvolve_;
   uint32_t autoEvolveEnabled_ = 0;
+  const ArrayList* generatorAlgs() const;
+  int generatorAlgIndex() const;
+  void selectGeneratorAlg(int index);
   Ref<String> generatorAlgName_;
+  int genCellLength_ = 3;
   Ref<HashMap> linkedRemotes_;  // names of controllers, by the name of the one that they follow
   Ref<ArrayList> remoteInfos_;  // by the managers' ids
 };

@@ -24,7 +24,8 @@ void StandardModule::handleEvent(Event* event) {
     case kOscEvent:
       return handleOscEvent(static_cast<OscEvent*>(event));
     case kFileWasLoaded:
-      return fileWasLoaded();
+      fileWasLoaded();
+      break;
     case kLoadModuleSettings:
       if (auto* command = ModelEditCommand::cast(event))
         loadModuleSettings(dynamic_cast<StandardModule*>(command->getEntity()));
@@ -53,6 +54,7 @@ void StandardModule::handleEvent(Event* event) {
     case kProxyRedo:
       return handleProxyCommand(static_cast<Command*>(event));
   }
+  if (const auto* message = dynamic_cast<FileMessage*>(event)) return handleFileMessage(*message);
   if (auto* command = dynamic_cast<ParamChangeCommand*>(event)) return handleParamCommand(command);
   if (auto* command = dynamic_cast<PropertyCommand*>(event)) return handlePropertyCommand(command);
 }
@@ -248,35 +250,6 @@ void StandardModule::olh_buildAllUiUpdateMessages(Domain* domain, entityId ui, A
     messages->add(message);
   }
   olh_addAllPropertiesForUi(domain, ui, messages);
-}
-
-// Settings of another module -----------------------------------------------------------------------------------------
-
-void StandardModule::loadModuleSettings(StandardModule* source) {
-  if (!source || source->getTypeCode() != getTypeCode()) {
-    error("StdMod.loadModuleSettings, invalid type code!\n");
-    if (Domain* domain = getDomain())
-      domain->userError("That module settings file cannot be loaded into this module!\n");
-    return;
-  }
-  loadParamValuesFromModule(source);
-  loadPropertiesFromModule(source);
-  shutdownAllParamMidiOscAssign();
-  paramDetailMap_ = static_cast<HashMap*>(source->paramDetailMap_->clone());
-  setupParamMidiOscAssign();
-}
-
-void StandardModule::loadParamValuesFromModule(StandardModule* source) {
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
-    if ((meta->flags & kPfNeverCopied) || meta->type == kPortRefListParam || meta->offset < 0) continue;
-    for (unsigned i = 0; i < source->currPreset()->getNumItems(meta->paramId); ++i)
-      setParamById(meta->paramId, i, source->getParamById(meta->paramId, i));
-  }
-}
-
-void StandardModule::loadPropertiesFromModule(StandardModule* source) {
-  if (source->comment) setProperty(kPropComment, source->comment->clone(), nullptr);
 }
 
 }  // namespace quarlo_model

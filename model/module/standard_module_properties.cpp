@@ -28,6 +28,10 @@ Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
       return paramDetailMap_->clone();
     case kPropGeneratorAlgName:
       return copyOf(generatorAlgName_);
+    case kPropGeneratorSupportedAlgs:
+      return supportedGeneratorAlgs();
+    case kPropGeneratorAlgIndex:
+      return integer(std::max(0, generatorAlgIndex()));
   }
   if (Object* value = getEvolutionProperty(id, index)) return value;
   return getProperty(id, arg);
@@ -37,10 +41,10 @@ void StandardModule::setProperty(unsigned id, int index, Object* value, Object* 
   switch (id) {
     case kPropModuleSize:
       moduleSize_ = uint32_t(intOf(value));
-      return;
+      return notifyProperty(id, value);
     case kPropModuleError:
       moduleError_ = intOf(value);
-      return;
+      return notifyProperty(id, value);
     case kPropMinimized:
       minimized_ = uint32_t(intOf(value));
       return;
@@ -53,6 +57,8 @@ void StandardModule::setProperty(unsigned id, int index, Object* value, Object* 
     case kPropGeneratorAlgName:
       generatorAlgName_ = dynamic_cast<String*>(value);
       return;
+    case kPropGeneratorAlgIndex:
+      return selectGeneratorAlg(intOf(value));
   }
   if (!setEvolutionProperty(id, index, value)) setProperty(id, value, arg);
 }

@@ -158,8 +158,6 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   virtual void buildCellTypeB(int length);
   void copyStepsToLength(unsigned lane, int cellLength);
   void copyStepsToLengthRandomRepeat(const ParamValueArray& lanes, int cellLength);
-  int getGenCellLength() const { return genCellLength_; }
-  void setGenCellLength(int length) { genCellLength_ = length; }
 
  protected:
   void initSelf() override;
@@ -200,7 +198,6 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   void evolveOnce(int dimension, int value);
 
   bool evolveArmed_[3] = {true, true, true};
-  int genCellLength_ = 3;
 };
 
 inline constexpr unsigned kNsGateAdjustOF = offsetOf(NoteSequencer::kParams, kNsGateAdjustID);

@@ -50,8 +50,7 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
   const auto arg = [args](unsigned i) { return args ? args->get(i) : ParamValue(); };
   const auto drawCellLength = [&](CellParity parity) {
     const music::StepZone zone = activeZone();
-    genCellLength_ = music::cellLength(arg(0).asInt(), arg(1).asInt(), zone.count() - 1, parity, random());
-    debug("NoteSeq.getRandIntInRange: %d %d result: %d\n", arg(0).asInt(), arg(1).asInt(), genCellLength_);
+    setGenCellLength(music::cellLength(arg(0).asInt(), arg(1).asInt(), zone.count() - 1, parity, random()));
   };
   switch (number) {
     case 2001:
@@ -71,7 +70,7 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
     case 3004:
       return setStep(kNsVelocityID, getARandomStep(), 1.f);
     case 12017:
-      return performParamCell(unsigned(arg(0).asInt()), genCellLength_, arg(1).asFloat());
+      return performParamCell(unsigned(arg(0).asInt()), getGenCellLength(), arg(1).asFloat());
     case 12018:
       return drawCellLength(CellParity::any);
     case 12019:
@@ -79,9 +78,9 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
     case 12020:
       return drawCellLength(CellParity::even);
     case 12021:
-      return copyStepsToLength(unsigned(arg(0).asInt()), genCellLength_);
+      return copyStepsToLength(unsigned(arg(0).asInt()), getGenCellLength());
     case 12022:
-      if (args) copyStepsToLengthRandomRepeat(*args, genCellLength_);
+      if (args) copyStepsToLengthRandomRepeat(*args, getGenCellLength());
       return;
   }
   Sequencer::performTransformation(number, args);

@@ -88,19 +88,11 @@ class Sequencer : public Class<Sequencer, StandardModule> {
     kInvertValues = 5161,
   };
 
-  enum GeneratorProperty : unsigned {  // beside its name, which files keep
-    kGeneratorSupportedAlgs = 1067,    // a list of names
-    kGeneratorAlgIndex = 1068,
-  };
-
   void fields(Fields&) override;
   void fileWasLoaded() override;
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void handleEvent(Event*) override;
-  using StandardModule::getProperty, StandardModule::setProperty;
-  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
-  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
   bool isSequencer() const override { return true; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
@@ -171,8 +163,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void setParamOnOneStep(unsigned lane, int value);
   void setParamOnSomeSteps(float probability, unsigned lane, int value);
 
-  virtual const char* generatorModuleName() const { return nullptr; }  // the library's list of algorithms for the type
-  void generateNow();
+  void generateNow() override;
 
   int getARandomStep();
   void swapStepValues(int a, int b, unsigned lane);
@@ -225,9 +216,6 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void sizeWasSet(int oldSize, int newSize);
   void setStepsFrom(unsigned eventType, unsigned first, unsigned lane);
   std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
-
-  const ArrayList* generatorAlgs() const;
-  int generatorAlgIndex();
 
   bool editsAlone_ = false;
   music::LaneShift shift_;

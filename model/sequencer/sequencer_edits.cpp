@@ -160,4 +160,8 @@ void Sequencer::randomizeIndexedIntValue(unsigned lane, int step, int min, int m
   setStep(lane, step, music::randomInRange(random(), min, max));
 }
 
+void Sequencer::generateNow() {
+  withoutSelection([this] { StandardModule::generateNow(); });
+}
+
 }  // namespace quarlo_module

@@ -28,6 +28,7 @@ class Placeholder final : public ModuleType<Placeholder> {
     StandardModule::copyFrom(source);
     if (const auto* other = dynamic_cast<Placeholder*>(source)) placeholderType = other->placeholderType;
   }
+  bool isRemoteable() const override { return false; }
   using StandardModule::getProperty, StandardModule::setProperty;
   Object* getProperty(unsigned id, Object* arg) override {
     return id == kPropPlaceholderType ? Integer::newInteger(mm(), int(placeholderType))

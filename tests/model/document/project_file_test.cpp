@@ -7,7 +7,6 @@
 #include "model/base/binary_stream.h"
 #include "model/base/text_stream.h"
 #include "model/document/kalei_file.h"
-#include "model/document/stored_sample.h"
 #include "model/events/file_message.h"
 #include "model/events/midi_event.h"
 #include "model/files/file_header.h"
@@ -31,19 +30,15 @@ class SampleHolder final : public ModuleType<SampleHolder> {
   void fields(Fields& f) override {
     ModuleType::fields(f);
     f.segment();
-    f.ref(sample.path);
-    f.ref(sample.project);
+    f.ref(sample);
   }
   void subObjects(Fields& f) override {
     ModuleType::subObjects(f);
-    f.ref(sample.path);
-    f.ref(sample.project);
+    f.ref(sample);
   }
-  void handleEvent(Event* event) override {
-    if (const auto* message = dynamic_cast<FileMessage*>(event)) sample.handleFileMessage(*message);
-    ModuleType::handleEvent(event);
-  }
-  StoredSample sample;
+  void manageAudioFilePaths(const ManagePath& manage) override { sample = manage(sample); }
+  std::string file() const { return audioFileFor(sample); }
+  Ref<String> sample;
 };
 
 // Moves every number of an object off its value.
@@ -72,7 +67,7 @@ class ProjectFiles : public ProjectFixture {
   SampleHolder* addSample(const std::string& file, const std::string& content) {
     platform::writeFile(path(file), content);
     SampleHolder* holder = SampleHolder::newModule(mm());
-    holder->sample.path = String::newFromCString(mm(), path(file));
+    holder->sample = String::newFromCString(mm(), path(file));
     stack->addModule(holder, 1);
     return holder;
   }
@@ -218,7 +213,7 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
     auto* message = FileMessage::newFileMsg(mm(), quarlo_event::kFileWasLoaded, {}, {});
     message->setPathName(String::newFromCString(mm(), path(name)));
     project->handleEvent(message);
-    const std::string file = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->sample.file();
+    const std::string file = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->file();
     project->removeFromDomain();
     return file.substr(folder.path().size()) + " " + contentOf(file);
   };
@@ -231,7 +226,7 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
   ASSERT_TRUE(stack->olh_exportGroup(domain.get(), path("Lead.kstk"), nullptr));
   EXPECT_EQ(contentOf(path("Lead.media/AudioSamples/Kick.aiff")), "deep");
   platform::removeFile(path("Lead.media"));
-  EXPECT_EQ(contentOf(holder->sample.file()), "deep");
+  EXPECT_EQ(contentOf(holder->file()), "deep");
 
   session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 0), nullptr);
   ASSERT_TRUE(save("Other.kmp"));  // without samples of its own
@@ -268,7 +263,7 @@ TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
     const Ref<Session> project = readText("Song.kmp");
     ASSERT_TRUE(project) << i;
     ++(project->comment->equals("old") ? olds : news);
-    const std::string sample = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->sample.file();
+    const std::string sample = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->file();
     ASSERT_TRUE(contentOf(sample) == kick) << i << " " << sample;
     project->removeFromDomain();
   }
