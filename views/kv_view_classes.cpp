@@ -27,6 +27,7 @@
 #include "views/kv_note_view.h"
 #include "views/kv_number_box.h"
 #include "views/kv_port_box.h"
+#include "views/kv_port_view.h"
 #include "views/kv_scroller.h"
 #include "views/kv_slider.h"
 #include "views/kv_slider_row2.h"
@@ -74,6 +75,7 @@ void addKVViewClasses() {
   addViewClass<KVNumberBox>("KVNumberBox", {45, 18});
   addViewClass<KVOverlay>("KVOverlay", {100, 40});
   addViewClass<KVPortBox>("KVPortBox", {170, 20});
+  addViewClass<KVPortView>("KVPortView", {246, 18});
   addViewClass<KVScroller>("KVScroller", {200, 16});
   addViewClass<KVSlider>("KVSlider", {100, 16});
   addViewClass<KVSliderRow2>("KVSliderRow2", {512, 60});

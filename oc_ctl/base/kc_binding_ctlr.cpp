@@ -287,6 +287,9 @@ void KCBindingCtlr::apply(ViewSpec& spec, const ui::Ref<KVView>& view) {
         box->setReadonly(spec.readonly);
       }
       break;
+    case ViewSpec::kPortView:
+      view->setContextualMenu(KVViewManager::instance().getMenu("PortViewMenu"));
+      break;
     case ViewSpec::kMenu: {
       const auto& key = static_cast<const MenuSpec&>(spec).menuKey;
       auto* button = dynamic_cast<KVMenuButton*>(view.get());
@@ -514,17 +517,28 @@ void KCBindingCtlr::changeConnection(PortRefBinding& binding, unsigned selection
   const int64_t undoRefNum = mainCtlr()->registerRefNum();
   const Ref<quarlo_base::Object> step = binding.paramValueChanged(selection, ref, refNum_, undoRefNum);
   if (!step) return;
+  auto& refs = connections_[binding.getParamId()];  // shown at once; the module's own list follows
+  const auto place = std::ranges::find(refs, selection == PortRefBinding::kRemove ? ref : PortRef());
+  if (place != refs.end())
+    *place = selection == PortRefBinding::kRemove ? PortRef() : ref;
+  else if (selection == PortRefBinding::kAdd)
+    refs.push_back(ref);
+  connectionsChanged(binding.getParamId());
   auto* again = quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), modelEid(), quarlo_event::kProxyRedo);
   again->setUndoRefNum(undoRefNum);
   registerUndoableCommand(again, getParamDescriptionPrefix() + " : " + textOf(step));
 }
 
 // What a port with room for one connection lets go is a step of its own, or undo would lose it.
-void KCBindingCtlr::connectPort(PortRefBinding& binding, PortRef ref) {
+void KCBindingCtlr::makeRoomFor(PortRefBinding& binding, PortRef ref) {
   const ParamMeta* meta = paramMetaForParamId(int(binding.getParamId()));
   if (meta && meta->has(kPfSingleConnection))
     for (const PortRef old : std::vector(connectionsOf(binding.getParamId())))
       if (namesPort(old) && old != ref) disconnectPort(binding, old);
+}
+
+void KCBindingCtlr::connectPort(PortRefBinding& binding, PortRef ref) {
+  makeRoomFor(binding, ref);
   changeConnection(binding, PortRefBinding::kAdd, ref);
 }
 

@@ -88,6 +88,7 @@ class KCBindingCtlr : public KCController {
   const std::vector<PortRef>& connectionsOf(unsigned paramId) const;
   virtual void connectionsChanged(unsigned paramId);
   void connectPort(quarlo_model::PortRefBinding&, PortRef);
+  void makeRoomFor(quarlo_model::PortRefBinding&, PortRef);  // where only one has room, the old one goes
   void disconnectPort(quarlo_model::PortRefBinding&, PortRef);
 
   // The module type's description

@@ -1,5 +1,7 @@
 #include "oc_ctl/base/port_menus.h"
 
+#include <algorithm>
+
 #include "model/module/port_meta.h"
 
 using quarlo_model::PortMeta;
@@ -12,6 +14,13 @@ const ui::Ref<KVMenu>& PortMenus::menuFor(PortType type, PortMode mode, bool wit
     fill(key, *menu);
   }
   return menu;
+}
+
+std::string PortMenus::nameOf(quarlo_primitive::PortRef ref) const {
+  const auto ports = ports_.find(PortMode(ref.portMode));
+  if (ports == ports_.end()) return {};
+  const auto found = std::ranges::find(ports->second, ref, &Port::ref);
+  return found == ports->second.end() ? "" : found->name;
 }
 
 void PortMenus::setPorts(PortMode mode, const quarlo_base::ArrayList& portMetas) {

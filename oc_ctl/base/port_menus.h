@@ -27,6 +27,7 @@ class PortMenus {
 
   // Mode kOutputPort: what can be heard; kInputPort: what can be played to. The first item, "None", disconnects.
   const ui::Ref<KVMenu>& menuFor(PortType, PortMode, bool withBuses = true);
+  std::string nameOf(quarlo_primitive::PortRef) const;               // empty: no such port
   void setPorts(PortMode, const quarlo_base::ArrayList& portMetas);  // as the engine lists them
 
  private:

@@ -17,6 +17,7 @@
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/rack/stack_library.h"
+#include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "platform/ui/box.h"
 #include "platform/ui/file_dialogs.h"
 #include "views/kv_box.h"
@@ -64,6 +65,7 @@ void KCGroupCtlr::init() {
   bodyView()->setNextResponder(shared_from_this());
 
   stackCtlr_ = ui::make<KCStackCtlr>(groupName(), modelEid(), this);
+  routingCtlr_ = ui::make<KCRoutingCtlr>(groupName(), modelEid(), this);
   out<ui::Box>("_stackBox").setContentView(stackCtlr_->stackBox());
   auto& tabs = out<KVTabsButton>("_stackTabsBtn");
   tabs.addItem("Modules");
@@ -73,7 +75,6 @@ void KCGroupCtlr::init() {
   tabs.setMainColor(paletteColor("KaleiLightBlueClr"));
   tabs.setBackgroundColor(background);
   tabs.setBorderColor(background);
-  tabs.setHidden(!routingCtlr_);
   groupPresetCtlr_ = ui::make<KCGroupPresetCtlr>(this);
   if (!modelEid().domain) return;  // not linked
 
@@ -107,14 +108,14 @@ void KCGroupCtlr::viewChangedIntValue(int tag, int value) {
   setDocEdited(true);
   if (value != 1) return;
   for (const auto& stack : {stackCtlr_, routingCtlr_}) {
-    if (stack && tag == ExpandAllTag) stack->expandAll();
-    if (stack && tag == CollapseAllTag) stack->collapseAll();
+    if (tag == ExpandAllTag) stack->expandAll();
+    if (tag == CollapseAllTag) stack->collapseAll();
   }
 }
 
-KCStackCtlr& KCGroupCtlr::shownStackCtlr() const {
-  return rack_->stackTabsStatus() && routingCtlr_ ? *routingCtlr_ : *stackCtlr_;
-}
+KCRoutingCtlr& KCGroupCtlr::routingCtlr() const { return static_cast<KCRoutingCtlr&>(*routingCtlr_); }
+
+KCStackCtlr& KCGroupCtlr::shownStackCtlr() const { return rack_->stackTabsStatus() ? *routingCtlr_ : *stackCtlr_; }
 
 void KCGroupCtlr::showStackTab(int tab) {
   rack_->setStackTabsStatus(tab);
@@ -123,6 +124,7 @@ void KCGroupCtlr::showStackTab(int tab) {
   out<ui::Box>("_stackBox").setContentView(shown.stackBox());
   shown.updateLayout(true);
   shown.scrollToTop();
+  if (tab) routingCtlr().setDrawAllCables(true);
 }
 
 void KCGroupCtlr::meterAudioForMode(int mode, float decibels, int channel) {
@@ -148,8 +150,7 @@ void KCGroupCtlr::updateLayout() {
 void KCGroupCtlr::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kModelUpdateDone:
-      for (const auto& stack : {stackCtlr_, routingCtlr_})
-        if (stack) stack->setNeedsLayout();
+      for (const auto& stack : {stackCtlr_, routingCtlr_}) stack->setNeedsLayout();
       return;
     case kPresetChanged:
       return presetSnapped(*event);
@@ -322,8 +323,7 @@ void KCGroupCtlr::confirmDeleteModule(KCModuleCtlr& editor) {
 }
 
 void KCGroupCtlr::deleteModule(entityId module) {
-  for (const auto& stack : {stackCtlr_, routingCtlr_})
-    if (stack) stack->moduleWillBeDeleted(module);
+  for (const auto& stack : {stackCtlr_, routingCtlr_}) stack->moduleWillBeDeleted(module);
   setDocEdited(true);
   sendCommand(ModelEditCommand::newDeleteModuleCmd(mm(), eid(), modelEid(), module, 0));
 }

@@ -8,6 +8,7 @@ class KCExportStackCtlr;
 class KCGroupPresetCtlr;
 class KCModuleCtlr;
 class KCRackCtlr;
+class KCRoutingCtlr;
 class KCStackCtlr;
 struct MidiReading;
 struct PresetEdit;
@@ -30,6 +31,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   ui::Color groupColor() const { return groupColor_; }
   void setGroupColor(ui::Color);
   KCStackCtlr& stackCtlr() const { return *stackCtlr_; }
+  KCRoutingCtlr& routingCtlr() const;
   KCGroupPresetCtlr& groupPresetCtlr() const { return *groupPresetCtlr_; }
   ui::Ref<ui::View> bodyView() const override { return find("_boxView"); }
 

@@ -36,6 +36,7 @@ class KCRackCtlr : public KCController {
   void groupMoved(int from, int to);
   KCGroupCtlr* currGroupCtlr() const { return current_.get(); }
   KCGroupCtlr* groupCtlrForGroup(int groupId) const;  // null: there is none
+  const std::vector<ui::Ref<KCGroupCtlr>>& groups() const { return groups_; }
   int numGroups() const { return int(groups_.size()); }
   int stackTabsStatus() const { return stackTabsStatus_; }  // of all stacks: 0 modules, 1 routing
   void setStackTabsStatus(int tab) { stackTabsStatus_ = tab; }

@@ -21,11 +21,11 @@
 using namespace quarlo_event;
 using ui::Rect;
 
-KCStackCtlr::KCStackCtlr(std::string groupName, entityId group, KCController* parent)
+KCStackCtlr::KCStackCtlr(std::string groupName, entityId group, KCController* parent, const std::string& nibFile)
     : KCController(parent),
       groupName_(std::move(groupName)),
       group_(dynamic_cast<KCGroupCtlr*>(parent)),
-      file_(ui::InterfaceFile::load(resourcePath("views/StackProto.view"))) {
+      file_(ui::InterfaceFile::load(resourcePath("views/" + nibFile + ".view"))) {
   setModelEid(group);
 }
 

@@ -20,7 +20,7 @@ struct MidiReading;
 // dragged module would go.
 class KCStackCtlr : public KCController {
  public:
-  KCStackCtlr(std::string groupName, entityId group, KCController* parent);
+  KCStackCtlr(std::string groupName, entityId group, KCController* parent, const std::string& nibFile = "StackProto");
   ~KCStackCtlr() override;
   void init() override;
 
@@ -82,6 +82,7 @@ class KCStackCtlr : public KCController {
   const std::vector<Entry>& modules() const { return modules_; }
   const ui::Ref<ui::View>& column() const { return column_; }
   KVModuleScrollView& scrollView();
+  ui::InterfaceFile& file() { return file_; }
 
  private:
   static bool inColumn(const Entry&);
