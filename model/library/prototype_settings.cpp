@@ -137,7 +137,9 @@ void adjustDescription(ModuleMeta* meta) {
   };
   if (refString == "Qz05_PtchSeq") describeOutput(1, "Interval Out");
   if (refString == "Qz05_VelSeq") describeOutput(4, "Velocity Out");
-  if (refString == "Qz05_ModSeq") meta->controllerClassName = String::newFromCString(nullptr, "KCModulationSeqCtlr");
+  if (meta->controllerClassName->view() == "KCCtlSeqCtlr")
+    meta->controllerClassName =
+        String::newFromCString(nullptr, refString == "Qz05_ModSeq" ? "KCModulationSeqCtlr" : "KCControlSeqCtlr");
   for (const Setting& setting : kSettings)
     if (setting.initial && refString == setting.refString)
       if (ParamMeta* param = meta->getParamMetaForParamId(setting.paramId))

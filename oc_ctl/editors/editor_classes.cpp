@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "oc_ctl/editors/kc_control_seq_ctlr.h"
 #include "oc_ctl/editors/kc_lfo_ctlr.h"
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
@@ -23,8 +24,8 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
-    editor<KCMonoNoteCtlr>(), editor<KCLfoCtlr>(),     editor<KCPlaceholderCtlr>(),
-    editor<KCBlankCtlr>(),    editor<KCGroupInCtlr>(), editor<KCGroupOutCtlr>(),
+    editor<KCMonoNoteCtlr>(),    editor<KCLfoCtlr>(),   editor<KCControlSeqCtlr>(), editor<KCModulationSeqCtlr>(),
+    editor<KCPlaceholderCtlr>(), editor<KCBlankCtlr>(), editor<KCGroupInCtlr>(),    editor<KCGroupOutCtlr>(),
 };
 
 }  // namespace

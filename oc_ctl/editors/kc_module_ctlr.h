@@ -76,7 +76,7 @@ class KCModuleCtlr : public KCBindingCtlr {
 
   // Files dropped on the panel
   bool supportsModuleSettings() const { return decl().settingsFolder; }
-  std::string moduleSettingsDirName() const { return decl().settingsFolder ? decl().settingsFolder : title_; }
+  virtual std::string moduleSettingsDirName() const { return decl().settingsFolder ? decl().settingsFolder : title_; }
   bool moduleCanLoadPresetFile(const std::string& path, KVModuleBgView&) override;
   void loadPresetFile(const std::string& path, KVModuleBgView&) override;
   void loadMidiFile(const std::string& path, KVModuleBgView&) override;

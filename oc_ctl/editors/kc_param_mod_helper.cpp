@@ -63,8 +63,8 @@ void KCParamModHelper::updateNumBoxesForParamMeta(const ParamMeta& meta, float m
 
 KCParamModHelper::Views ModTarget::views() {
   return {editor_.out<KVMenuButton>("_module1Menu"), editor_.out<KVMenuButton>("_param1Menu"),
-          editor_.out<KVNumberBox>("_paramIndex1NBox"), editor_.out<KVNumberBox>("_minValueNumBox"),
-          editor_.out<KVNumberBox>("_maxValueNumBox")};
+          editor_.out<KVNumberBox>("_paramIndex1NBox"), editor_.out<KVNumberBox>(boxes_.min),
+          editor_.out<KVNumberBox>(boxes_.max)};
 }
 
 KCParamModHelper ModTarget::helper() {
@@ -75,6 +75,7 @@ KCParamModHelper ModTarget::helper() {
 
 void ModTarget::showParam(int paramId, KCParamModHelper::Range range) {
   const auto controls = views();
+  if (boxes_.ofTarget) range = KCParamModHelper::SetMinAndMax;
   const bool hasElements = helper().updateViewsForParamId(paramId, 0, controls, range);
   controls.index.setHidden(paramId && !hasElements);
 }

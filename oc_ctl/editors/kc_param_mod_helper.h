@@ -30,7 +30,12 @@ class KCParamModHelper {
 // The target section that several modulators' panels have: menus 120 and 121, the element's box, the range's boxes.
 class ModTarget {
  public:
+  struct RangeBoxes {
+    const char *min = "_minValueNumBox", *max = "_maxValueNumBox";
+    bool ofTarget = false;  // they show the range that the target has, else the one that the modulator uses of it
+  };
   explicit ModTarget(KCModuleCtlr& editor) : editor_(editor) {}
+  ModTarget(KCModuleCtlr& editor, RangeBoxes boxes) : editor_(editor), boxes_(boxes) {}
   void paramChanged(int id, int index, quarlo_primitive::ParamValue, int ignoreTag);
   void moduleListChanged(const ui::Ref<KVMenu>& modules);
 
@@ -40,4 +45,5 @@ class ModTarget {
   KCParamModHelper helper();
   void showParam(int paramId, KCParamModHelper::Range);
   KCModuleCtlr& editor_;
+  RangeBoxes boxes_;
 };

@@ -1,50 +1,12 @@
 #pragma once
-#include "oc_ctl/editors/control.h"
+#include "oc_ctl/editors/sequencer_controls.h"
 
 // The panel of the mono-note sequencer as tables.
 namespace mono_note {
 
-enum ParamId : int {
-  StartStep = 14,
-  EndStep = 15,
-  Range = 18,
-  StepValue = 21,
-  StepSkip = 22,
-  BaseNote = 54,
-  RecMode = 140,
-  RecOn = 141,
-  RunMode = 143,
-  RateMode = 168,
-  CurrStep = 186,
-  SeqSize = 198,
-  StepSelect = 203,
-  TimingEditMode = 230,
-  TimbreEditMode = 231,
-  MuteStep = 242,
-  LabelMode = 384,
-  MidiTranspose = 410,
-  LoopMode = 411,
-  AutoReset = 412,
-  StepLengthMode = 433,
-  Cursor = 489,
-  RecVelocity = 492,
-  ModWheelAsGate = 499,
-  PitchWheelForCursor = 500,
-  TriggerQuantize = 501,
-  StripePattern = 515,
-};
+using namespace sequencer;
 
-enum StepEvent : unsigned {
-  ShiftLeft = 5002,
-  ShiftRight = 5003,
-  UnskipAll = 5004,
-  UnselectAll = 5007,
-  ZeroPitches = 5011,
-  ZeroGates = 5012,
-  NormalizeTimbre = 5013,
-  UnmuteAll = 5014,
-  NormalizeTiming = 5017,
-};
+enum ParamId : int { TimingEditMode = 230, TimbreEditMode = 231, MuteStep = 242, StepLengthMode = 433 };
 
 // What a lane row can show, one at a time.
 struct Lane {
@@ -59,53 +21,35 @@ inline constexpr Lane kTimbreLanes[] = {{"Velocity", 237, 5}, {"Probability", 71
                                         {"ChPress", 232, 5},  {"Pitch Glide", 516, 5}};
 enum TimingLane { GateLane, GrooveLane, StepLengthLane, RepeatLane, DivideLane };
 
-// In the order of their tags; the rows of the step area come after the first table.
-inline constexpr Control kFirstControls[] = {
+inline constexpr Control kControls[] = {
     push("_shiftLeftBtn", event(ShiftLeft), "<<").tip("Move all sequencer steps to the left"),
     push("_shiftRightBtn", event(ShiftRight), ">>").tip("Move all sequencer steps to the right"),
     push("_zeroAllPitchBtn", event(ZeroPitches)).tip("Set the pitch of all steps to 0"),
     push("_zeroAllGateBtn", event(ZeroGates), "ZeroGate"),
-    push("_normAllGateBtn", event(NormalizeTiming), "Norm All"),
-    push("_normAllVelocityBtn", event(NormalizeTimbre), "Norm All"),
-    menu("_clockDivMenu", 19, "ClockDiv"),
-    menu("_hardSyncMenu", 17, "HardSync"),
-    menu("_seqDirMenu", 20, "SeqDir"),
-    label("_clockDivLbl", "Rate"),
-    label("_hardSyncLbl", "H.Sync"),
-    label("_seqDirLbl", "Dir"),
-    menu("_divNmrMenu", 166, "1to16"),
-    menu("_divDnrMenu", 167, "1to16"),
-    real("_percentNumBox", 217, 0.1f, 9999),
-    real("_speedNumBox", 550, 1, 400),
+    push("_normAllGateBtn", event(NormalizeTiming), "Norm All")
+        .tip("Set the shown timing of all steps to its normal value"),
+    push("_normAllVelocityBtn", event(NormalizeTimbre), "Norm All")
+        .tip("Set the shown timbre of all steps to its normal value"),
     menu("_rangeMenu", Range, "SeqPitchRange"),
     label("_rangeLbl", "Pitch Range", Just::Centre),
     label("_gateAdjLbl", "Gate Adj", Just::Centre),
     label("_velocityAdjLbl", "Vel. Adj", Just::Centre),
-};
-
-inline constexpr Control kControls[] = {
     label("_muteLbl", "Mute", Just::Left),
     label("_skipLbl", "Skip", Just::Left),
     label("_selLbl", "Sel", Just::Left),
     push("_muteBtn", param(33, -1), "mute").tip("Silent as long as it is pressed"),
     menu("_keyMenu", 36, "pitchBase"),
+    label("_offsetsLbl", "Offsets", Just::Centre),
     label("_octaveLbl", "Octave"),
-    label("_semitoneLbl", "Semi"),
+    label("_semitoneLbl", "Semitone"),
     menu("_octaveMenu", 37, "pitchOct"),
     menu("_semitoneMenu", 711, "PitchOffset"),
     label("_quantizeLbl", "Key"),
     menu("_quantizeMenu", param(56, -1), "Quant"),
     push("_legatoBtn", param(55, -1), "legato").tip("Tied notes as long as it is pressed"),
-    label("_divModeLbl", "Mode"),
-    menu("_divModeMenu", RateMode, "DivMode"),
     push("_skipClearBtn", event(UnskipAll)).icons(16, 16),
     push("_selectClearBtn", event(UnselectAll)).icons(16, 16),
     push("_muteClearBtn", event(UnmuteAll)).icons(16, 16),
-    label("_seqLenLbl", "Reset"),
-    menu("_seqLenMenu", param(16, -1), "SeqLen"),
-    label("_seqSizeLbl", "SeqSize", Just::Centre),
-    menu("_seqSizeMenu", SeqSize, "SeqSize"),
-    push("_doubleSeqBtn", 702, "Len X2"),
     label("_generateLbl", "Generate", Just::Centre),
     push("_generateBtn", 566, "Now"),
     toggle("_evolveAutoBtn", property(1058), "Auto"),
@@ -131,8 +75,6 @@ inline constexpr Control kControls[] = {
     knob("_velocityAdjKnob", 200, -1, 1),
     label("_humanizeLbl", "Humanize"),
     knob("_humanizeKnob", 567, 0, 1),
-    label("_rndLbl", "Randomize", Just::Centre),
-    menu("_rndMenu", 370, "Rndz"),
     push("_rndBtn", 424).icons(19, 19),
     label("_inModeLbl", "Input"),
     menu("_inModeMenu", 767, nullptr),

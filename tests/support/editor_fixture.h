@@ -134,9 +134,9 @@ class EditorFixture : public ui::QtTest {
     stack->animate(-1);
   }
   // To be looked at; only where the environment names a folder for it.
-  void savePicture(const std::string& name) {
+  void savePicture(const std::string& name) { savePicture(name, stack->stackBox()); }
+  void savePicture(const std::string& name, const ui::Ref<ui::View>& view) {
     if (pictures().empty()) return;
-    const auto view = stack->stackBox();
     const auto picture =
         ui::Image::draw(view->frame().size(), [&](ui::Canvas& canvas) { view->draw(canvas, view->bounds()); });
     picture->save(pictures() + "/" + name + ".png");

@@ -74,7 +74,9 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
   }
   report(values);
   stack->animate(1);
-  savePicture(textOf(meta.refString));
+  editor->setDetailVisible(true);
+  stack->animate(1);
+  savePicture(textOf(meta.refString), editor->panel());
 }
 
 INSTANTIATE_TEST_SUITE_P(Library, EveryEditor, testing::ValuesIn(modulesWithPanels()),
