@@ -13,7 +13,8 @@ using ui::Rect;
 namespace {
 
 constexpr float kFade = 0.82f, kDark = 0.04f;  // a tick; below this a light is out
-constexpr int kTextTicks = 60;
+constexpr int kTextTicks = 60, kAllChannels = -1;
+constexpr ui::Color kNoteColor{0.25f, 0.9f, 0.4f}, kControlColor{0.5f, 0.7f, 1}, kProgramColor{1, 0.75f, 0.2f};
 
 int percent(float value) { return int(std::lround(std::clamp(value, 0.0f, 1.0f) * 127)); }
 
@@ -26,29 +27,44 @@ KVMidiMeter::KVMidiMeter(Rect frame) : KVView(frame) {
 }
 
 void KVMidiMeter::show(int channel, ui::Color color, float level, std::string text) {
-  if (channel < 0 || channel >= int(_lights.size())) return;
-  _lights[channel] = {color, std::clamp(level, 0.3f, 1.0f)};
-  _lastEvent = std::to_string(channel + 1) + ": " + std::move(text);
+  const Light light{color, std::clamp(level, 0.3f, 1.0f)};
+  if (channel == kAllChannels) {
+    _lights.fill(light);
+    _lastEvent = std::move(text);
+  } else if (channel >= 0 && channel < int(_lights.size())) {
+    _lights[channel] = light;
+    _lastEvent = std::to_string(channel + 1) + ": " + std::move(text);
+  } else {
+    return;
+  }
   _idleTicks = 0;
   setNeedsDisplay();
 }
 
 void KVMidiMeter::setNoteNumVelocityChannel(int noteNum, float velocity, int channel) {
   if (velocity > 0)
-    show(channel, {0.25f, 0.9f, 0.4f}, velocity,
+    show(channel, kNoteColor, velocity,
          quarlo_model::K2NoteNameFromNum(noteNum) + " " + std::to_string(percent(velocity)));
 }
 
 void KVMidiMeter::setNoteModifierValueChannel(int, float value, int channel) {
-  show(channel, {0.5f, 0.7f, 1}, 0.6f, "Mod " + std::to_string(percent(value)));
+  show(channel, kControlColor, 0.6f, "Mod " + std::to_string(percent(value)));
 }
 
 void KVMidiMeter::setProgEventChannel(int program, int channel) {
-  show(channel, {1, 0.75f, 0.2f}, 1, "Prog " + std::to_string(program));
+  show(channel, kProgramColor, 1, "Prog " + std::to_string(program));
 }
 
 void KVMidiMeter::setCtlTypeNumberValueChannel(int, int number, float value, int channel) {
-  show(channel, {0.5f, 0.7f, 1}, 0.6f, "CC" + std::to_string(number) + " " + std::to_string(percent(value)));
+  show(channel, kControlColor, 0.6f, "CC" + std::to_string(number) + " " + std::to_string(percent(value)));
+}
+
+void KVMidiMeter::setIntValue(int activity) {
+  const int velocity = activity & 0xff, modifier = activity >> 8 & 0xff, controller = activity >> 16 & 0xff;
+  if (velocity) show(kAllChannels, kNoteColor, float(velocity) / 127, "Note " + std::to_string(velocity));
+  if (modifier) show(kAllChannels, kControlColor, 0.6f, "Mod " + std::to_string(modifier));
+  if (controller) show(kAllChannels, kControlColor, 0.6f, "CC " + std::to_string(controller));
+  if (activity >> 24 & 1) show(kAllChannels, kProgramColor, 1, "Prog");
 }
 
 void KVMidiMeter::animate() {

@@ -13,6 +13,8 @@ class KVMidiMeter : public KVView {
   void setNoteModifierValueChannel(int modifier, float value, int channel);
   void setProgEventChannel(int program, int channel);
   void setCtlTypeNumberValueChannel(int type, int number, float value, int channel);
+  // Of all channels together, as a MidiTracker packs it
+  void setIntValue(int activity) override;
   void animate();  // 30 times a second: the lights fade
 
   bool isOpaque() const override { return false; }
@@ -24,7 +26,7 @@ class KVMidiMeter : public KVView {
     ui::Color color;
     float level = 0;
   };
-  void show(int channel, ui::Color color, float level, std::string text);
+  void show(int channel, ui::Color color, float level, std::string text);  // kAllChannels: the lights of all
 
   std::array<Light, 16> _lights;
   std::string _lastEvent;

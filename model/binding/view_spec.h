@@ -132,6 +132,10 @@ class ImageGridSpec final : public ViewSpecOf<ImageGridSpec, ViewSpec::kImageGri
  public:
   static constexpr ClassInfo kClass{typeCode("BtVs"), "ImageGridSpec", "ViewSpec"};
 };
+class MeterSpec final : public ViewSpecOf<MeterSpec, ViewSpec::kMeter> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("metr"), "MeterSpec", "ViewSpec"};
+};
 // A port's box in a menu of ports, and a port on a routing panel.
 class PortBoxSpec final : public ViewSpecOf<PortBoxSpec, ViewSpec::kPortBox> {
  public:

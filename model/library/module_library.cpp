@@ -28,6 +28,7 @@ const ModuleMeta* describe(const LibraryEntry& entry) {
   const HeapScope heap;
   ModuleMeta* meta = entry.kind->describe();
   if (!meta->refString->equals(entry.refString)) {
+    adjustDescription(meta);  // describing has registered it anew under its own name
     meta = static_cast<ModuleMeta*>(meta->clone());
     meta->refString = String::newFromCString(nullptr, entry.refString);
   }

@@ -137,9 +137,11 @@ void adjustDescription(ModuleMeta* meta) {
   };
   if (refString == "Qz05_PtchSeq") describeOutput(1, "Interval Out");
   if (refString == "Qz05_VelSeq") describeOutput(4, "Velocity Out");
-  if (meta->controllerClassName->view() == "KCCtlSeqCtlr")
-    meta->controllerClassName =
-        String::newFromCString(nullptr, refString == "Qz05_ModSeq" ? "KCModulationSeqCtlr" : "KCControlSeqCtlr");
+  const auto editWith = [meta](const char* editor) {
+    meta->controllerClassName = String::newFromCString(nullptr, editor);
+  };
+  if (refString == "Qz05_CtlSeq") editWith("KCControlSeqCtlr");  // and so its variants, but one
+  if (refString == "Qz05_ModSeq") editWith("KCModulationSeqCtlr");
   for (const Setting& setting : kSettings)
     if (setting.initial && refString == setting.refString)
       if (ParamMeta* param = meta->getParamMetaForParamId(setting.paramId))

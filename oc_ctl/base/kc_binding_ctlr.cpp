@@ -9,6 +9,7 @@
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/base/port_menus.h"
 #include "views/decorations.h"
+#include "views/kv_audio_meter.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
 #include "views/kv_label.h"
@@ -116,6 +117,8 @@ quarlo_model::ViewSpec* KCBindingCtlr::specFor(const Control& control, KVView* v
       return rangeSpec<NumberBoxSpec>(mm(), control);
     case Control::PortMenu:
       return MenuSpec::newSpec(mm());
+    case Control::Meter:
+      return MeterSpec::newSpec(mm());
     case Control::Block:
       break;
   }
@@ -187,6 +190,11 @@ void KCBindingCtlr::style(KVView& view, const Control& control) {
   } else if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && control.kind == Control::PortMenu) {
     menu->setKVMenu(mainCtlr()->portMenus().menuFor(control.ports.type, control.ports.mode, control.ports.withBuses));
     menu->selectItemWithTag(0);
+  } else if (auto* meter = dynamic_cast<KVAudioMeter*>(&view)) {
+    meter->setTagIndex(0);
+    meter->setMinValue(control.min);
+    meter->setMaxValue(control.max);
+    meter->recalcLayout();
   }
 }
 

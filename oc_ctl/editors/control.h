@@ -23,7 +23,7 @@ enum class Tint : uint8_t { None, Accent, Body };  // the background: the editor
 
 // A row of an editor's table: one control of its interface file, by its outlet. Made by the functions below.
 struct Control {
-  enum Kind : uint8_t { Label, Block, Button, MultiButton, Knob, Slider, NumberBox, Menu, PortMenu };
+  enum Kind : uint8_t { Label, Block, Button, MultiButton, Knob, Slider, NumberBox, Menu, PortMenu, Meter };
   Kind kind;
   const char* outlet;
   Target target;
@@ -71,6 +71,16 @@ constexpr Control label(const char* outlet, const char* text, Just just = Just::
   Control made{Control::Label, outlet, {}, text};
   made.justification = just;
   return made;
+}
+// A label that shows what the module reports.
+constexpr Control value(const char* outlet, Target target, const char* text = "", Just just = Just::Centre) {
+  Control made{Control::Label, outlet, target, text};
+  made.justification = just;
+  return made;
+}
+// A meter for audio in decibels, a control voltage, or MIDI. Index -1: a channel for each element.
+constexpr Control meter(const char* outlet, Target target, float min = -1, float max = 1) {
+  return {Control::Meter, outlet, target, "", min, max};
 }
 constexpr Control block(const char* outlet) { return {Control::Block, outlet, {}}; }
 constexpr Control toggle(const char* outlet, Target target, const char* text = "") {

@@ -4,9 +4,13 @@
 #include <string_view>
 
 #include "oc_ctl/editors/kc_control_seq_ctlr.h"
+#include "oc_ctl/editors/kc_dual_lfo_ctlr.h"
+#include "oc_ctl/editors/kc_endpoint_ctlrs.h"
 #include "oc_ctl/editors/kc_lfo_ctlr.h"
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
+#include "oc_ctl/editors/kc_note_gen_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
+#include "oc_ctl/editors/small_editors.h"
 #include "oc_ctl/stack_io/kc_group_in_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 
@@ -24,8 +28,11 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
-    editor<KCMonoNoteCtlr>(),    editor<KCLfoCtlr>(),   editor<KCControlSeqCtlr>(), editor<KCModulationSeqCtlr>(),
-    editor<KCPlaceholderCtlr>(), editor<KCBlankCtlr>(), editor<KCGroupInCtlr>(),    editor<KCGroupOutCtlr>(),
+    editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),     editor<KCControlSeqCtlr>(),  editor<KCModulationSeqCtlr>(),
+    editor<KCNoteGenCtlr>(),       editor<KCDualLfoCtlr>(), editor<KCEnvFollowerCtlr>(), editor<KCSineOscCtlr>(),
+    editor<KCAudioEnvelopeCtlr>(), editor<KCMidiInCtlr>(),  editor<KCMidiOutCtlr>(),     editor<KCAudioInCtlr>(),
+    editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),    editor<KCCvOutCtlr>(),       editor<KCPlaceholderCtlr>(),
+    editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(), editor<KCGroupOutCtlr>(),
 };
 
 }  // namespace
