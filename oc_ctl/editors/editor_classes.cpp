@@ -6,6 +6,7 @@
 #include "oc_ctl/editors/kc_control_seq_ctlr.h"
 #include "oc_ctl/editors/kc_dual_lfo_ctlr.h"
 #include "oc_ctl/editors/kc_endpoint_ctlrs.h"
+#include "oc_ctl/editors/kc_groove_clock_ctlr.h"
 #include "oc_ctl/editors/kc_lfo_ctlr.h"
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
 #include "oc_ctl/editors/kc_note_gen_ctlr.h"
@@ -31,8 +32,8 @@ constexpr EditorClass kEditors[] = {
     editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),     editor<KCControlSeqCtlr>(),  editor<KCModulationSeqCtlr>(),
     editor<KCNoteGenCtlr>(),       editor<KCDualLfoCtlr>(), editor<KCEnvFollowerCtlr>(), editor<KCSineOscCtlr>(),
     editor<KCAudioEnvelopeCtlr>(), editor<KCMidiInCtlr>(),  editor<KCMidiOutCtlr>(),     editor<KCAudioInCtlr>(),
-    editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),    editor<KCCvOutCtlr>(),       editor<KCPlaceholderCtlr>(),
-    editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(), editor<KCGroupOutCtlr>(),
+    editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),    editor<KCCvOutCtlr>(),       editor<KCGrooveClockCtlr>(),
+    editor<KCPlaceholderCtlr>(),   editor<KCBlankCtlr>(),   editor<KCGroupInCtlr>(),     editor<KCGroupOutCtlr>(),
 };
 
 }  // namespace
