@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "platform/midi.h"
-#include "rewire/device_api.h"
+#include "platform/device_api.h"
 
 namespace rewire {
 

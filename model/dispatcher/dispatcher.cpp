@@ -16,7 +16,9 @@ using namespace quarlo_event;
 using quarlo_base::DomainScope;
 
 Surroundings Surroundings::ofThisMachine(const char* midiClientName) {
-  return {{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices(), {}};
+  Surroundings around{{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices(), {}};
+  around.mixedDevices = platform::MixedDevice::installed();
+  return around;
 }
 
 Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surroundings surroundings)
@@ -24,6 +26,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       productFlags_(productFlags),
       settings_(surroundings.settings),
       audioDevices_(std::move(surroundings.audioDevices)),
+      mixedDevices_(std::move(surroundings.mixedDevices)),
       audioUnits_(std::move(surroundings.units)),
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);
@@ -39,6 +42,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
   surroundings.status("Reading Modules");
   library_.readLibrary(mm(), settings_, plugin);
   library_.readHostedUnits(mm(), audioUnits_);
+  library_.readMixedDevices(mm(), mixedDevices_);
   setLibraryByKey(kGeneratorLibrary, setupGeneratorLibrary(mm()));
   midi_.readMidiEnvironment(mm());
   clearAutoreleasePool();
@@ -71,6 +75,8 @@ void Dispatcher::pass(int milliseconds) {
   finishPass();
   while (Event* event = extraEvents_.remove(this)) handleEvent(event);
   runCalls();
+  for (const auto& device : mixedDevices_)
+    if (device->isOpen()) device->idle();
   finishPass();
   service();
   SamplePages::freeUnused();
@@ -95,6 +101,19 @@ void Dispatcher::setEngine(Engine& engine) {
   context->totalSampleMemMB = SampleMemory::kTotalSampleMemMB;
   context->availableSampleMemMB = sampleMemory_.getAvailableSampleMemMB();
   setEngineContext(static_cast<EngineContext*>(context->clone()), engine.getDomainId());
+}
+
+void Dispatcher::setEngineContext(EngineContext* context, unsigned engineDomain) {
+  engineContexts_[engineDomain] = context;
+  for (const auto& device : mixedDevices_)
+    if (device->isOpen()) device->open(context->sampleRate, context->audioBufferLength);
+}
+
+platform::MixedDevice* Dispatcher::openMixedDevice(std::string_view name, const EngineContext& context) {
+  const auto found = std::ranges::find_if(mixedDevices_, [name](const auto& device) { return device->name() == name; });
+  if (found == mixedDevices_.end()) return nullptr;
+  platform::MixedDevice& device = **found;
+  return device.isOpen() || device.open(context.sampleRate, context.audioBufferLength) ? &device : nullptr;
 }
 
 EngineContext* Dispatcher::getEngineContext(unsigned engineDomain) const {

@@ -18,6 +18,7 @@
 #include "model/library/module_library.h"
 #include "model/osc/osc_servers.h"
 #include "model/remote/remote_dispatches.h"
+#include "platform/mixed_device.h"
 #include "platform/socket_loop.h"
 
 namespace quarlo_event {
@@ -43,6 +44,7 @@ struct Surroundings {
   std::vector<platform::MidiOut*> hostMidi;  // the MIDI buses of a mixing host; they outlive the dispatcher
   std::function<void(const char* text)> status = [](const char*) {};  // for whoever waits for the start
   std::unique_ptr<platform::HostedUnits> units;                       // null: this machine hosts none
+  std::vector<std::unique_ptr<platform::MixedDevice>> mixedDevices;   // programs that play inside this one
 
   static Surroundings ofThisMachine(const char* midiClientName);
 };
@@ -88,9 +90,7 @@ class Dispatcher final : public KaleiDomain {
   void setEngine(Engine&);
   // A copy of the engine's, for what gets its sizes here and plays there.
   EngineContext* getEngineContext(unsigned engineDomain = quarlo_base::kEngineDomain) const;
-  void setEngineContext(EngineContext* context, unsigned engineDomain = quarlo_base::kEngineDomain) {
-    engineContexts_[engineDomain] = context;
-  }
+  void setEngineContext(EngineContext*, unsigned engineDomain = quarlo_base::kEngineDomain);
   void forgetEngineContext(unsigned engineDomain) { engineContexts_.erase(engineDomain); }
 
   // A project that was read for its stacks, which the user is choosing from.
@@ -104,6 +104,7 @@ class Dispatcher final : public KaleiDomain {
   OscServers& getOscServers() { return oscServers_; }
   bool setupOscServer(unsigned port, Entity* client) override { return oscServers_.setup(mm(), port, client); }
   void shutdownOscServer(unsigned port, Entity* client) override { oscServers_.shutdown(port, client); }
+  platform::MixedDevice* openMixedDevice(std::string_view name, const EngineContext&) override;
 
   // To every engine, or to every user interface, that is connected.
   void sendMessageToAllEngines(Message*);
@@ -120,6 +121,7 @@ class Dispatcher final : public KaleiDomain {
   const unsigned productFlags_;
   platform::Settings settings_;
   AudioDevices audioDevices_;
+  const std::vector<std::unique_ptr<platform::MixedDevice>> mixedDevices_;
   AudioUnitInfo audioUnits_;
   ModuleLibrary library_;
   MidiEnvironment midi_;

@@ -41,7 +41,9 @@ void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const Hash
       return port && port->deviceName && port->deviceName->equals(endpoint->deviceName);
     });
     if (isThere) continue;
-    PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, unsigned(known.size()), endpoint->deviceName->str());
+    // The buses of a mixing host keep their numbers.
+    const auto id = mode == kOutputPort && endpoint->portId > 99 ? unsigned(endpoint->portId) : unsigned(known.size());
+    PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, id, endpoint->deviceName->str());
     port->deviceName = String::newFromCString(spec->mm(), endpoint->deviceName->view());
     port->uniqueId = endpoint->uniqueId;
     spec->addPortSpec(port);

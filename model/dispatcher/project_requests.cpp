@@ -43,6 +43,14 @@ void forwardToEngine(Dispatcher& dispatcher, ModelEditCommand* command) {
   dispatcher.sendCommand(command);
 }
 
+void sessionWasSaved(Dispatcher& dispatcher, Message* message) {
+  constexpr unsigned kFileSaveDone = 1039;
+  message->setEventType(kFileSaveDone);
+  message->setSourceEid(dispatcher.getEntityId());
+  message->setTargetEid(domainEntity(quarlo_base::kUiDomain));
+  dispatcher.sendMessage(message);
+}
+
 void sessionWasClosed(Dispatcher& dispatcher, Message* message) {
   dispatcher.getDirectory().freeScope(message->getSourceEid().scope);
 }
@@ -60,6 +68,7 @@ std::span<const Route> projectRoutes() {
       route<ModelEditCommand, openSession>(kOpenSession),
       route<ModelEditCommand, forwardToEngine>(kSaveSession),
       route<ModelEditCommand, forwardToEngine>(kCloseSession),
+      route<Message, sessionWasSaved>(kSessionSaved),
       route<Message, sessionWasClosed>(kSessionClosed),
       route<Message, forwardToUi>(kAddSession),
       route<Message, forwardToUi>(kSessionUiState),

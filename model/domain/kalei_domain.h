@@ -3,8 +3,13 @@
 #include "model/base/hash_map.h"
 #include "model/prefs/user_prefs.h"
 
+namespace platform {
+class MixedDevice;
+}
+
 namespace quarlo_model {
 
+class EngineContext;
 using quarlo_base::Domain;
 using quarlo_base::HashMap;
 
@@ -28,6 +33,9 @@ class KaleiDomain : public Domain {
   // The dispatcher's OSC servers, one a UDP port, run while they have clients. False: it doesn't run.
   virtual bool setupOscServer(unsigned port, Entity* client) { return false; }
   virtual void shutdownOscServer(unsigned port, Entity* client) {}
+
+  // The dispatcher's: another program, ready to play in an engine of these sizes. Null: it isn't here.
+  virtual platform::MixedDevice* openMixedDevice(std::string_view name, const EngineContext&) { return nullptr; }
 
  private:
   Ref<UserPrefs> userPrefs_;

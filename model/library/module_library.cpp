@@ -2,12 +2,14 @@
 
 #include "model/library/audio_unit_info.h"
 #include "model/module/class_descriptions.h"
+#include "model/modules/rewire_module.h"
 
 namespace quarlo_model {
 
 using quarlo_base::HeapScope;
 using quarlo_base::Integer;
 using quarlo_module::GenericAuModule;
+using quarlo_module::ReWireModule;
 
 namespace {
 
@@ -62,6 +64,7 @@ void registerModuleClasses(bool plugin) {
   std::vector<quarlo_base::ObjectMeta> classes;
   forEachKind(plugin, [&](const LibraryEntry& entry) { classes.push_back(entry.kind->streamed()); });
   classes.push_back(GenericAuModule::newMeta());
+  classes.push_back(ReWireModule::newMeta());
   quarlo_base::addObjectMetas(classes);
 }
 
@@ -106,9 +109,22 @@ ArrayList* ModuleLibrary::buildTopLevelProtoList(MemoryManager* mm) const {
         const StandardModule* prototype = entry.flags & kHiddenEntry ? nullptr : getProtoModByRef(entry.refString);
         if (prototype) addChild(folder, newEntryNode(mm, *prototype));
       }
+      if (!standard && std::string_view(category.name) == "Audio Synths")
+        for (const StandardModule* prototype : mixed_) addChild(folder, newEntryNode(mm, *prototype));
     }
   }
   return top;
+}
+
+void ModuleLibrary::readMixedDevices(MemoryManager* mm,
+                                     std::span<const std::unique_ptr<platform::MixedDevice>> devices) {
+  for (const auto& device : devices) {
+    if (getProtoModByRef("RW_" + device->name())) continue;
+    StandardModule* prototype = ReWireModule::newModule(mm, device->name(), device->numChannels());
+    prototype->name = String::newFromCString(mm, "ReWire : " + device->name());
+    prototypes_[prototype->getRefString()->str()] = prototype;
+    mixed_.push_back(prototype);
+  }
 }
 
 // Hosted units --------------------------------------------------------------------------------------------------------

@@ -1,12 +1,14 @@
 #pragma once
 #include <array>
 #include <map>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "model/modules/generic_au_module.h"
+#include "platform/mixed_device.h"
 #include "platform/settings.h"
 
 namespace quarlo_model {
@@ -60,7 +62,8 @@ class ModuleLibrary {
  public:
   void readLibrary(MemoryManager*, const platform::Settings&, bool plugin);
   void readHostedUnits(MemoryManager*, const AudioUnitInfo&);
-  void clear() { prototypes_.clear(), hosted_ = {}; }
+  void readMixedDevices(MemoryManager*, std::span<const std::unique_ptr<platform::MixedDevice>>);
+  void clear() { prototypes_.clear(), hosted_ = {}, mixed_.clear(); }
 
   StandardModule* getProtoModByRef(std::string_view refString) const;  // null: unknown, or still to come
   // A new module of that type, under that name or the library's own; null with a line in the log.
@@ -92,6 +95,7 @@ class ModuleLibrary {
 
   std::map<std::string, Ref<StandardModule>, std::less<>> prototypes_;
   std::array<std::vector<Maker>, 2> hosted_;  // by folder
+  std::vector<StandardModule*> mixed_;        // prototypes of other programs
   bool knowsInstruments_ = false;             // false: this process hosts no units
 };
 

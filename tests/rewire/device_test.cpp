@@ -11,7 +11,7 @@
 #include "model/events/param_change.h"
 #include "model/library/class_register.h"
 #include "platform/panel_channel.h"
-#include "rewire/device_api.h"
+#include "platform/device_api.h"
 #include "support/child_process.h"
 
 namespace {

@@ -15,7 +15,7 @@ class ApplicationFixture : public testing::Test {
   using MemoryManager = quarlo_base::MemoryManager;
   using entityId = quarlo_primitive::entityId;
 
-  explicit ApplicationFixture(std::unique_ptr<platform::HostedUnits> units = nullptr) {
+  explicit ApplicationFixture(const std::function<void(quarlo_model::Surroundings&)>& change = {}) {
     auto midi = std::make_unique<platform::LocalMidi>();
     this->midi = midi.get();
     midi->addSource("Keys");
@@ -23,7 +23,7 @@ class ApplicationFixture : public testing::Test {
     platform::Settings settings(folder.path() + "/settings");
     for (const char* key : settingsOn) settings.set(key, true);
     quarlo_model::Surroundings around{settings, std::move(midi), {{1, "Card", 2, 4, {48000}}}};
-    around.units = std::move(units);
+    if (change) change(around);
     app = std::make_unique<quarlo_model::Application>(std::move(around));
     app->getUi().registerEventHandlerProc([this](quarlo_base::Event* event) { told.push_back(event); });
     device = std::make_unique<platform::ManualAudio>(app->getEngine(), 2, 2, 48000);

@@ -18,7 +18,7 @@ using quarlo_module::GenericAuModule;
 
 constexpr platform::UnitKind kSynth = platform::kInstrumentUnit, kEffect = platform::kEffectUnit;
 
-std::unique_ptr<FakeUnits> installed(uint64_t version = 1) {
+std::unique_ptr<FakeUnits> installed() {
   std::vector<FakeUnits::Unit> units;
   for (int i = 0; i < 120; ++i) {
     const char subtype[5] = {'s', char('0' + i / 100), char('0' + i / 10 % 10), char('0' + i % 10), 0};
@@ -26,7 +26,7 @@ std::unique_ptr<FakeUnits> installed(uint64_t version = 1) {
   }
   units.push_back(FakeUnits::unit(kSynth, "lead", "Able", "Able: Lead", {0, 2, false, false, {}}));
   units.push_back(FakeUnits::unit(kSynth, "self", "Qz05", "Quarlo: Ourselves"));
-  units.push_back(FakeUnits::unit(kEffect, "echo", "Able", "Able: Echo", {1, 1, false, false, {}}, version));
+  units.push_back(FakeUnits::unit(kEffect, "echo", "Able", "Able: Echo", {1, 1, false, false, {}}));
   units.push_back(FakeUnits::unit(kEffect, "dcdc", "ExSl", "ExSl: DC"));
   units.push_back(FakeUnits::unit(platform::kMusicEffectUnit, "arpe", "Meld", "Meld: Arp"));
   return std::make_unique<FakeUnits>(std::move(units));
@@ -34,7 +34,7 @@ std::unique_ptr<FakeUnits> installed(uint64_t version = 1) {
 
 class HostedUnits : public ApplicationFixture {
  protected:
-  explicit HostedUnits(std::unique_ptr<FakeUnits> units = installed()) : ApplicationFixture(std::move(units)) {
+  HostedUnits() : ApplicationFixture([](Surroundings& around) { around.units = installed(); }) {
     app->getDispatcher().setLogLevel(quarlo_base::kLogPanic);
     app->createSession("Song");
     run();

@@ -67,6 +67,12 @@ TEST_F(ProjectTest, ComesBackFromItsFileAsItWas) {
   ASSERT_EQ(session()->getGroup(1)->getNumModules(), 6u);
   save(path("Song.kmp"));
   EXPECT_EQ(count(kOlSaveSessionDone), 1u);
+  constexpr unsigned kFileSaveDone = 1039;
+  send([&](MemoryManager* mm) {  // the other way to save
+    return ModelEditCommand::newSaveSessionCmd(mm, String::newFromCString(mm, path("Song.kmp")), ui(), dispatcher(),
+                                               session()->getEntityId(), 0);
+  });
+  EXPECT_EQ(count(kFileSaveDone), 1u);
   close();
   ASSERT_EQ(session(), nullptr);
   open(path("Song.kmp"));

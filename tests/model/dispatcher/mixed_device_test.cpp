@@ -1,0 +1,47 @@
+#include "model/modules/rewire_module.h"
+#include "support/application_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+
+class MixedDevices : public ApplicationFixture {
+ protected:
+  MixedDevices()
+      : ApplicationFixture(
+            [](Surroundings& around) { around.mixedDevices.push_back(platform::MixedDevice::load(SMALL_DEVICE)); }) {
+    app->createSession("Song");
+    run();
+  }
+  StandardModule* create(const char* refString) {
+    send([&](MemoryManager* mm) {
+      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(),
+                                                           dispatcher(), session()->getGroup(1)->getEntityId(), 0);
+      command->setIndex(-1);
+      return command;
+    });
+    const Group* stack = session()->getGroup(1);
+    return stack->getModule(stack->getNumModules() - 2);
+  }
+};
+
+// Another program's channels are outputs in our stacks; two modules hear the same.
+TEST_F(MixedDevices, PlayInStacks) {
+  const StandardModule* modules[] = {create("RW_Small"), create("RW_Small")};
+  EXPECT_STREQ(modules[0]->nameText(), "ReWire : Small");
+  run();
+  for (const StandardModule* module : modules) {
+    for (const unsigned pair : {0, 2}) {
+      const Port* port = module->getPort(kAudioPort, kOutputPort, pair);
+      ASSERT_TRUE(port);
+      const auto* out = static_cast<const MediaBufferAudio*>(port->getOwnBuffer());
+      for (const unsigned side : {0, 1})
+        for (const unsigned frame : {0, 63}) EXPECT_EQ(out->channel(side)[frame], float(pair + side + 1));
+    }
+    EXPECT_FALSE(module->getPort(kAudioPort, kOutputPort, 4));
+  }
+}
+
+}  // namespace
+}  // namespace quarlo_model
