@@ -45,6 +45,7 @@
 #include "model/remote/generic_ctlr_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
+#include "model/remote/perf_ctlr_spec.h"
 #include "model/remote/remote_param_command.h"
 #include "model/remote/remote_status.h"
 #include "model/remote/transport_ctlr_spec.h"
@@ -120,6 +121,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       ParamValuePair::newMeta(),
       ParamValueTriple::newMeta(),
       PatchbaySpec::newMeta(),
+      PerfCtlrSpec::newMeta(),
       PortMenuItem::newMeta(),
       PortMeta::newMeta(),
       PortSpec::newMeta(),

@@ -124,12 +124,6 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
     const bool on = stateFor(value, current && current->getIntValue());
     entity.setProperty(propertyId, Integer::newInteger(mm(), on), nullptr);
   }
-  static void stepPreset(Group& stack, int step) {
-    const int preset = int(stack.getCurrPresetNum()) + step;
-    if (preset < 0 || preset >= int(stack.getNumPresets())) return;
-    stack.queueNextPresetNum(unsigned(preset));
-    stack.setSessionChanged();
-  }
 
   void set(Group& stack, MixerParam param, unsigned element, float value) {
     StandardModule* out = stack.getGroupOutModule();

@@ -1,6 +1,8 @@
 #pragma once
 #include <map>
 
+#include "model/base/memory_manager.h"
+
 namespace quarlo_model {
 
 // Controls that stand somewhere when the page below them changes: one that was let go counts again once it has passed
@@ -22,6 +24,10 @@ class PickUp {
     c.lastSeen = value;
     return false;
   }
+  // It stands for something else now, whose value is known, as is where the control was seen last.
+  void aim(int control, int page, float target, float lastSeen) {
+    controls_[control * 10 + page] = {kWaiting, target, lastSeen};
+  }
   void release(int firstControl, int lastControl, int page) {
     for (int control = firstControl; control <= lastControl; ++control)
       if (const auto found = controls_.find(control * 10 + page); found != controls_.end())
@@ -34,7 +40,7 @@ class PickUp {
     State state;
     float lastLive, lastSeen;
   };
-  std::map<int, Control> controls_;
+  std::map<int, Control, std::less<int>, quarlo_base::PoolAllocator<std::pair<const int, Control>>> controls_;
 };
 
 }  // namespace quarlo_model

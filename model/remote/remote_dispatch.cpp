@@ -220,6 +220,16 @@ void RemoteDispatch::queueMidiEvents(const ArrayList* events) {
   for (size_t i = 0; events && i < events->size(); ++i) queueMidiEvent(events->get<MidiEvent>(i));
 }
 
+void RemoteDispatch::sendMidiString(const String* text) {
+  if (text) queueMidiEvent(MidiEvent::newMidiStringEvent(mm(), String::newFromCString(mm(), text->view())));
+}
+void RemoteDispatch::sendMidiOnString(int key) {
+  if (const auto* meta = dynamic_cast<MidiEventMeta*>(spec_->getEventMeta(key))) sendMidiString(meta->onString);
+}
+void RemoteDispatch::sendMidiOffString(int key) {
+  if (const auto* meta = dynamic_cast<MidiEventMeta*>(spec_->getEventMeta(key))) sendMidiString(meta->offString);
+}
+
 void RemoteDispatch::queueMidiSysEx(std::span<const uint8_t> message) {
   if (output_) output_->addMidiMsg(0, message);
 }

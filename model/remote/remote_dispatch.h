@@ -63,6 +63,8 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   virtual void queueMidiEvent(const MidiEvent*);
   void queueMidiEvents(const ArrayList*);
   void queueMidiSysEx(std::span<const uint8_t> message);  // also while it doesn't run
+  void sendMidiOnString(int key);                         // the control's light goes on, if it has one
+  void sendMidiOffString(int key);
 
   // Managers ---------------------------------------------------------------------------------------------------------
   void registerRemoteManager(entityId);
@@ -73,6 +75,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   size_t getNumRemoteManagers() const { return managers_.size(); }
   size_t getCurrManagerIndex() const { return currManagerIndex_; }
   void setCurrManagerByEid(entityId);
+  void setCurrManagerIndex(size_t index) { currManagerIndex_ = index; }
   bool isPlugin() const { return multipleManagers_; }
 
   void sendMessageToRemoteManager(size_t index, Message*);
@@ -105,6 +108,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
  private:
   void sendControls();
   void packOsc();
+  void sendMidiString(const String*);
   bool runsOnOsc();
   void tellIndex(size_t index);
 

@@ -13,9 +13,17 @@ enum RemoteEvent : unsigned {
   kRmControlsTaken = 7617,  // the answer
 
   // What the controls of a family do. Most are RemoteParamCommands.
-  kRmTransportKey = 7566,    // a message: the key, a Float
-  kRmMixerParam = 7598,      // the stack's place after the first, a parameter of its mix, an element
-  kRmMixerBank = 7599,       // a message: the bank
+  kRmTransportKey = 7566,   // a message: the key, a Float
+  kRmMixerParam = 7598,     // the stack's place after the first, a parameter of its mix, an element
+  kRmMixerBank = 7599,      // a message: the bank
+  kRmPerfKey = 7603,        // 0, the key; the value: pressed
+  kRmPerfPrevStack = 7604,  // a message, as the next
+  kRmPerfNextStack = 7605,
+  kRmPerfStack = 7615,      // a message: the stack's place after the first
+  kRmPerfMode = 7611,       // a message, from the manager: the mode has changed
+  kRmPerfStackKnob = 7606,  // as a generic control, as the next two
+  kRmPerfGlobalKnob = 7607,
+  kRmPerfKeyboard = 7608,
   kRmGenericControl = 7614,  // the type, channel and number of a MIDI event
 
   // A manager and its dispatch find each other.

@@ -83,6 +83,7 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
   void undo() { performForGroup(kRmUndo); }
   void redo() { performForGroup(kRmRedo); }
   void setGrooveAmount(float percent);
+  static void stepPreset(Group&, int step);  // to one that exists
 
   void handleMixerVolume(unsigned propertyId, float value, bool relative);  // kMainVolume or kAltVolume
   void toggleIntProperty(unsigned propertyId);                              // of the engine: mute, record enable

@@ -77,6 +77,13 @@ void RemoteManager::setGrooveAmount(float percent) {
                                                               nullptr, Float::newFloat(mm(), percent)));
 }
 
+void RemoteManager::stepPreset(Group& stack, int step) {
+  const int preset = int(stack.getCurrPresetNum()) + step;
+  if (preset < 0 || preset >= int(stack.getNumPresets())) return;
+  stack.queueNextPresetNum(unsigned(preset));
+  stack.setSessionChanged();
+}
+
 // The mix -------------------------------------------------------------------------------------------------------------
 
 void RemoteManager::setEngineProperty(unsigned propertyId, Object* value) {

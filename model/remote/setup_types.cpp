@@ -5,6 +5,7 @@
 #include "model/remote/generic_ctlr_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
+#include "model/remote/perf_ctlr_spec.h"
 #include "model/remote/transport_ctlr_spec.h"
 
 namespace quarlo_model {
@@ -31,6 +32,7 @@ std::span<const SetupType> setupTypes() {
       {15, "OSC Mix (4 CH Per Bank) ", "Mix_4_OSC", spec<MixerCtlrSpec, 4, kOscEvent>, true, false},
       {16, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, 8, kControlChange>},
       {17, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, 8, kOscEvent>, true},
+      {20, "Performance Controller", "Performance_Ctlr", spec<PerfCtlrSpec, kControlChange>},
       {21, "Generic MIDI", "Generic_MIDI", spec<GenericCtlrSpec, kControlChange>},
   };
   return kTypes;

@@ -186,6 +186,7 @@ void MonoNote::recordSteps(RenderContext* context, const Buffers& b, unsigned i,
 
 void MonoNote::renderStopped(RenderContext* context, const Buffers& b) {
   const unsigned frames = context->controlFrames;
+  realtimeRecEvents_.clear();  // what is played now belongs to no step
   for (unsigned i = 0; i < frames; ++i) {
     recordSteps(context, b, i, 0);
     writeStep(b, i, 0, 0, 0);

@@ -138,6 +138,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   // Recording, in types that can
   virtual void realtimeRecAllNotesOff() {}
   virtual void clearRealtimeRecEvents() { realtimeRecEvents_.clear(); }
+  void addRealtimeRecEvent(MidiEvent* event) { realtimeRecEvents_.emplace_back(event); }
   void addPerfCtlrEvent(MidiEvent* event) { perfCtlrEvents_.emplace_back(event); }
   void setPerfCtlrSubMode(unsigned mode) { perfCtlrSubMode_ = mode; }
 

@@ -72,8 +72,8 @@ TEST_F(ControllerSpecs, SwitchesRememberHowTheyStand) {
 }
 
 TEST_F(ControllerSpecs, NewOnesDescribeTheirControls) {
-  const std::pair<unsigned, size_t> counts[] = {{9, 7},   {11, 0},  {13, 7},   {14, 50},
-                                                {15, 56}, {16, 90}, {17, 100}, {21, 32}};
+  const std::pair<unsigned, size_t> counts[] = {{9, 7},   {11, 0},   {13, 7},   {14, 50}, {15, 56},
+                                                {16, 90}, {17, 100}, {20, 101}, {21, 32}};
   for (const auto& [type, count] : counts) EXPECT_EQ(keysOf(newControllerSpec(mm(), type)).size(), count) << type;
 }
 

@@ -1,0 +1,116 @@
+#include "model/remote/perf_ctlr_spec.h"
+
+#include "model/remote/perf_remote_manager.h"
+#include "model/remote/remote_dispatch.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::Integer;
+using Key = PerfCtlrSpec::Key;
+
+class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("prfd"), "PerfRemoteDispatch", "PerfRemoteDispatch"};
+
+  void handleMidiEvent(const MidiEndpoint* endpoint, MidiEvent* event) override {
+    const unsigned type = event->getEventType();
+    if (endpoint == getMidiInputEndpoint()) RemoteDispatch::handleMidiEvent(endpoint, event);
+    if (endpoint == getAltMidiInputEndpoint() &&
+        (type == kNoteOn || type == kNoteOff || type == kPitchWheel || type == kControlChange))
+      queueControl(getCurrManagerIndex(), kRmPerfKeyboard, *event);
+  }
+
+  void handleEvent(Event* event) override {
+    if (event->getEventType() != kRmPerfMode) return RemoteDispatch::handleEvent(event);
+    const auto* message = dynamic_cast<StandardMessage*>(event);
+    if (const auto* mode = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr)
+      litMode_ = mode->getIntValue();
+  }
+
+  void newRemoteManagerRegistered(size_t) override {
+    for (const ControlRow& row : PerfCtlrSpec::kControls)
+      if (row.first == row.last) sendMidiOffString(row.first);
+  }
+
+ protected:
+  void uiSetCurrentGroupIndex(int index) override {
+    if (isPlugin()) error("PerfRemoteDispatch::uiSetCurrentGroupIndex: %d NIY!!\n", index);
+  }
+
+  void controlMoved(int key, const Event& event) override {
+    const auto* midi = dynamic_cast<const MidiEvent*>(&event);
+    if (!midi) return;
+    if (key >= Key::kStackKnob) {
+      if (key < Key::kStackButton) queueControl(getCurrManagerIndex(), kRmPerfStackKnob, *midi);
+      if (key >= Key::kGlobalKnob && key <= Key::kLastGlobalButton)
+        queueControl(kAllManagers, kRmPerfGlobalKnob, *midi);
+    } else if (isRelease(event)) {
+      release(key);
+    } else {
+      press(key);
+    }
+  }
+
+ private:
+  void press(int key) {
+    if (key <= Key::kModeOps) return pressMode(key);
+    if (key < Key::kPrevStack) return;
+    if (key == Key::kMute) {
+      muted_ = !muted_;
+      muted_ ? sendMidiOnString(key) : sendMidiOffString(key);
+    } else {
+      sendMidiOnString(key);
+    }
+    if (key >= Key::kClear) return sendKey(key, true);
+    if (key == Key::kNextStack && isPlugin()) return focusNextPlugin();
+    if (isPlugin()) return;
+    queueControl(0, StandardMessage::newStandardMsg(mm(),
+                                                    key == Key::kPrevStack   ? kRmPerfPrevStack
+                                                    : key == Key::kNextStack ? kRmPerfNextStack
+                                                                             : kRmPerfStack,
+                                                    {}, {}, nullptr, Integer::newInteger(mm(), key - Key::kStack)));
+  }
+
+  void release(int key) {
+    if (key < Key::kPrevStack || key == Key::kMute || (key >= Key::kStack && key <= Key::kLastStack)) return;
+    sendMidiOffString(key);
+    if (key == Key::kErase) sendKey(key, false);
+  }
+
+  // One of them is on. Pressed again, it goes off.
+  void pressMode(int key) {
+    if (key == litMode_) key = Key::kModeOff;
+    if (key != litMode_) {
+      sendMidiOffString(litMode_);
+      sendMidiOnString(key);
+      litMode_ = key;
+    }
+    sendKey(key, true);
+  }
+
+  void sendKey(int key, bool pressed) {
+    queueControl(getCurrManagerIndex(), RemoteParamCommand::newSetParamCmd(mm(), kRmPerfKey, getEntityId(), {}, 0,
+                                                                           unsigned(key), 0, int(pressed)));
+  }
+
+  void focusNextPlugin() {
+    const size_t next = getCurrManagerIndex() + 1 < getNumRemoteManagers() ? getCurrManagerIndex() + 1 : 0;
+    if (next == getCurrManagerIndex()) return;
+    if (litMode_ != Key::kModeOff) sendKey(Key::kModeOff, true);
+    setCurrManagerIndex(next);
+  }
+
+  int litMode_ = Key::kModeOff;
+  bool muted_ = false;
+};
+
+RemoteDispatch* PerfCtlrSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,
+                                                   const HashMap* outputs) {
+  return initialised(PerfRemoteDispatch::make(mm()), this, multipleManagers, inputs, outputs);
+}
+RemoteManager* PerfCtlrSpec::createRemoteManager(bool multipleManagers) {
+  return initialised(PerfRemoteManager::make(mm()), this, multipleManagers);
+}
+
+}  // namespace quarlo_model

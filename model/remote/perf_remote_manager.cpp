@@ -1,0 +1,258 @@
+#include "model/remote/perf_remote_manager.h"
+
+#include <algorithm>
+
+#include "model/events/midi_event.h"
+#include "model/remote/perf_ctlr_spec.h"
+#include "model/sequencer/note_sequencer.h"
+#include "model/sequencer/param_ids.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using namespace quarlo_module;
+using quarlo_base::Integer;
+using Key = PerfCtlrSpec::Key;
+
+void PerfRemoteManager::handleEvent(Event* event) {
+  const auto* control = dynamic_cast<Control*>(event);
+  const auto* message = dynamic_cast<StandardMessage*>(event);
+  const auto* number = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr;
+  switch (event->getEventType()) {
+    case kRmPerfKey:
+      if (control) pressKey(int(control->secondWord), control->value.asInt() != 0);
+      return;
+    case kRmPerfStackKnob:
+    case kRmPerfGlobalKnob:
+      if (control) moveKnob(*control, event->getEventType() == kRmPerfStackKnob);
+      return;
+    case kRmPerfKeyboard:
+      if (control) playKeyboard(*control);
+      return;
+    case kRmDisabled:
+      endNotes();
+      return RemoteManager::handleEvent(event);
+    case kRmPerfPrevStack:
+    case kRmPerfNextStack:
+      return nextOrPrevStack(event->getEventType() == kRmPerfNextStack ? 1 : -1);
+    case kRmPerfStack:  // the first has the clock
+      if (number) setStack(number->getIntValue() + 1, true);
+      return;
+    case kRmStackSelected:
+      if (number && !isPlugin()) setStack(number->getIntValue(), false);
+      return;
+    default:
+      RemoteManager::handleEvent(event);
+  }
+}
+
+// Focus ---------------------------------------------------------------------------------------------------------------
+
+void PerfRemoteManager::resetNavigation() {
+  RemoteManager::resetNavigation();
+  nextOrPrevStack(1);
+}
+
+void PerfRemoteManager::addGroup(Group* group) {
+  RemoteManager::addGroup(group);
+  nextOrPrevStack(1);
+}
+
+void PerfRemoteManager::setCurrGroup(Group* group, int index) {
+  if (group != getCurrGroup()) aimed_.reset();
+  RemoteManager::setCurrGroup(group, index);
+}
+
+void PerfRemoteManager::setCurrModule(StandardModule* module) {
+  if (module != getCurrModule()) endNotes();
+  RemoteManager::setCurrModule(module);
+}
+
+void PerfRemoteManager::handleGroupAdded(entityId) {
+  if (!getCurrGroup()) nextOrPrevStack(1);
+}
+void PerfRemoteManager::handleGroupRemoved(entityId) {
+  if (!getCurrGroup()) nextOrPrevStack(1);
+}
+void PerfRemoteManager::handleModuleAdded(entityId) {
+  if (getCurrModule()) return;
+  getCurrGroup() ? setCurrModule(playableModuleOf(getCurrGroup())) : nextOrPrevStack(1);
+}
+void PerfRemoteManager::handleModuleRemoved(entityId) {
+  if (!getCurrModule()) nextOrPrevStack(1);
+}
+
+StandardModule* PerfRemoteManager::playableModuleOf(const Group* group) {
+  for (unsigned i = 0; group && i < group->getNumModules(); ++i)
+    if (StandardModule* module = group->getModule(i); module->isKeyboardControllable()) return module;
+  return nullptr;
+}
+
+int PerfRemoteManager::currIndex() const {
+  return getSession() && getCurrGroup() ? getSession()->indexForGroup(getCurrGroup()) : -1;
+}
+
+void PerfRemoteManager::nextOrPrevStack(int direction) {
+  if (isPlugin()) {
+    if (StandardModule* module = playableModuleOf(getCurrGroup())) setCurrModule(module);
+    return;
+  }
+  const int stacks = getSession() ? int(getSession()->getNumGroups()) : 0, from = currIndex();
+  int index = from;
+  for (int tried = 0; tried < stacks; ++tried) {
+    index = direction > 0 ? (index + 1) % stacks : (std::max(index, 0) + stacks - 1) % stacks;
+    if (index == from) return;
+    Group* group = getSession()->getGroup(size_t(index));
+    StandardModule* module = playableModuleOf(group);
+    if (!module) continue;
+    if (mode_ != Key::kModeOff) setCurrentMode(Key::kModeOff, false);
+    setCurrGroup(group, index);
+    setCurrModule(module);
+    return notifyGroupUI();
+  }
+}
+
+void PerfRemoteManager::setStack(int index, bool showInWindows) {
+  if (!getSession()) return;
+  Group* group = index >= 0 ? getSession()->getGroup(size_t(index)) : nullptr;
+  if (group && group == getCurrGroup()) return;  // the windows have followed
+  if (mode_ != Key::kModeOff) setCurrentMode(Key::kModeOff, true);
+  if (!group) return warn("PerfRemoteManager.uiSetCurrentGroupIndex: %d NONE FOUND!\n", index);
+  setCurrGroup(group, index);
+  setCurrModule(playableModuleOf(group));
+  if (!showInWindows) return;
+  if (isPlugin()) notifyDispatchCurrGroupIndex(index);
+  notifyGroupUI();
+}
+
+void PerfRemoteManager::setCurrentMode(int mode, bool notify) {
+  if (!getCurrModule()) return;
+  endNotes();
+  mode_ = mode;
+  getCurrModule()->setIntParamById(kSeqMidiInputModeID, mode - 1);
+  if (notify) notifyDispatch(kRmPerfMode, nullptr, Integer::newInteger(mm(), mode));
+}
+
+// Keys ----------------------------------------------------------------------------------------------------------------
+
+void PerfRemoteManager::pressKey(int key, bool pressed) {
+  auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule());
+  if (!sequencer) return;
+  const auto pulse = [&](unsigned id) {
+    sequencer->setIntParamById(id, 1);
+    sequencer->setIntParamById(id, 0);
+  };
+  switch (key) {
+    case Key::kModeOff:
+    case Key::kModeRealtimeRec:
+    case Key::kModeStepRec:
+    case Key::kModeTranspose:
+    case Key::kModeThru:
+      return setCurrentMode(key, false);
+    case Key::kClear:
+      return pulse(kSeqClearSeqID);
+    case Key::kErase:
+      return sequencer->setPerfCtlrSubMode(pressed);
+    case Key::kMute:
+      return sequencer->setIntParamById(kNsMainMuteID, sequencer->getIntParamById(kNsMainMuteID) == 0);
+    case Key::kInvert:
+      return sequencer->setIntParamById(kSeqInvertID, 1);
+    case Key::kDouble:
+      return pulse(kSeqDoubleSeqID);
+    case Key::kShiftLeft:
+      return pulse(kSeqShiftLeftID);
+    case Key::kShiftRight:
+      return pulse(kSeqShiftRightID);
+    case Key::kGenerate:
+      return pulse(kSeqGenerateNowID);
+    case Key::kEvolveX:
+      return pulse(kNsEvolveXID);
+    case Key::kEvolveY:
+      return pulse(kNsEvolveYID);
+    case Key::kEvolveZ:
+      return pulse(kNsEvolveZID);
+    case Key::kPrevPreset:
+    case Key::kNextPreset:
+      if (getCurrGroup()) stepPreset(*getCurrGroup(), key == Key::kNextPreset ? 1 : -1);
+      return;
+    case Key::kDupPreset:
+      if (getCurrGroup()) getCurrGroup()->dupPresetAndNotify();
+      return;
+  }
+}
+
+// The keyboard --------------------------------------------------------------------------------------------------------
+
+void PerfRemoteManager::playKeyboard(const Control& control) {
+  auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule());
+  if (!sequencer) return;
+  const unsigned type = control.firstWord;
+  const bool note = type == kNoteOn || type == kNoteOff;
+  MidiEvent* event =
+      MidiEvent::newMidiEvent(mm(), type, control.secondWord, float(control.thirdWord), control.value.asFloat());
+  switch (mode_) {
+    case Key::kModeRealtimeRec:
+      if (note) sequencer->addRealtimeRecEvent(event);
+      return;
+    case Key::kModeStepRec:
+      if (note) sequencer->addPerfCtlrEvent(event);
+      return;
+    case Key::kModeTranspose:
+      if (type == kNoteOn)
+        sequencer->setIntParamById(kNsSemitoneOffsetID, std::clamp(int(control.thirdWord) - 60, -24, 24));
+      return;
+    case Key::kModeThru:
+      played_.track(event);
+      return sequencer->addPerfCtlrEvent(event);
+  }
+}
+
+// The keys that are held may be let go in another mode, or on another stack.
+void PerfRemoteManager::endNotes() {
+  auto* sequencer = dynamic_cast<NoteSequencer*>(getCurrModule());
+  for (const NoteTracker::NoteInfo& note : played_)
+    if (sequencer) sequencer->addExtraOutputEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0));
+  played_.clear();
+}
+
+// Knobs ---------------------------------------------------------------------------------------------------------------
+
+// Parameters learn them on channels that no device has: one for all, and one for each stack.
+void PerfRemoteManager::moveKnob(const Control& control, bool ofStack) {
+  constexpr unsigned kGlobalChannel = 17, kStackChannels = 18;
+  const Group* stack = getCurrGroup();
+  const unsigned type = control.firstWord, number = control.thirdWord;
+  if (!stack || (type != kNoteOn && type != kControlChange)) return;
+  const unsigned channel = ofStack ? kStackChannels + stack->getGroupId() : kGlobalChannel;
+  const float value = control.value.asFloat();
+  if (ofStack && type == kControlChange && !isPickedUp(channel, number, value)) return;
+  engine().domainHandleMidiLearnEvent(MidiEvent::newMidiEvent(mm(), type, channel, float(number), value));
+}
+
+// A knob stays where it is when another stack takes the focus: the parameter waits until the knob has come to it.
+bool PerfRemoteManager::isPickedUp(unsigned channel, unsigned knob, float position) {
+  if (knob >= kNumbers) return true;
+  const float before = std::exchange(knobs_[knob], position);
+  if (!aimed_[knob] && before >= 0)
+    if (const auto value = valueOf(channel, knob)) pickUp_.aim(int(knob), 0, *value, before);
+  aimed_.set(knob);
+  return pickUp_.isLive(int(knob), 0, position);
+}
+
+std::optional<float> PerfRemoteManager::valueOf(unsigned channel, unsigned knob) const {
+  for (unsigned m = 0; m < getCurrGroup()->getNumModules(); ++m) {
+    StandardModule* module = getCurrGroup()->getModule(m);
+    for (const Ref<Object>& item : *module->getModuleMeta()->getParamMetaList()) {
+      const auto* meta = static_cast<const ParamMeta*>(item.get());
+      for (unsigned i = 0; i < std::max(1u, meta->numIndexedItems); ++i) {
+        const ParamDetail* detail = module->getParamDetailById(meta->paramId, i, false);
+        if (detail && detail->midiAssnType == kControllerAssignment && detail->midiAssnChannel == int(channel) &&
+            detail->midiAssnNum == int(knob))
+          return module->getCCValueForParamValue(meta->paramId, i, module->getParamById(meta->paramId, i));
+      }
+    }
+  }
+  return {};
+}
+
+}  // namespace quarlo_model

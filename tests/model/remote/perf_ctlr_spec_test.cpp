@@ -1,0 +1,134 @@
+#include "model/remote/perf_ctlr_spec.h"
+
+#include "model/events/property.h"
+#include "support/controller_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using namespace quarlo_event;
+using Key = PerfCtlrSpec::Key;
+
+// Two stacks with a sequencer each, a surface and a keyboard.
+class PerformanceControllers : public ControllerFixture {
+ protected:
+  using Bytes = std::vector<uint8_t>;
+  static constexpr uint8_t kKnob = 10, kGlobalKnob = 11;
+  PerformanceControllers() {
+    addStack("Two");
+    for (size_t i : {1, 2}) {
+      const entityId stack = session()->getGroup(i)->getEntityId();
+      send([&](MemoryManager* mm) {
+        auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, "Qz05_MonoNote"), ui(),
+                                                             dispatcher(), stack, 0);
+        command->setIndex(1);
+        return command;
+      });
+      run(16);
+    }
+    plugIn();
+    save([&](MemoryManager* mm) {
+      ControllerSpec* spec = newSetup(mm, 20, "Box");
+      spec->setMidiInputName(1, String::newFromCString(mm, "Keys"));
+      for (const int key : {1, 2, 3, 4, 5, 48, 49, 50, 51, 71, 72}) {  // the note has the key's number
+        learn(spec, key, kNoteOn, key);
+        auto* meta = static_cast<MidiEventMeta*>(spec->getEventMeta(key));
+        const std::string bytes =
+            "90 " + std::string(key < 10 ? "0" : "") + std::to_string(key);  // read as hexadecimal
+        meta->onString = String::newFromCString(mm, (bytes + " 7F").c_str());
+        meta->offString = String::newFromCString(mm, (bytes + " 00").c_str());
+      }
+      learn(spec, Key::kStackKnob, kControlChange, kKnob);
+      learn(spec, Key::kGlobalKnob, kControlChange, kGlobalKnob);
+      return spec;
+    });
+  }
+  void press(int key) {
+    play({0x90, uint8_t(key), 100});
+    play({0x80, uint8_t(key), 0});
+  }
+  void turn(uint8_t knob, uint8_t position) { play({0xB0, knob, position}); }
+  void playKeyboard(Bytes message) {
+    midi->play(midi->sources()[0].address, message);
+    run();
+  }
+  std::vector<Bytes> sentTo(uint32_t destination) {
+    std::vector<Bytes> all;
+    for (const platform::TimedMidi& message : midi->sent(destination)) all.push_back(message.bytes);
+    return all;
+  }
+  int value(unsigned id, size_t stack = 1) { return session()->getGroup(stack)->getModule(1)->getIntParamById(id); }
+  void learnVolume(size_t stack, uint8_t knob) {
+    const entityId id = mix(stack)->getEntityId();
+    send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, kMidiLearnForParam, ui(), id, 437); });
+    turn(knob, 100);
+    turn(knob, 100);
+  }
+  static constexpr unsigned kInputMode = 767, kSemitones = 711, kMute = 33;
+};
+
+TEST_F(PerformanceControllers, KeysWorkTheSequencerInFocus) {
+  midi->sent(lights);
+  press(Key::kModeTranspose);
+  EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 1, 0}, {0x90, 4, 0x7F}}));
+  EXPECT_EQ(value(kInputMode), 3);
+  playKeyboard({0x90, 72, 100});
+  EXPECT_EQ(value(kSemitones), 12);
+  playKeyboard({0x90, 20, 100});
+  EXPECT_EQ(value(kSemitones), -24);
+  press(Key::kModeTranspose);  // again: off
+  EXPECT_EQ(value(kInputMode), 0);
+  EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 4, 0}, {0x90, 1, 0x7F}}));
+
+  for (const int muted : {1, 0}) {
+    press(Key::kMute);
+    EXPECT_EQ(value(kMute), muted);
+  }
+  EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 0x72, 0x7F}, {0x90, 0x72, 0}}));
+
+  press(Key::kModeTranspose);
+  press(Key::kNextStack);
+  EXPECT_EQ(value(kInputMode), 0);
+  press(Key::kMute);
+  EXPECT_EQ(value(kMute), 0);
+  EXPECT_EQ(value(kMute, 2), 1);
+  press(Key::kNextStack);  // goes round, past the clock
+  press(Key::kMute);
+  EXPECT_EQ(value(kMute), 1);
+}
+
+// A knob that controls what is in focus never makes it jump; one that is mapped for all goes on.
+TEST_F(PerformanceControllers, KnobsPickUpTheStackInFocus) {
+  learnVolume(1, kKnob);
+  press(Key::kStack + 1);
+  learnVolume(2, kKnob);
+  turn(kKnob, 20);
+  EXPECT_NEAR(volume(1), 110 * 100 / 127.0, 1e-3);
+  EXPECT_NEAR(volume(2), 110 * 20 / 127.0, 1e-3);
+
+  press(Key::kStack);
+  for (const uint8_t position : {30, 99}) turn(kKnob, position);
+  EXPECT_NEAR(volume(1), 110 * 100 / 127.0, 1e-3);
+  for (const uint8_t position : {101, 90}) turn(kKnob, position);
+  EXPECT_NEAR(volume(1), 110 * 90 / 127.0, 1e-3);
+  EXPECT_NEAR(volume(2), 110 * 20 / 127.0, 1e-3);
+
+  learnVolume(2, kGlobalKnob);
+  turn(kGlobalKnob, 64);
+  EXPECT_NEAR(volume(2), 110 * 64 / 127.0, 1e-3);
+}
+
+TEST_F(PerformanceControllers, NotesThatAreHeldEndWithTheirMode) {
+  const uint32_t synth = midi->destinations()[0].address;
+  press(Key::kModeThru);
+  midi->sent(synth);
+  playKeyboard({0x90, 64, 100});
+  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x90, 64, 100}}));
+  press(Key::kModeOff);
+  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x80, 64, 0}}));
+  playKeyboard({0x80, 64, 0});
+  EXPECT_TRUE(sentTo(synth).empty());
+}
+
+}  // namespace
+}  // namespace quarlo_model
