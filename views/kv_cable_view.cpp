@@ -137,7 +137,8 @@ void KVCableView::drawRect(ui::Canvas& canvas, Rect dirty) {
       if (!isShown(cable) || isSelected(cable) != strong) continue;
       const Path path = pathOf(cable);
       if (!path.bounds().inset(-2 * kCableWidth).intersects(dirty)) continue;
-      const Color color = cableColor(cable.output.lock()->portType()).withAlpha(anySelected && !strong ? 0.3 : 1);
+      const Color color =
+          cableColor(cable.output.lock()->portType()).withAlpha((anySelected || pull_) && !strong ? 0.3 : 1);
       drawCable(canvas, path, color, strong);
       drawPlug(canvas, path.segments()[0].to, color);
       drawPlug(canvas, path.current(), color);
@@ -217,7 +218,7 @@ void KVCableView::portPressed(KVPortView& port, const ui::Event& event) {
 }
 
 void KVCableView::startPull() {
-  pull_ = Pull{pressed_, nullptr, nullptr, {}};
+  pull_ = Pull{.fixed = pressed_};
   const auto plugged = std::ranges::find_if(cables_.rbegin(), cables_.rend(),
                                             [this](const Cable& cable) { return cable.input.lock() == pressed_; });
   if (!newCable_ && plugged != cables_.rend()) {
@@ -283,7 +284,8 @@ void KVCableView::scrollWhilePulling() {
   const Rect visible = scroll->documentVisibleRect();
   const double y = fromWindow(pull_->at).y;
   const double by = y > visible.maxY() - kEdge ? kStep : y < visible.y + kEdge ? -kStep : 0;
-  if (by == 0) return;
+  if (by == 0) pull_->scrolls = true;
+  if (by == 0 || !pull_->scrolls || pull_->over) return;
   scroll->scrollTo({visible.x, visible.y + by});
   updatePull(pull_->at);
 }

@@ -45,6 +45,7 @@ class KVCableView : public ui::View {
   struct Pull {
     ui::Ref<KVPortView> fixed, from, over;  // `from`: where the other end was plugged in; null: a new cable
     ui::Point at;                           // in the window
+    bool scrolls = false;                   // it may have begun at an edge: only what comes there scrolls
   };
   std::vector<ui::Ref<KVPortView>> ports() const;
   bool fits(const KVPortView& fixed, const KVPortView& other) const;

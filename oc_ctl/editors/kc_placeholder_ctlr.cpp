@@ -4,6 +4,7 @@
 
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "views/kv_box.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/palette.h"
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr int kCloseTag = -50;
-constexpr unsigned kPlaceholderType = 1020;
 
 // What takes the place of each kind of hint: types by name, and hosted units by a part of theirs.
 struct Slot {
@@ -28,25 +28,28 @@ const Slot kSlots[] = {
 
 }  // namespace
 
-void KCPlaceholderCtlr::createBindings() {
-  auto& hint = out<KVLabel>("_labelView");
-  hint.setStringValue(moduleName());
+void KCPlaceholderCtlr::createBindings() { setupHint(*this); }
+
+void setupHint(KCModuleCtlr& panel) {
+  const auto body = panel.out<KVBox>("_bodyView").backgroundColor();
+  auto& hint = panel.out<KVLabel>("_labelView");
+  hint.setStringValue(panel.moduleName());
   hint.setJustification(KVLabel::Centred);
   hint.setFontAttrKey("Placeholder");
   hint.setViewStyle(0);
   hint.setDrawBorder(false);
-  auto& close = out<KVButton>("_closeBtn");
+  auto& close = panel.out<KVButton>("_closeBtn");
   close.setTag(kCloseTag);
-  close.setDelegate(this);
+  close.setDelegate(&panel);
   close.setMode(1);
   close.setViewStyle(0);
-  close.setBackgroundColor(bodyColor());
-  close.setBorderColor(bodyColor());
-  close.setMainColor(bodyColor());
+  close.setBackgroundColor(body);
+  close.setBorderColor(body);
+  close.setMainColor(body);
   close.setOnIconType(int(Icon::Close));
   close.setOffIconType(int(Icon::Close));
   close.setToolTip("Remove this hint");
-  getProperty(kPlaceholderType);
+  panel.getProperty(kPlaceholderType);
 }
 
 void KCPlaceholderCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
@@ -64,7 +67,12 @@ bool KCPlaceholderCtlr::isPlaceholderFor(const std::string& refString) const {
 }
 
 void KCPlaceholderCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
-  if (tag != kCloseTag) return ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
-  KCGroupCtlr* group = parentStackCtlr() ? parentStackCtlr()->parentGroupCtlr() : nullptr;
-  if (value == 0 && group) group->deleteModule(moduleEid());  // once the button is let go: it goes with the panel
+  if (!hintChanged(*this, tag, value)) ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+}
+
+bool hintChanged(KCModuleCtlr& panel, int tag, int value) {
+  if (tag != kCloseTag) return false;
+  KCGroupCtlr* group = panel.parentStackCtlr() ? panel.parentStackCtlr()->parentGroupCtlr() : nullptr;
+  if (value == 0 && group) group->deleteModule(panel.moduleEid());  // once the button is let go: it goes with the panel
+  return true;
 }

@@ -1,6 +1,11 @@
 #pragma once
 #include "oc_ctl/editors/kc_module_ctlr.h"
 
+// What the hint of a slot says, and its button that deletes it. hintChanged: false when it was another control.
+void setupHint(KCModuleCtlr&);
+bool hintChanged(KCModuleCtlr&, int tag, int value);
+constexpr unsigned kPlaceholderType = 1020;  // a property: 1 for a note sequencer, 2 an instrument, 3 an effect
+
 // An empty slot of a new stack: a hint that says what goes there, and gives way to it.
 class KCPlaceholderCtlr final : public ModuleEditor<KCPlaceholderCtlr> {
  public:

@@ -15,7 +15,7 @@ using quarlo_model::PortMeta;
 using quarlo_model::PortRefBinding;
 
 namespace {
-constexpr double kRowHeight = 18, kRowWidth = 246, kMarginBelow = 8;
+constexpr double kRowHeight = 18, kRowWidth = 246, kMarginBelow = 8, kMostAbove = 20;
 constexpr int kMinimizeTag = -1, kDisconnectAll = 1;
 }  // namespace
 
@@ -38,7 +38,11 @@ void KCModRoutingCtlr::createPortViews() {
   const double height = std::max(body->frame().h, top + std::max(rows[0], rows[1]) * kRowHeight + kMarginBelow);
   body->setFrameSize({body->frame().w, height});
 
-  const auto lane = ui::make<KVBox>(ui::Rect{kRowWidth, 0, body->frame().w - 2 * kRowWidth, height});
+  // Beside the ports: panels may have controls above and below them.
+  const double laneHeight = std::max(rows[0], rows[1]) * kRowHeight + kMarginBelow + std::min(top, kMostAbove);
+  const double laneBottom = height - std::max(top - kMostAbove, 0.) - laneHeight;
+  const auto lane =
+      ui::make<KVBox>(ui::Rect{kRowWidth, std::max(laneBottom, 0.), body->frame().w - 2 * kRowWidth, laneHeight});
   lane->setBackgroundColor(paletteColor("k3StackBg"));
   lane->setBorderColor(std::nullopt);
   lane->setResizeMask(ui::FlexWidth | ui::FlexHeight);

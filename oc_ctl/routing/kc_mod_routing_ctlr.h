@@ -49,3 +49,11 @@ class KCModRoutingCtlr : public KCModuleCtlr {
   quarlo_base::Ref<quarlo_base::ArrayList> portMetas_;
   std::deque<Port> ports_;
 };
+
+// Menus of the devices and buses that a port hears, or plays to.
+constexpr Control hears(const char* outlet, int paramId, quarlo_primitive::PortType type) {
+  return portMenu(outlet, paramId, type, quarlo_primitive::kOutputPort).body();
+}
+constexpr Control playsTo(const char* outlet, int paramId, quarlo_primitive::PortType type) {
+  return portMenu(outlet, paramId, type, quarlo_primitive::kInputPort).body();
+}

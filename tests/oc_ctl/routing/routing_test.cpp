@@ -14,6 +14,7 @@ class Routing : public Studio {
  protected:
   Routing() {
     startProgram();
+    session().window().setSize({1280, 1040});
     add("Qz05_Lfo");
     add("Qz05_MonoNote");
     stack().showStackTab(1);
@@ -43,6 +44,7 @@ class Routing : public Studio {
 };
 
 TEST_F(Routing, CablesArePulledFromPortToPort) {
+  savePicture("routing-start");
   auto& lfo = *panel("Qz05_Lfo");
   auto& sequencer = *panel("Qz05_MonoNote");
   const auto& out = port(lfo, "LFO Out");
@@ -69,6 +71,120 @@ TEST_F(Routing, CablesArePulledFromPortToPort) {
   EXPECT_EQ(connections(), 0u);
   pull(*in.view, *out.view);
   EXPECT_EQ(connections(), 1u) << "in the other direction too";
+}
+
+// A cable that is chosen by a click has a button that takes it away; so have the keys.
+TEST_F(Routing, CablesAreTakenAwayWhereTheyHang) {
+  auto& view = cables().cableView();
+  const auto midiIn = [&] {
+    return module(panel("Qz05_MonoNote")->moduleId())->isPortConnected(kMidiPort, kInputPort, 0);
+  };
+  const auto& in = port(*panel("Qz05_MonoNote"), "MIDI In");
+  const auto cable = [&] {
+    return *std::ranges::find_if(view.cables(), [&](const auto& c) { return c.input.lock() == in.view; });
+  };
+  ASSERT_TRUE(midiIn());
+  const ui::Point middle = view.middleOf(cable());
+  hand.click(view, middle);
+  EXPECT_TRUE(midiIn()) << "the first click only chooses";
+  savePicture("routing-chosen");
+  hand.click(view, middle);
+  EXPECT_FALSE(midiIn());
+  hand.key(session().window(), "Ctrl+Z");
+  EXPECT_TRUE(midiIn());
+  hand.click(view, middle);
+  hand.key(session().window(), "Backspace");
+  EXPECT_FALSE(midiIn());
+}
+
+// Its menu offers what fits, wherever it is.
+TEST_F(Routing, PortsHaveMenusOfTheirPartners) {
+  auto& sequencer = *panel("Qz05_MonoNote");
+  const auto& out = port(sequencer, "MIDI Out");
+  const auto numPartners = [&] {
+    return module(sequencer.moduleId())->getPort(kMidiPort, kOutputPort, 0)->getNumConnectedPorts();
+  };
+  EXPECT_EQ(numPartners(), 1u);
+  hand.chooseInContextualMenu(*out.view, "Synth");
+  EXPECT_EQ(numPartners(), 2u);
+  EXPECT_EQ(out.view->partner(), "Synth");
+  EXPECT_EQ(out.view->toolTip(), "MIDI Out (MIDI output)\nConnected to Stack Output : MIDI, Synth");
+  savePicture("routing-outside");
+  hand.chooseInContextualMenu(*out.view, "Disconnect All");
+  EXPECT_EQ(numPartners(), 0u);
+  hand.key(session().window(), "Ctrl+Z");
+  EXPECT_EQ(numPartners(), 2u) << "one step";
+}
+
+// A port for one cable changes its partner, and undo gives the old one back.
+TEST_F(Routing, APortForOneCableChangesItsPartner) {
+  auto& input = *panel("Qz05_GroupIn");
+  const auto& in = port(*panel("Qz05_GroupOut"), "Clock");
+  const auto partner = [&]() -> std::string {
+    const auto* port = module(in.ref.moduleId)->getPort(kClockPort, kInputPort, 0);
+    return port->getNumConnectedPorts() == 1 ? port->getConnectedPort(0u)->nameText() : "";
+  };
+  pull(*port(input, "Clock").view, *in.view);
+  EXPECT_EQ(partner(), "Clock");
+  hand.chooseInContextualMenu(*in.view, "Groove Clock");  // of another stack
+  EXPECT_EQ(partner(), "Groove Clock");
+  EXPECT_EQ(in.view->partner(), "Clock : Master Clock : Groove Clock");
+  savePicture("routing-other-stack");
+  hand.key(session().window(), "Ctrl+Z");
+  EXPECT_EQ(partner(), "Clock");
+  hand.key(session().window(), "Ctrl+Shift+Z");
+  EXPECT_EQ(partner(), "Groove Clock");
+}
+
+// Cables are those of the preset, and go where their modules go.
+TEST_F(Routing, CablesFollowTheModel) {
+  auto& view = cables().cableView();
+  const auto& in = port(*panel("Qz05_MonoNote"), "Velocity In");
+  const auto isConnected = [&] {
+    return std::ranges::any_of(view.cables(), [&](const auto& cable) { return cable.input.lock() == in.view; });
+  };
+  pull(*port(*panel("Qz05_Lfo"), "LFO Out").view, *in.view);
+  EXPECT_TRUE(isConnected());
+
+  stack().dupPreset();  // the second has one cable less
+  program->finishPass();
+  settle();
+  auto& sequencer = *module(in.ref.moduleId);
+  sequencer.clearPortRefListForPreset(in.connections->getParamId(), 1);
+  stack().setPreset(0);
+  program->finishPass();
+  run(2.2);
+  EXPECT_TRUE(isConnected());
+  stack().setPreset(1);
+  program->finishPass();
+  run(2.2);
+  EXPECT_FALSE(isConnected());
+  stack().setPreset(0);
+  program->finishPass();
+  run(2.2);
+  EXPECT_TRUE(isConnected());
+
+  stack().deleteModule(panel("Qz05_Lfo")->moduleEid());
+  program->finishPass();
+  settle();
+  EXPECT_FALSE(isConnected());
+}
+
+// What was wired is there the next day.
+TEST_F(Routing, CablesAreSaved) {
+  pull(*port(*panel("Qz05_Lfo"), "LFO Out").view, *port(*panel("Qz05_MonoNote"), "Velocity In").view);
+  const size_t numCables = cables().cableView().cables().size();
+  const std::string song = folder.path() + "/Song.kmp";
+  hand.nameFileInDialog(song);
+  hand.key(session().window(), "Ctrl+Shift+S");
+  settle();
+  endProgram();
+  startProgram(song);
+  stack().showStackTab(1);
+  settle();
+  EXPECT_EQ(cables().cableView().cables().size(), numCables);
+  EXPECT_EQ(port(*panel("Qz05_Lfo"), "LFO Out").view->toolTip(),
+            "LFO Out (CV output)\nConnected to MonoNote : Velocity In");
 }
 
 }  // namespace
