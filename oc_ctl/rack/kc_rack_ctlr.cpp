@@ -9,6 +9,7 @@
 #include "model/events/param_change.h"
 #include "model/module/module_meta.h"
 #include "model/module/param_value_array.h"
+#include "model/remote/remote_events.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/editor_classes.h"
@@ -129,6 +130,9 @@ void KCRackCtlr::showGroupStackWithId(int groupId, bool notifyTabs) {
   if (notifyTabs) file_.out<KVTabsButton>("_stackTabs")->selectTabWithTag(groupId);
   current_->updateLayout();
   setIntProperty(kSessionCurrGroup, index);
+  if (domain() && !mainCtlr()->isPlugin())  // hardware controllers go along
+    domain()->sendMessage(quarlo_event::StandardMessage::newStandardMsg(
+        mm(), kRmStackSelected, eid(), mainCtlr()->dispatcherEid(), nullptr, Integer::newInteger(mm(), index)));
 }
 
 void KCRackCtlr::groupNameChanged(KCGroupCtlr& group) {
