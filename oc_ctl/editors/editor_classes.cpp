@@ -10,6 +10,7 @@
 #include "oc_ctl/editors/kc_lfo_ctlr.h"
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
 #include "oc_ctl/editors/kc_note_gen_ctlr.h"
+#include "oc_ctl/editors/kc_osc_in_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
 #include "oc_ctl/editors/small_editors.h"
 #include "oc_ctl/stack_io/kc_group_in_ctlr.h"
@@ -29,11 +30,13 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
-    editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),     editor<KCControlSeqCtlr>(),  editor<KCModulationSeqCtlr>(),
-    editor<KCNoteGenCtlr>(),       editor<KCDualLfoCtlr>(), editor<KCEnvFollowerCtlr>(), editor<KCSineOscCtlr>(),
-    editor<KCAudioEnvelopeCtlr>(), editor<KCMidiInCtlr>(),  editor<KCMidiOutCtlr>(),     editor<KCAudioInCtlr>(),
-    editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),    editor<KCCvOutCtlr>(),       editor<KCGrooveClockCtlr>(),
-    editor<KCPlaceholderCtlr>(),   editor<KCBlankCtlr>(),   editor<KCGroupInCtlr>(),     editor<KCGroupOutCtlr>(),
+    editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),         editor<KCControlSeqCtlr>(),
+    editor<KCModulationSeqCtlr>(), editor<KCNoteGenCtlr>(),     editor<KCDualLfoCtlr>(),
+    editor<KCEnvFollowerCtlr>(),   editor<KCSineOscCtlr>(),     editor<KCAudioEnvelopeCtlr>(),
+    editor<KCMidiInCtlr>(),        editor<KCMidiOutCtlr>(),     editor<KCAudioInCtlr>(),
+    editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),        editor<KCCvOutCtlr>(),
+    editor<KCOscInCtlr>(),         editor<KCGrooveClockCtlr>(), editor<KCPlaceholderCtlr>(),
+    editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(),     editor<KCGroupOutCtlr>(),
 };
 
 }  // namespace
