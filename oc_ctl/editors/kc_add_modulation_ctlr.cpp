@@ -1,6 +1,9 @@
 #include "oc_ctl/editors/kc_add_modulation_ctlr.h"
 
+#include <algorithm>
+
 #include "model/base/string.h"
+#include "model/module/module_meta.h"
 #include "model/module/param_meta.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "views/decorations.h"
@@ -11,6 +14,33 @@
 namespace {
 enum Tag { TypeTag = -100, MinTag = -101, MaxTag = -102, ModuleTag = -103, ParamTag = -104, IndexTag = -105 };
 enum Code { Ok = 1, Cancel = 2 };
+
+std::vector<std::string> modulesFor(int type) {
+  enum Type { Lfo, Sequencer, TriggeredEnvelope, ManualEnvelope };
+  switch (type) {
+    case Lfo:
+      return {"Qz05_Lfo"};
+    case Sequencer:
+      return {"Qz05_ModSeq"};
+    case TriggeredEnvelope:
+      return {"Qz05_Envelope", "Qz05_GateSeq"};
+    case ManualEnvelope:
+      return {"Qz05_Envelope"};
+    default:
+      return {};
+  }
+}
+
+// Of the standard menu what the library can make.
+ui::Ref<KVMenu> availableTypes() {
+  const auto all = KVViewManager::instance().getMenu("AddModTypeMenu");
+  const auto menu = std::make_shared<KVMenu>(all->refNum(), all->size());
+  for (int i = 0; i < all->numItems(); ++i)
+    if (std::ranges::all_of(modulesFor(all->tagAtIndex(i)), quarlo_model::lookupModuleMetaByRef))
+      menu->addItem(all->itemAtIndex(i));
+  return menu;
+}
+
 }  // namespace
 
 KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPanel") {
@@ -40,7 +70,7 @@ KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPan
   own(control<KVNumberBox>("_maxValueNumBox"), MaxTag, field);
   own(control<KVNumberBox>("_paramIndexNumBox"), IndexTag, panel);
   auto& type = control<KVMenuButton>("_typeMenu");
-  type.setKVMenu(KVViewManager::instance().getMenu("AddModTypeMenu"));
+  type.setKVMenu(availableTypes());
   type.selectItemWithTag(0);
   auto& index = control<KVNumberBox>("_paramIndexNumBox");
   index.setMode(1);
@@ -120,17 +150,5 @@ float KCAddModulationCtlr::minParamValue() const { return views().min.floatValue
 float KCAddModulationCtlr::maxParamValue() const { return views().max.floatValue(); }
 
 std::vector<std::string> KCAddModulationCtlr::modRefStringArray() const {
-  enum Type { Lfo, Sequencer, TriggeredEnvelope, ManualEnvelope };
-  switch (control<KVMenuButton>("_typeMenu").selectedItemTag()) {
-    case Lfo:
-      return {"Qz05_Lfo"};
-    case Sequencer:
-      return {"Qz05_ModSeq"};
-    case TriggeredEnvelope:
-      return {"Qz05_Envelope", "Qz05_GateSeq"};
-    case ManualEnvelope:
-      return {"Qz05_Envelope"};
-    default:
-      return {};
-  }
+  return modulesFor(control<KVMenuButton>("_typeMenu").selectedItemTag());
 }

@@ -1,0 +1,63 @@
+// A parameter that another module moves.
+#include <set>
+
+#include "oc_ctl/editors/kc_control_seq_ctlr.h"
+#include "views/kv_knob.h"
+#include "views/kv_label.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_number_box.h"
+#include "views/kv_slider_row2.h"
+#include "walk/studio.h"
+
+namespace {
+
+class Modulation : public Studio {
+ protected:
+  static KVMenuButton* typeMenu(ui::View& view) {
+    constexpr int kTag = -100;
+    if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && menu->tag() == kTag) return menu;
+    for (const auto& inside : view.subviews())
+      if (KVMenuButton* found = typeMenu(*inside)) return found;
+    return nullptr;
+  }
+};
+
+TEST_F(Modulation, ASequenceTurnsAKnob) {
+  startProgram();
+  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
+  program->finishPass();
+  settle();
+  auto& gateAdjust = editor("Qz05_MonoNote")->out<KVKnob>("_gateAdjKnob");
+  hand.inNextDialog([&](ui::Window& window) {
+    KVMenuButton* type = typeMenu(*window.contentView());
+    ASSERT_TRUE(type);
+    type->selectItemWithTitle("Sequencer");
+    if (!pictures().empty()) window.picture()->save(pictures() + "/add-modulation.png");
+    hand.pressInDialog("OK");
+  });
+  hand.chooseInContextualMenu(gateAdjust, "Add Modulation ...");
+  settle();
+  auto* const sequencer = editor("Qz05_ModSeq");
+  ASSERT_TRUE(sequencer);
+  EXPECT_EQ(sequencer->out<KVMenuButton>("_module1Menu").selectedItemTitle(), "MonoNote");
+  EXPECT_EQ(sequencer->out<KVMenuButton>("_param1Menu").selectedItemTitle(), "Gate Adjust");
+  EXPECT_EQ(sequencer->out<KVNumberBox>("_maxValue1NBox").floatValue(), 2) << "as far as the knob goes";
+
+  auto& steps = sequencer->out<KVSliderRow2>("_controlRow");
+  const auto at = [&](int step, double height) {
+    const ui::Rect column = steps.columnRect(step);
+    return ui::Point{column.x + column.w / 2, column.h * height};
+  };
+  for (const auto& [step, height] : {std::pair{2, 0.9}, {6, 0.2}, {10, 0.7}}) hand.click(steps, at(step, height));
+  EXPECT_GT(steps.stepValueAt(2), 0.5f);
+  hand.key(session().window(), "Space");
+  std::set<float> turned;
+  for (int i = 0; i < 20; ++i) {
+    run(0.1);
+    turned.insert(gateAdjust.floatValue());
+  }
+  EXPECT_GT(turned.size(), 3u);
+  savePicture("modulation-sequence");
+}
+
+}  // namespace
