@@ -160,6 +160,7 @@ void KCModuleCtlr::setupBindings() {
   createBindings();
   updateViewsFromBindings();
   subscribeToPropertyChange(quarlo_model::kPropComment);
+  getProperty(quarlo_model::kPropComment);  // whoever inserted the module may have set it before we heard of it
   subscribeToPropertyChange(kPropParamDetail);
   subscribeToPropertyChange(kPropMinimized);
   getProperty(kPropStyleMaps);

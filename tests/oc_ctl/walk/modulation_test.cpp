@@ -41,6 +41,8 @@ TEST_F(Modulation, ASequenceTurnsAKnob) {
   ASSERT_TRUE(sequencer);
   EXPECT_EQ(sequencer->out<KVMenuButton>("_module1Menu").selectedItemTitle(), "MonoNote");
   EXPECT_EQ(sequencer->out<KVMenuButton>("_param1Menu").selectedItemTitle(), "Gate Adjust");
+  EXPECT_NE(sequencer->out<KVLabel>("_moduleTitleLbl").stringValue().find("Modulate MonoNote : Gate Adjust"),
+            std::string::npos);
   EXPECT_EQ(sequencer->out<KVNumberBox>("_maxValue1NBox").floatValue(), 2) << "as far as the knob goes";
 
   auto& steps = sequencer->out<KVSliderRow2>("_controlRow");
