@@ -94,6 +94,7 @@ void KVAudioMeter::drawRect(Canvas& canvas, Rect dirty) {
   for (int channel = 0; channel < _numChannels; ++channel) {
     const Rect area = meterRectForChannel(channel);
     if (_bg2Color) canvas.fill(area, *_bg2Color);
+    if (_currValues[channel] <= _minValue) continue;
     const float position = meterValueAt(_currValues[channel]);
     for (int light = 0; light < _numLights; ++light) {
       if (calcIntensityForChLevel(position, float(light) / _numLights, float(light + 1) / _numLights) <= 0) break;

@@ -101,7 +101,8 @@ void KCController::sendEvent(unsigned eventType, quarlo_base::Object* arg, quarl
 void KCController::sendOfflineCommand(unsigned eventType, unsigned flags, quarlo_base::Object* arg,
                                       quarlo_base::Object* value, ArrayList* extraEvents) {
   if (!domain()) return error("KCControler: attempt to send event: %u w/ no domain set\n", eventType);
-  auto* command = OfflineCommand::newOfflineCmd(mm(), eid(), modelEid_, mainCtlr()->engineEid(), eventType, arg, value);
+  const entityId engine = mainCtlr()->engineEid();  // which finds the entity that the value names
+  auto* command = OfflineCommand::newOfflineCmd(mm(), eid(), engine, engine, eventType, arg, value);
   command->setFlags(flags);
   command->setExtraEvents(extraEvents);
   sendCommand(command);

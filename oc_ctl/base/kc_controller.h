@@ -69,6 +69,7 @@ class KCController : public ui::Responder, public ViewDelegate {
   void getParam(unsigned paramId, unsigned index = 0);  // answered like a change
   void sendEvent(unsigned eventType);                   // a bare command
   void sendEvent(unsigned eventType, quarlo_base::Object* arg, quarlo_base::Object* value, entityId);  // a message
+  // Work on the entity that the value names, an EntityRef, off the render thread
   void sendOfflineCommand(unsigned eventType, unsigned flags, quarlo_base::Object* arg, quarlo_base::Object* value,
                           quarlo_base::ArrayList* extraEvents = nullptr);
   void sendCommand(quarlo_base::Command*);

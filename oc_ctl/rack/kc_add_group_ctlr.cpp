@@ -19,6 +19,7 @@ KCAddGroupCtlr::KCAddGroupCtlr(StackLibrary& library) : KCDialog("AddGroupProto"
     const auto label = out<KVLabel>(outlet);
     label->setStringValue(text);
     label->setJustification(KVLabel::Right);
+    label->setFontAttrs({"Liberation Sans", 12, ui::Color::white(0.9)});
     label->setViewStyle(0);
     label->setDrawBorder(false);
   };
@@ -68,7 +69,6 @@ int KCAddGroupCtlr::numRowsForListView(KVListView&) { return int(library_.stacks
 
 ui::Ref<KVListItem> KCAddGroupCtlr::listItemForRow(int row, KVListView& list) {
   const auto item = ui::make<KVStackListItem>(ui::Rect{0, 0, list.bounds().w, 50});
-  item->setBackgroundColor(paletteColor("Gray5Clr"));
   item->setStackInfo(library_.stacksIn(kLibraryCategory)[size_t(row)]);
   item->layout();
   return item;

@@ -30,7 +30,7 @@ KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library, const StackExport& p
   button->setDelegate(this);
   button->setLabel("New");
   button->setMainColor(paletteColor("KaleiBrightBlueClr"));
-  for (const char* outlet : {"newCategoryButton", "categoryMenu"})
+  for (const char* outlet : {"newCategoryButton", "categoryMenu", "origBpmNumBox"})
     out<KVView>(outlet)->setBackgroundColor(paletteColor("k4NavBg2"));
   endWith("okAction", Ok);
   endWith("cancelAction", Cancel);

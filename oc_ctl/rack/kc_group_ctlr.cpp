@@ -104,8 +104,8 @@ void KCGroupCtlr::setGroupColor(ui::Color color) {
 }
 
 void KCGroupCtlr::viewChangedIntValue(int tag, int value) {
-  if (tag == StackTabsTag) return showStackTab(value != 0);
   setDocEdited(true);
+  if (tag == StackTabsTag) return showStackTab(value != 0);
   if (value != 1) return;
   for (const auto& stack : {stackCtlr_, routingCtlr_}) {
     if (tag == ExpandAllTag) stack->expandAll();

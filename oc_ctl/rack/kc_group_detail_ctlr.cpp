@@ -53,6 +53,7 @@ KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDet
   number->setMinValue(0);
   number->setMaxValue(127);
   number->setPassUpReturnAndEscape(true);
+  number->setBackgroundColor(background);
   endWith("okAction", Ok);
   endWith("cancelAction", Cancel);
 }

@@ -56,6 +56,7 @@ KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_prese
     box->setMinValue(min);
     box->setMaxValue(max);
     box->setPassUpReturnAndEscape(true);
+    box->setBackgroundColor(background);
   };
   number("_midiAssnNumBox", MidiNumber, 0, 127);
   number("_lenInBeatsNumBox", Length, 1, 999999);

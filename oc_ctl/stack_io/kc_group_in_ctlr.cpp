@@ -4,6 +4,7 @@ void KCGroupInCtlr::createBindings() {
   ModuleEditor::createBindings();
   if (Binding* mode = bindingForTag(tagOf("_arrangeModeMenu")))
     mode->setModelEid(groupEid());  // which tells all others
+  out<KVView>("_groupOnOffBtn").setMainColor(bodyColor());
   addBevel(0);
   subscribeToPropertyChange(2010, groupEid());
   subscribeToPropertyChange(3302, groupEid());

@@ -29,8 +29,8 @@ constexpr const char* kMidiRecTip =
 
 constexpr Control kOutControls[] = {
     label("_groupTitleLbl", "", Just::Left),
-    toggle("_muteBtn", 58, "M").noBorder(),
-    toggle("_soloBtn", 113, "S").noBorder(),
+    toggle("_muteBtn", 58, "M").noBorder().body(),
+    toggle("_soloBtn", 113, "S").noBorder().body(),
     toggle("_audioRecBtn", property(kGroupAudioRecEnable)).noBorder().body().tip(kAudioRecTip),
     toggle("_midiRecBtn", property(kGroupMidiRecEnable)).noBorder().body().tip(kMidiRecTip),
     label("_recLbl", "Rec"),
@@ -56,14 +56,14 @@ constexpr Control kOutControls[] = {
     knob("_aux7Knob", param(228, 6), 0, 1),
     knob("_aux8Knob", param(228, 7), 0, 1),
     label("_trackDelayLbl", "Delay"),
-    real("_trackDelayNumBox", 708, -500, 500).precision(1).tip("Milliseconds by which the stack sounds later"),
+    real("_trackDelayNumBox", 708, -500, 500).precision(1).body().tip("Milliseconds by which the stack sounds later"),
     menu("_trackDelayTypeMenu", 762, nullptr).body(),
     label("_midiOutLbl", "MIDI Out"),
-    portMenu("_midiOutMenu", 188, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort),
-    toggle("_midiOutMuteBtn", 334, "Mute"),
+    portMenu("_midiOutMenu", 188, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort).body(),
+    toggle("_midiOutMuteBtn", 334, "Mute").body(),
     label("_audioOutLbl", "Audio Out"),
-    portMenu("_audioOutMenu", 193, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort),
-    toggle("_audioOutMuteBtn", 335, "Mute"),
+    portMenu("_audioOutMenu", 193, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort).body(),
+    toggle("_audioOutMuteBtn", 335, "Mute").body(),
 };
 
 }  // namespace
@@ -75,14 +75,13 @@ std::span<const Control> KCGroupOutCtlr::controls() const { return kOutControls;
 void KCGroupOutCtlr::createBindings() {
   ModuleEditor::createBindings();
   addBevel(bodyView()->frame().h - 2);
-  for (const char* outlet : {"_midiOutMenu", "_midiOutMuteBtn", "_audioOutMenu", "_audioOutMuteBtn"})
-    out<KVView>(outlet).setBackgroundColor(paletteColor("Gray3Clr"));
   for (const char* outlet : {"_muteBtn", "_soloBtn"}) {
     auto& button = out<KVButton>(outlet);
     button.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
     button.setCornerRadius(8);
   }
   const auto recordButton = [this](const char* outlet, int on, int off) {
+    out<KVButton>(outlet).setMainColor(bodyColor());
     out<KVButton>(outlet).setOnImageId(on);
     out<KVButton>(outlet).setOffImageId(off);
   };

@@ -16,6 +16,7 @@ void Studio::startProgram(const std::string& project) {
   auto devices = std::make_unique<platform::LocalMidi>();
   midi = devices.get();
   midi->addDestination("Synth");
+  keys = midi->addSource("Keys");
   const platform::Settings settings(folder.path() + "/settings");
   application = std::make_unique<quarlo_model::Application>(
       quarlo_model::Surroundings{settings, std::move(devices), {{1, "Card", 2, 2, {unsigned(kSampleRate)}}}});

@@ -46,5 +46,6 @@ class Studio : public ui::QtTest {
   std::unique_ptr<quarlo_base::DomainScope> scope;
   ui::Ref<KCAppCtlr> program;
   platform::LocalMidi* midi = nullptr;
+  uint32_t keys = 0;  // a MIDI keyboard
   Hand hand;
 };

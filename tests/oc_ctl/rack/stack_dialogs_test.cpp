@@ -1,0 +1,249 @@
+// What a musician does with a stack as a whole: its presets, its ways in and out, the library.
+#include <filesystem>
+
+#include "model/document/preset_detail.h"
+#include "model/stack_io/group_out.h"
+#include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/rack/stack_library.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/color_well.h"
+#include "platform/ui/text_field.h"
+#include "views/kv_button.h"
+#include "views/kv_item_picker.h"
+#include "views/kv_list_view.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_midi_clip_well.h"
+#include "views/kv_multi_button.h"
+#include "views/kv_number_box.h"
+#include "views/kv_slider.h"
+#include "views/kv_tabs_button.h"
+#include "walk/studio.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+// Whatever the dialog holds, by its outlet's class and place in the panel: the files name them, tests see the views.
+template <class T>
+std::vector<T*> allIn(ui::View& view) {
+  std::vector<T*> found;
+  const auto search = [&](auto& self, ui::View& in) -> void {
+    if (auto* wanted = dynamic_cast<T*>(&in)) found.push_back(wanted);
+    for (const auto& inside : in.subviews()) self(self, *inside);
+  };
+  search(search, view);
+  return found;
+}
+
+class StackDialogs : public Studio {
+ protected:
+  StackDialogs() { startProgram(); }
+
+  Group& group() { return *application->getEngine().getSession(0)->getGroup(unsigned(groupIndex)); }
+  const PresetDetail& preset(size_t n) { return *group().getPresetDetail(n); }
+  void inDialog(const std::string& picture, std::function<void(ui::View&)> act, const char* button = "OK") {
+    hand.inNextDialog([=, this](ui::Window& window) {
+      act(*window.contentView());
+      ui::App::pump();
+      if (!pictures().empty()) window.picture()->save(pictures() + "/" + picture + ".png");
+      for (auto* push : allIn<ui::PushButton>(*window.contentView()))
+        if (push->title() == button) return push->press();
+    });
+  }
+  static void type(ui::TextControl& field, const std::string& text) { field.typed(text); }
+  static KVView& tagged(ui::View& panel, int tag) {
+    for (KVView* view : allIn<KVView>(panel))
+      if (view->tag() == tag) return *view;
+    ADD_FAILURE() << "no control with tag " << tag;
+    return *allIn<KVView>(panel).front();
+  }
+  static std::vector<ui::TextField*> fields(ui::View& panel) {  // that can be typed into, from the top
+    std::vector<ui::TextField*> found;
+    for (ui::TextField* field : allIn<ui::TextField>(panel))
+      if (field->editable()) found.push_back(field);
+    return found;
+  }
+  int groupIndex = 1;
+};
+
+TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
+  auto& panel = stack().groupPresetCtlr();
+  hand.click(panel.out<ui::View>("_dupPresetBtn"));
+  ASSERT_EQ(stack().numPresets(), 2);
+  const std::string second = textOf(preset(1).name);
+  auto& picker = panel.picker();
+  const ui::Point first{100, picker.itemRect(0).y + 15};
+  inDialog("preset-detail", [&](ui::View& dialog) {
+    type(*fields(dialog)[0], "Intro\n");
+    type(*fields(dialog)[1], "xq");
+    EXPECT_EQ(fields(dialog)[1]->text(), "q") << "one letter";
+    type(*fields(dialog)[1], "q7");
+    EXPECT_EQ(fields(dialog)[1]->text(), "q") << "letters only";
+    tagged(dialog, -5).setIntValue(8);
+    auto& rating = static_cast<KVMenuButton&>(tagged(dialog, -1));
+    rating.selectItemWithTitle("***");
+    allIn<ui::ColorWell>(dialog)[0]->setColor({1, 0, 0});
+    stack().groupPresetCtlr().presetDetailUpdated(1, true);  // the playlist went on meanwhile
+  });
+  hand.click(picker, first);
+  hand.click(picker, first);
+  settle();
+  EXPECT_EQ(textOf(preset(0).name), "Intro");
+  EXPECT_EQ(preset(0).lengthInBeats, 8);
+  EXPECT_EQ(preset(0).rating, 4);
+  EXPECT_EQ(preset(0).keyAssn, 'q');
+  ASSERT_TRUE(preset(0).color);
+  EXPECT_EQ(preset(0).color->red, 1);
+  EXPECT_EQ(textOf(preset(1).name), second);
+  EXPECT_EQ(stack().labelForItem(0, 0, 0), "Intro");
+
+  // Its key chooses it.
+  stack().setPreset(1);
+  run(2.5);
+  ASSERT_EQ(group().getCurrPresetNum(), 1u);
+  hand.key(session().window(), "q");
+  EXPECT_EQ(group().getNextPresetNum(), 0u);
+}
+
+TEST_F(StackDialogs, APresetLearnsItsNote) {
+  auto& input = *editor("Qz05_GroupIn");
+  hand.choose(input.out<ui::View>("_midiInMenu"), "Keys");
+  settle();
+  hand.inNextDialog([&](ui::Window& window) {
+    ui::View& dialog = *window.contentView();
+    for (auto* button : allIn<ui::PushButton>(dialog))
+      if (button->title() == "Learn") hand.click(*button);
+    const uint8_t note[] = {0x92, 62, 100};
+    midi->play(keys, note);
+    settle();
+    for (int i = 0; i < 10 && tagged(dialog, -3).stringValueForIntValue(0) != ""; ++i) {
+      program->handleDomainEvents();  // as the dialog's own timer does
+      if (static_cast<KVMenuButton&>(tagged(dialog, -3)).selectedItemTag() == kPresetOnNote) break;
+    }
+    EXPECT_EQ(static_cast<KVMenuButton&>(tagged(dialog, -3)).selectedItemTitle(), "Note");
+    if (!pictures().empty()) window.picture()->save(pictures() + "/preset-learned.png");
+    for (auto* button : allIn<ui::PushButton>(dialog))
+      if (button->title() == "OK") return button->press();
+  });
+  stack().editCurrPreset();
+  settle();
+  EXPECT_EQ(preset(0).midiAssnType, kPresetOnNote);
+  EXPECT_EQ(preset(0).midiAssnNum, 62);
+  EXPECT_EQ(preset(0).midiAssnChannel, 2);
+  EXPECT_EQ(stack().labelForItem(0, 4, 0), "D3, c3");
+}
+
+TEST_F(StackDialogs, AStackIsRenamedAndNumbersItsPresets) {
+  stack().dupPreset();
+  program->finishPass();
+  settle();
+  inDialog("stack-detail", [&](ui::View& dialog) {
+    type(*fields(dialog)[0], "Bass");
+    hand.choose(tagged(dialog, -203), "On");
+    hand.choose(tagged(dialog, -200), "Note");
+    auto& number = static_cast<KVNumberBox&>(tagged(dialog, -201));
+    EXPECT_FALSE(number.hidden());
+    EXPECT_EQ(number.displayMode(), KVNumberBox::NoteName);
+    number.setIntValue(36);
+  });
+  program->menuChosen(kEditStack);
+  settle();
+  EXPECT_EQ(group().nameText(), std::string("Bass"));
+  EXPECT_EQ(preset(1).midiAssnNum, 37);
+  EXPECT_EQ(stack().labelForItem(1, 4, 0), "Db1, c1");
+}
+
+TEST_F(StackDialogs, AStackGoesToTheLibraryAndComesBack) {
+  inDialog("stack-export", [&](ui::View& dialog) {
+    type(*fields(dialog)[0], "Groove");
+    hand.click(tagged(dialog, -2));
+    type(*fields(dialog)[1], "\"Sequencing\"");
+    type(*allIn<ui::TextView>(dialog)[0], "A \"dark\" one");
+  });
+  stack().exportGroup();
+  settle();
+  settle();
+  auto& library = program->stackLibrary();
+  library.reloadIfNeeded();
+  ASSERT_EQ(library.stacksIn("Sequencing").size(), 1u);
+  EXPECT_EQ(library.stacksIn("Sequencing")[0].title, "Groove");
+  EXPECT_EQ(library.stacksIn("Sequencing")[0].description, "A ^pdark^p one");
+
+  inDialog("stack-new", [&](ui::View& dialog) { type(*fields(dialog)[0], "Lead"); });
+  session().createNewGroup(kStandardStack);
+  settle();
+  settle();
+  EXPECT_EQ(stack().groupName(), "Lead");
+  EXPECT_EQ(rack().numGroups(), 3);
+
+  inDialog("stack-import", [](ui::View&) {});
+  rack().importStack();
+  settle();
+  settle();
+  EXPECT_EQ(rack().numGroups(), 4);
+  EXPECT_EQ(stack().groupName(), "Groove");
+
+  hand.pressInDialog("OK");
+  rack().confirmDeleteGroup();
+  settle();
+  EXPECT_EQ(rack().numGroups(), 3);
+}
+
+TEST_F(StackDialogs, StacksOfAnotherProject) {
+  const std::string song = folder.path() + "/Song.kmp";
+  hand.nameFileInDialog(song);
+  program->saveProjectAs();
+  settle();
+  hand.nameFileInDialog(song);
+  hand.inNextDialog([&](ui::Window& window) {
+    if (!pictures().empty()) window.picture()->save(pictures() + "/stacks-of-project.png");
+    auto* list = allIn<ui::ScrollView>(*window.contentView())[0]->documentView().get();
+    hand.click(*list, {20, list->frame().h - 30});
+    for (auto* button : allIn<ui::PushButton>(*window.contentView()))
+      if (button->title() == "OK") return button->press();
+  });
+  session().importGroup();
+  for (int i = 0; i < 5; ++i) settle();
+  EXPECT_EQ(rack().numGroups(), 3);
+  EXPECT_EQ(stack().groupName(), "Stack 1");
+}
+
+TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
+  auto& output = *editor("Qz05_GroupOut");
+  auto& module = *group().getGroupOutModule();
+  hand.click(output.out<ui::View>("_muteBtn"));
+  EXPECT_EQ(module.getIntParamById(58), 1);
+  hand.click(output.out<ui::View>("_soloBtn"));
+  EXPECT_EQ(output.out<KVButton>("_muteBtn").intValue(), 0) << "solo lifts the mute";
+  auto& volume = output.out<KVSlider>("_volumeSlider");
+  hand.click(volume, {volume.frame().w / 2, 8});
+  EXPECT_NEAR(module.getFloatParamById(437), 55, 8);
+
+  inDialog("aux-sends", [&](ui::View& dialog) {
+    auto* third = allIn<KVMultiButton>(dialog)[2];
+    EXPECT_EQ(third->intValue(), 1);
+    hand.click(*third, {5, 9});
+  });
+  hand.choose(output.out<ui::View>("_detailMenu"), "Advanced Settings");
+  EXPECT_EQ(module.getIntParamById(229, 2), 0);
+
+  // Recordings go beside the project's file.
+  hand.pressInDialog("Ok");
+  hand.click(output.out<ui::View>("_midiRecBtn"));
+  EXPECT_EQ(output.out<KVButton>("_midiRecBtn").intValue(), 0);
+  hand.nameFileInDialog(folder.path() + "/Song.kmp");
+  program->saveProjectAs();
+  settle();
+  hand.click(output.out<ui::View>("_midiRecBtn"));
+  EXPECT_EQ(output.out<KVButton>("_midiRecBtn").intValue(), 1);
+  EXPECT_EQ(intOf(quarlo_base::Ref(group().getProperty(kGroupMidiRecEnable, nullptr)).get()), 1);
+
+  // The stack is switched off and grey.
+  auto& input = *editor("Qz05_GroupIn");
+  hand.click(input.out<ui::View>("_groupOnOffBtn"));
+  settle();
+  EXPECT_FLOAT_EQ(stack().groupColor().r, stack().groupColor().b);
+  savePicture("stack-off");
+}
+
+}  // namespace
