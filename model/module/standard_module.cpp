@@ -4,6 +4,7 @@
 
 #include "model/base/domain.h"
 #include "model/module/class_descriptions.h"
+#include "platform/host_time.h"
 
 namespace quarlo_model {
 
@@ -155,7 +156,9 @@ void StandardModule::preProdSetup(EngineContext* context) {
   engineContext_ = context;
   preparedFor_ = context->getSizes();
   initPorts(context);
-  if (!randomNumberGenerator_) randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
+  if (randomNumberGenerator_) return;
+  randomNumberGenerator_ = RandomNumber::newRandomNumber(mm());
+  randomNumberGenerator_->setSeed(unsigned(platform::hostTime()));
 }
 
 void StandardModule::initProductionData() {

@@ -443,7 +443,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   Object* getEvolutionProperty(unsigned id, int index);
   bool setEvolutionProperty(unsigned id, int index, Object* value);
 
-  void storeParamDetail(ParamDetail*);
+  bool storeParamDetail(ParamDetail*);  // false: there is no such item
   void assign(uint32_t eventHash, ParamDetail*);
   void unassign(uint32_t eventHash, ParamDetail*);
   void setupParamMidiAssign(ParamDetail*);

@@ -21,17 +21,26 @@ ParamDetail* StandardModule::getParamDetailById(unsigned id, unsigned index, boo
   return detail;
 }
 
-void StandardModule::storeParamDetail(ParamDetail* detail) {
+bool StandardModule::storeParamDetail(ParamDetail* detail) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(detail->paramId);
   if (!meta || detail->index >= std::max(1u, meta->numIndexedItems)) {
-    return error("StdMod, illegal index: %u for setting param detail\n", detail->index);
+    error("StdMod, illegal index: %u for setting param detail\n", detail->index);
+    return false;
   }
-  if (!meta->isIndexed()) return paramDetailMap_->put(Integer::newInteger(mm(), int(detail->paramId)), detail);
-  auto* list = paramDetailMap_->get<ArrayList>(int(detail->paramId));
-  if (!list)
-    paramDetailMap_->put(Integer::newInteger(mm(), int(detail->paramId)),
-                         list = ArrayList::newArray(mm(), meta->numIndexedItems));
+  Integer* key = Integer::newInteger(mm(), int(detail->paramId));
+  if (!meta->isIndexed()) {
+    paramDetailMap_->put(key, detail);
+    return true;
+  }
+  Object* found = paramDetailMap_->get(int(detail->paramId));
+  auto* list = dynamic_cast<ArrayList*>(found);
+  if (!list) {
+    list = ArrayList::newArray(mm(), meta->numIndexedItems);
+    if (dynamic_cast<ParamDetail*>(found)) list->set(0, found);  // of a file from before it had items
+    paramDetailMap_->put(key, list);
+  }
   list->set(detail->index, detail);
+  return true;
 }
 
 void StandardModule::replaceParamDetailForParam(ParamDetail* detail) {
@@ -39,7 +48,7 @@ void StandardModule::replaceParamDetailForParam(ParamDetail* detail) {
     removeParamMidiAssign(old);
     removeParamOscAssign(old);
   }
-  storeParamDetail(detail);
+  if (!storeParamDetail(detail)) return;
   setupParamMidiAssign(detail);
   setupParamOscAssign(detail);
 }
@@ -164,6 +173,7 @@ void StandardModule::setParamFromMidiCc(unsigned id, unsigned index, float value
   float min = 0, max = 1;
   getMinMaxValuesForParam(id, ~0u, meta, &min, &max);
   setFromRange(id, index, value, min, max);
+  setSessionChanged();
 }
 
 // Each note-on switches between the ends of the range; a float parameter goes to the nearer one.
@@ -175,6 +185,7 @@ void StandardModule::handleMidiNoteAssign(unsigned id, unsigned index, float) {
   const bool low = (min + max) * 0.5f > getFloatParamById(id, index);
   const bool toMax = meta->type == kIntParam ? low : !low;
   setFromRange(id, index, toMax ? 1 : 0, min, max);
+  setSessionChanged();
 }
 
 void StandardModule::setParamFromOsc(unsigned id, unsigned index, float value) {

@@ -209,9 +209,9 @@ PropertyChangedMessage* StandardModule::olh_getAllParamsChangedMsg(Domain* domai
       ParamValueArray::newArray(domain->getMemoryManager(), 4 * getModuleMeta()->getParamMetaList()->size());
   for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
     const auto* meta = static_cast<const ParamMeta*>(item.get());
-    if (meta->has(kPfQuiet) || meta->offset < 0) continue;
-    for (unsigned i = 0; i < currPreset_->getNumItems(meta->paramId); ++i)
-      addChange(all, meta->paramId, int(i), getParamById(meta->paramId, i), 0);
+    if (meta->has(kPfQuiet)) continue;
+    const unsigned items = meta->offset < 0 ? 1 : currPreset_->getNumItems(meta->paramId);
+    for (unsigned i = 0; i < items; ++i) addChange(all, meta->paramId, int(i), getParamById(meta->paramId, i), 0);
   }
   olh_gatherOtherChangedParams(domain, all);
   return PropertyChangedMessage::newMsg(domain->getMemoryManager(), getEntityId(), getEntityId(), kPropChangedParams,

@@ -4,7 +4,6 @@
 #include "model/clock/master_clock.h"
 #include "model/events/clock_message.h"
 #include "model/module/module_stack.h"
-#include "platform/host_time.h"
 
 namespace quarlo_module {
 
@@ -35,11 +34,6 @@ void Sequencer::fileWasLoaded() {
     }
   }
   setParamChanged(kSeqRunStateID, 0, 0, 0);
-}
-
-void Sequencer::preProdSetup(EngineContext* context) {
-  StandardModule::preProdSetup(context);
-  randomNumberGenerator_->setSeed(unsigned(platform::hostTime()));
 }
 
 void Sequencer::initProductionData() {

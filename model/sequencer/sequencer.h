@@ -90,7 +90,6 @@ class Sequencer : public Class<Sequencer, StandardModule> {
 
   void fields(Fields&) override;
   void fileWasLoaded() override;
-  void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void handleEvent(Event*) override;
   bool isSequencer() const override { return true; }

@@ -5,6 +5,7 @@
 #include "model/base/text_stream.h"
 #include "model/library/class_register.h"
 #include "model/library/module_library.h"
+#include "platform/files.h"
 #include "support/realtime_guard.h"
 #include "support/scratch_folder.h"
 #include "support/stack_fixture.h"
@@ -55,41 +56,93 @@ TEST_P(EveryModuleType, RendersUnconnectedAndSplitWithoutAskingTheSystem) {
 }
 
 TEST_P(EveryModuleType, IsTheSameAfterGoingThroughFiles) {
-  const auto written = [](StandardModule* module) {
-    testing::internal::CaptureStdout();
-    quarlo_base::BinaryObjectOutputStream out;
-    out.writeMagicNumber(typeCode("kpb2"));
-    out.writeObject(module);
-    // What fields() refers to, subObjects() has to name too, or it is lost.
-    EXPECT_EQ(testing::internal::GetCapturedStdout().find("no ref num"), std::string::npos);
-    return std::vector<uint8_t>(out.bytes().begin(), out.bytes().end());
-  };
-  const auto read = [this](const std::vector<uint8_t>& bytes) {
-    quarlo_base::BinaryObjectInputStream in(mm(), bytes);
-    in.readMagicNumber();
-    in.setBuildNumber(207);
-    Ref<StandardModule> module;
-    while (Object* object = in.readObject()) module = dynamic_cast<StandardModule*>(object);
-    EXPECT_EQ(in.getError(), 0u);
-    if (module) module->fileWasLoaded();
-    return module;
-  };
+  const ScratchFolder folder;
+  const std::string path = folder / "Module.kmod";
+  for (const bool asText : {false, true}) {
+    const auto write = [&](StandardModule* module) {
+      std::string written;
+      testing::internal::CaptureStdout();
+      if (asText) {
+        quarlo_base::TextFileObjectOutputStream out(path);
+        out.writeMagicNumber(typeCode("kpt1"));
+        out.writeObject(module);
+        EXPECT_EQ(out.close(), 0);
+        written = platform::readFile(path, 1 << 24).value_or("");
+      } else {
+        quarlo_base::BinaryObjectOutputStream out;
+        out.writeMagicNumber(typeCode("kpb2"));
+        out.writeObject(module);
+        written.assign(out.bytes().begin(), out.bytes().end());
+      }
+      // What fields() refers to, subObjects() has to name too, or it is lost.
+      EXPECT_EQ(testing::internal::GetCapturedStdout().find("no ref num"), std::string::npos);
+      return written;
+    };
+    const auto readAll = [](auto& in) {
+      in.readMagicNumber();
+      in.setBuildNumber(207);
+      Ref<StandardModule> module;
+      while (Object* object = in.readObject()) module = dynamic_cast<StandardModule*>(object);
+      if (module) module->fileWasLoaded();
+      return module;
+    };
+    const auto read = [&](const std::string& written) {
+      if (asText) {
+        quarlo_base::TextFileObjectInputStream in(mm(), path);
+        return readAll(in);
+      }
+      quarlo_base::BinaryObjectInputStream in(mm(), {reinterpret_cast<const uint8_t*>(written.data()), written.size()});
+      const Ref<StandardModule> module = readAll(in);
+      EXPECT_EQ(in.getError(), 0u);
+      return module;
+    };
+    Ref<StandardModule> module = newModule();
+    std::string before, now = write(module);
+    for (int round = 0; round < 2; ++round) {
+      before = now;
+      module->removeFromDomain();
+      module = read(before);
+      ASSERT_TRUE(module);
+      now = write(module);
+    }
+    EXPECT_EQ(now, before);
+    module->removeFromDomain();
+  }
+}
+
+// With its ports and all that it has made to render: what traversal misses stays behind in the old domain.
+TEST_P(EveryModuleType, GoesToAnotherDomainWhole) {
   Ref<StandardModule> module = newModule();
-  const auto first = written(module);
-  module->removeFromDomain();
-  module = read(first);
-  ASSERT_TRUE(module);
-  const auto second = written(module);
-  module->removeFromDomain();
-  module = read(second);
-  ASSERT_TRUE(module);
-  EXPECT_EQ(written(module), second);
-  EXPECT_TRUE(module->checkDomainForAll(domain->getDomainId()));
-  module->removeFromDomain();
+  module->preProdSetup(context);
+  domain->finishPass();
+  module->unsetDomainForAll(domain.get());
+  quarlo_base::MemoryManager elsewhere;
+  {
+    quarlo_base::Domain other(elsewhere, quarlo_base::kFirstPluginRenderDomain);
+    const quarlo_base::DomainScope scope(other);
+    module->setDomainForAll(&other);
+    EXPECT_TRUE(module->checkDomainForAll(other.getDomainId()));
+    module->removeFromDomain();
+    module = nullptr;
+  }
+  domain->finishPass();
 }
 
 INSTANTIATE_TEST_SUITE_P(Library, EveryModuleType, testing::ValuesIn(allTypes(false)),
                          [](const auto& info) { return std::string(info.param.entry->refString).substr(5); });
+
+TEST(ModuleTypes, CodesAndNamesInFilesMeanOneThingOnly) {
+  registerClasses();
+  registerModuleClasses(false);
+  std::set<std::string_view> refStrings;
+  for (const TypeRow& row : allTypes(false)) {
+    EXPECT_TRUE(refStrings.insert(row.entry->refString).second) << row.entry->refString;
+    const quarlo_base::ClassInfo* info = row.entry->kind->streamed().info;
+    const quarlo_base::ObjectMeta* found = quarlo_base::getObjectMeta(info->typeCode);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->info, info) << info->name << " has the code of " << found->info->name;
+  }
+}
 
 TEST(ModuleTypes, PortsBelongToParametersThatNameThem) {
   for (const TypeRow& row : allTypes(false)) {

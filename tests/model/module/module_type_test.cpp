@@ -4,7 +4,9 @@
 
 #include "model/base/binary_stream.h"
 #include "model/base/text_stream.h"
+#include "platform/files.h"
 #include "support/domain_fixture.h"
+#include "support/scratch_folder.h"
 
 namespace quarlo_model {
 namespace {
@@ -86,6 +88,37 @@ TEST_F(ModuleTypeTest, GoesThroughBothFormatsAndIsCloned) {
   again.writeObject(read);
   EXPECT_EQ(std::vector<uint8_t>(again.bytes().begin(), again.bytes().end()), bytes);
   read->removeFromDomain();
+}
+
+TEST_F(ModuleTypeTest, ATypeThatThisBuildDoesntKnowKeepsItsValues) {
+  const ScratchFolder folder;
+  const std::string path = folder / "Module.kmod";
+  const auto write = [&](StandardModule* module) {
+    TextFileObjectOutputStream out(path);
+    out.writeMagicNumber(typeCode("kpt1"));
+    out.writeObject(module);
+    EXPECT_EQ(out.close(), 0);
+    module->removeFromDomain();
+    return platform::readFile(path, 1 << 20).value_or("");
+  };
+  Ref<StepGain> module = StepGain::newModule(mm());
+  module->setIntParamById(21, 3, 7);
+  module->setFloatParamById(437, 0.5f);
+  module->snapshotPreset(1);
+  std::string stored = write(module);
+  for (size_t at; (at = stored.find("Test_StepGain")) != std::string::npos;) stored.replace(at, 13, "Test_StepGone");
+  platform::writeFile(path, stored);
+
+  TextFileObjectInputStream in(mm(), path);
+  in.readMagicNumber();
+  module = nullptr;
+  while (Object* object = in.readObject()) module = dynamic_cast<StepGain*>(object);
+  ASSERT_TRUE(module);
+  module->fileWasLoaded();
+  EXPECT_EQ(module->getIntParamById(21, 3), 0) << "it has no parameters here";
+  module->setCurrPreset(1);
+  module->setCurrPreset(0);
+  EXPECT_EQ(write(module), stored);
 }
 
 }  // namespace
