@@ -27,10 +27,7 @@ Application::Application(Surroundings surroundings, const Status& status)
   {
     const DomainScope scope(dispatcher_);
     const UserPrefs& prefs = *dispatcher_.getUserPrefs();
-    for (Domain* domain : std::initializer_list<Domain*>{&ui_, &dispatcher_, &recorder_, &engine_})
-      domain->setLogLevel(prefs.logLevel == 0   ? quarlo_base::kLogPanic
-                          : prefs.logLevel == 1 ? quarlo_base::kLogInfo
-                                                : quarlo_base::kLogDebug);
+    ui_.setLogLevel(dispatcher_.getLogLevel());
     const AudioDevices& devices = dispatcher_.getAudioDevices();
     const PatchbaySpec* patchbay = dispatcher_.getMasterPatchbaySpec();
     const auto device =

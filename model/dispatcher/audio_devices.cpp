@@ -11,7 +11,7 @@ template <class Has>
 std::vector<const AudioDeviceDesc*> select(const std::vector<AudioDeviceDesc>& devices, Has has) {
   std::vector<const AudioDeviceDesc*> selected;
   for (const AudioDeviceDesc& device : devices) {
-    if (device.id > platform::kOfflineDevice || !has(device)) continue;
+    if (!has(device)) continue;
     const auto same = std::ranges::find_if(selected, [&](const auto* other) { return other->name == device.name; });
     same == selected.end() ? selected.push_back(&device) : void(*same = &device);
   }

@@ -31,8 +31,9 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);
   surroundings.status("Reading Preferences");
-  setUserPrefs(UserPrefs::newPrefs(mm()));
-  getUserPrefs()->readPrefs(settings_);
+  UserPrefs* prefs = UserPrefs::newPrefs(mm());
+  prefs->readPrefs(settings_);
+  setUserPrefs(prefs);
   audioDevices_.setAudioIODeviceIds(getUserPrefs()->audioInputDevice, getUserPrefs()->audioOutputDevice);
   const bool plugin = isProduct(kPluginProduct);  // units inside of units are left to the host
   if (!plugin) {

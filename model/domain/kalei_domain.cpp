@@ -10,6 +10,13 @@ KaleiDomain::~KaleiDomain() {
   libraries_ = nullptr;
 }
 
+void KaleiDomain::setUserPrefs(UserPrefs* prefs) {
+  userPrefs_ = prefs;
+  setLogLevel(prefs->logLevel == 0   ? quarlo_base::kLogPanic
+              : prefs->logLevel == 1 ? quarlo_base::kLogInfo
+                                     : quarlo_base::kLogDebug);
+}
+
 const platform::Settings& KaleiDomain::getSettings() const {
   static const platform::Settings common;
   return common;

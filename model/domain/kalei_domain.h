@@ -24,7 +24,7 @@ class KaleiDomain : public Domain {
   ~KaleiDomain() override;
 
   UserPrefs* getUserPrefs() const { return userPrefs_; }  // this domain's own copy
-  void setUserPrefs(UserPrefs* prefs) { userPrefs_ = prefs; }
+  void setUserPrefs(UserPrefs*);                          // and logs as much as they say
   virtual const platform::Settings& getSettings() const;  // where single settings are; the user's common file
 
   void setLibraryByKey(KaleiLibKey key, Object* library);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 
@@ -10,8 +11,9 @@
 #include "model/events/model_edit.h"
 #include "model/events/param_change.h"
 #include "model/library/class_register.h"
-#include "platform/panel_channel.h"
 #include "platform/device_api.h"
+#include "platform/panel_channel.h"
+#include "platform/settings.h"
 #include "support/child_process.h"
 
 namespace {
@@ -128,6 +130,7 @@ int exitCodeOf(std::function<void()> work) {
 }
 
 void playProjectOfPanel() {
+  platform::Settings().set("EnableExtras", true);
   Host host;
   REQUIRE(host.opened == RW_OK);
   host.idle();
@@ -169,6 +172,18 @@ void playProjectOfPanel() {
                host.events[e].sample < 512;
   }
   REQUIRE(notes);
+
+  // What the stack plays comes out of the host's channels.
+  panel.say(ModelEditCommand::newCreateModuleCmd(&panel.memory, text("Qz05_SineOsc"), ui, dispatcher,
+                                                 stack->getItemEid(), 0));
+  const auto* sine = panel.find<ModelEditedMessage>(
+      kModuleAdded, [](auto* m) { return m->getItemName() && m->getItemName()->equals("Sine Osc"); });
+  REQUIRE(sine);
+  const quarlo_primitive::PortRef output{quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort, 0,
+                                         int16_t(mix->getItemEid().id)};
+  panel.say(
+      ParamChangeCommand::newParamChangeCmd(&panel.memory, kAddPortRef, ui, sine->getItemEid(), 193, 0, output, 0));
+  REQUIRE(*std::ranges::max_element(host.left) > 0.1f && *std::ranges::max_element(host.right) > 0.1f);
 
   REQUIRE(host.call<int32_t()>("RWDEFQuitPanelApp")() == RW_OK);
   panel.turn();
