@@ -33,7 +33,8 @@ class GenericRemoteManager final : public Class<GenericRemoteManager, RemoteMana
   }
   bool wantsMidiReflectionEvents() const override { return true; }
   void handleMidiReflectionEvent(MidiEvent* event) override {
-    queueMidiOutput(static_cast<MidiEvent*>(event->clone()));
+    constexpr unsigned kChannels = 16;  // those above are learned from performance controllers
+    if (event->getChannelExt() < kChannels) queueMidiOutput(static_cast<MidiEvent*>(event->clone()));
   }
 };
 

@@ -28,6 +28,10 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
       litMode_ = mode->getIntValue();
   }
 
+  void refreshController() override {  // it may have been away
+    sendMidiOnString(litMode_);
+    if (muted_) sendMidiOnString(Key::kMute);
+  }
   void newRemoteManagerRegistered(size_t) override {
     for (const ControlRow& row : PerfCtlrSpec::kControls)
       if (row.first == row.last) sendMidiOffString(row.first);

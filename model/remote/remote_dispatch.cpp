@@ -53,7 +53,8 @@ void RemoteDispatch::setupInputsAndOutputs(const HashMap* inputs, const HashMap*
   if (const String* name = spec_->getMidiInputName(0)) input_ = inputs->get<MidiEndpoint>(name->view());
   if (const String* name = spec_->getMidiInputName(1); name && io.mode >= 2 && io.edit == ControllerIo::kMidi)
     editInput_ = inputs->get<MidiEndpoint>(name->view());
-  if (const String* name = spec_->getMidiOutputName(0)) output_ = outputs->get<MidiOutputEndpoint>(name->view());
+  const String* output = spec_->getMidiOutputName(0);
+  output_ = output ? outputs->get<MidiOutputEndpoint>(output->view()) : nullptr;  // its way out may have ended
   midiOutChannel_ = int(spec_->getMidiChannel(0));
   info("RemoteDispatch.setupInputsAndOutputs, this: %p in: %p out: %p\n", static_cast<void*>(this),
        static_cast<void*>(input_.get()), static_cast<void*>(output_.get()));

@@ -49,6 +49,7 @@ void RemoteDispatches::readControllerSpecs(bool plugins, const HashMap* inputs, 
 void RemoteDispatches::midiDevicesChanged(const HashMap* inputs, const HashMap* outputs) {
   inputs_ = const_cast<HashMap*>(inputs);
   outputs_ = const_cast<HashMap*>(outputs);
+  const auto former = std::exchange(ways_, {});  // one that led to a device that is back leads nowhere
   for (const auto& dispatch : dispatches_) {
     dispatch->setupInputsAndOutputs(inputs, outputsOf(*dispatch->getControllerSpec()));
     dispatch->refreshController();

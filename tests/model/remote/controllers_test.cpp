@@ -45,9 +45,9 @@ class StoredSetups {
 class Controllers : public StoredSetups, public ControllerFixture {
  protected:
   static constexpr unsigned kVolume = 437;
-  void learn(unsigned type) {
+  void learn(unsigned type, unsigned paramId = kVolume) {
     const entityId id = mix()->getEntityId();
-    send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, type, ui(), id, kVolume); });
+    send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, type, ui(), id, paramId); });
   }
   void showMix() {  // in a window
     const entityId id = mix()->getEntityId();
@@ -69,6 +69,13 @@ TEST_F(Controllers, AreFoundWhenTheirDeviceAppears) {
   play({0xB2, 22, 0x7F});  // not a control of the set-up
   play({0xB2, 21, 0x7F});
   EXPECT_FLOAT_EQ(volume(), 110);
+  constexpr unsigned kMute = 58;
+  learn(kMidiLearnForParam, kMute);
+  for (const int muted : {1, 0, 1}) {  // the press that is learned counts too
+    play({0x90, 36, 100});
+    play({0x80, 36, 0});
+    EXPECT_EQ(mix()->getIntParamById(kMute), muted);
+  }
 
   unplug();
   EXPECT_FALSE(dispatch("Box")->getEnabled());
@@ -111,6 +118,16 @@ TEST_F(Controllers, OtherProgramsSendOsc) {
     send(oscMessage(unused, 1));
   send(oscMessage("/Quarlo/SetParam/Drums/437/0", 0));  // a release
   EXPECT_FLOAT_EQ(volume(), 110);
+
+  std::string name;
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    name = session()->getGroup(1)->nameText();
+    session()->getGroup(1)->dupPreset();
+  }
+  ASSERT_EQ(session()->getGroup(1)->getCurrPresetNum(), 1u);
+  for (const char* preset : {"0", "3", "1"}) send(oscMessage("/Quarlo/SetPreset/" + name + "/" + preset, 1));
+  EXPECT_EQ(session()->getGroup(1)->getCurrPresetNum(), 0u);
 
   learn(kOscLearnForParam);
   send(oscMessage("/1/fader", 1));

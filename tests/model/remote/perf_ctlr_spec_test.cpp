@@ -87,6 +87,9 @@ TEST_F(PerformanceControllers, KeysWorkTheSequencerInFocus) {
   EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 0x72, 0x7F}, {0x90, 0x72, 0}}));
 
   press(Key::kModeTranspose);
+  unplug();
+  plugIn();
+  EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 4, 0x7F}}));
   press(Key::kNextStack);
   EXPECT_EQ(value(kInputMode), 0);
   press(Key::kMute);
