@@ -1,5 +1,7 @@
 #include "oc_ctl/editors/kc_mod_run_mode_ctlr.h"
 
+#include <utility>
+
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "platform/ui/window.h"
 #include "views/decorations.h"
@@ -72,6 +74,7 @@ void KCModRunModeCtlr::setValues(const Values& v) {
 }
 
 void KCModRunModeCtlr::layout(const Layout& layout) {
+  if (std::exchange(laidOut_, true)) return;
   const auto show = [this](bool shown, std::initializer_list<const char*> outlets) {
     for (const char* outlet : outlets) out<KVView>(outlet).setHidden(!shown);
   };
@@ -83,6 +86,18 @@ void KCModRunModeCtlr::layout(const Layout& layout) {
         "_usePitchForCursorMBtn", "_useModForGateLbl", "_useModForGateMBtn"});
   auto& runMode = out<KVMenuButton>("_runModeMenu");
   runMode.setKVMenu(KVViewManager::instance().getMenu(layout.menuKey));
+  if (layout.recording) return;
+
+  constexpr double kRow = 25, kGap = 8;
+  double unused = out<KVBlock>("_recBlock").frame().h + kGap;
+  if (layout.transpose == Transpose::None) {
+    auto& block = out<KVBlock>("_playBlock");
+    const ui::Rect frame = block.frame();
+    block.setFrame({frame.x, frame.y + kRow, frame.w, frame.h - kRow});
+    unused += kRow;
+  }
+  const auto& window = out<ui::Panel>("_panel").panel();
+  window->setSize({window->size().w, window->size().h - unused});
 }
 
 void KCModRunModeCtlr::setupForDrumSeq() {

@@ -35,5 +35,5 @@ class KCModRunModeCtlr : public KCBindingCtlr {
     bool recording = false;
   };
   void layout(const Layout&);
-  bool result_ = false;
+  bool result_ = false, laidOut_ = false;  // once: the dialog belongs to one sequencer
 };
