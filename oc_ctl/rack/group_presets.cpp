@@ -3,6 +3,7 @@
 
 #include "model/base/array_list.h"
 #include "model/document/list_edits.h"
+#include "model/document/preset_assignments.h"
 #include "model/events/model_edit.h"
 #include "model/events/preset.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
@@ -234,14 +235,8 @@ void KCGroupCtlr::presetMoved(int from, int to) {
 
 // The stack numbers its own presets in the same way.
 void KCGroupCtlr::autoRenumberPresetControllerAssignments() {
-  if (!autoAssign_.on || !presets_) return;
-  for (int i = 0; i < numPresets(); ++i) {
-    PresetDetail* detail = presetDetailAtIndex(i);
-    if (!detail) continue;
-    detail->ctlrAutoAssign = autoAssign_.on;
-    detail->midiAssnType = autoAssign_.type;
-    detail->midiAssnNum = i + autoAssign_.number;
-    detail->midiAssnChannel = autoAssign_.channel;
-  }
+  if (!presets_) return;
+  const auto& [on, type, number, channel] = autoAssign_;
+  PresetNumbering{unsigned(on), unsigned(type), unsigned(number), unsigned(channel)}.apply(*presets_);
   groupPresetCtlr_->reloadData();
 }

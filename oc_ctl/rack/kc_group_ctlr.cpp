@@ -235,6 +235,7 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
 
 void KCGroupCtlr::editGroupDetail() {
   StackEdit stack{groupName(), groupColor_, resetOnPresetChange_, autoAssign_};
+  stack.presets.type = std::max(stack.presets.type, 1);  // a stack that never had one
   if (!groupDetailCtlr()->editGroupDetail(stack)) return;
   updateGroupName(stack.name, stack.color);
   updateNumber(resetOnPresetChange_, stack.resetOnPresetChange, kGroupResetOnPresetChange);

@@ -56,6 +56,7 @@ void KCRackCtlr::init() {
   tabs->setDelegate(this);
   tabs->setAllowsDragging(true);
   tabs->setEditable(true);
+  tabs->setToolTip("Double-click to edit stack properties such as name, color, etc.");
   tabs->setPasteboardDataType("KaleiGroupRef");
   tabs->setBackgroundColor(paletteColor("k4NavBg"));
 

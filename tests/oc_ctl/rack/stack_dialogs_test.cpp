@@ -45,7 +45,7 @@ class StackDialogs : public Studio {
     hand.inNextDialog([=, this](ui::Window& window) {
       act(*window.contentView());
       ui::App::pump();
-      if (!pictures().empty()) window.picture()->save(pictures() + "/" + picture + ".png");
+      if (!pictures().empty() && !picture.empty()) window.picture()->save(pictures() + "/" + picture + ".png");
       for (auto* push : allIn<ui::PushButton>(*window.contentView()))
         if (push->title() == button) return push->press();
     });
@@ -146,11 +146,20 @@ TEST_F(StackDialogs, AStackIsRenamedAndNumbersItsPresets) {
     EXPECT_EQ(number.displayMode(), KVNumberBox::NoteName);
     number.setIntValue(36);
   });
-  program->menuChosen(kEditStack);
-  settle();
+  auto* tabs = allIn<KVTabsButton>(*rack().boxView())[0];
+  hand.click(*tabs, {60, 12});
+  hand.click(*tabs, {60, 12});
   EXPECT_EQ(group().nameText(), std::string("Bass"));
   EXPECT_EQ(preset(1).midiAssnNum, 37);
   EXPECT_EQ(stack().labelForItem(1, 4, 0), "Db1, c1");
+  savePicture("presets-numbered");
+  inDialog("preset-auto", [&](ui::View& dialog) { EXPECT_TRUE(tagged(dialog, -3).hidden()); });
+  stack().editPreset(1);
+  inDialog("", [&](ui::View& dialog) { hand.choose(tagged(dialog, -203), "Off"); });
+  stack().editGroupDetail();
+  inDialog(
+      "", [&](ui::View& dialog) { EXPECT_FALSE(tagged(dialog, -3).hidden()) << "free again"; }, "Cancel");
+  stack().editPreset(1);
 }
 
 TEST_F(StackDialogs, AStackGoesToTheLibraryAndComesBack) {
@@ -237,6 +246,21 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   hand.click(output.out<ui::View>("_midiRecBtn"));
   EXPECT_EQ(output.out<KVButton>("_midiRecBtn").intValue(), 1);
   EXPECT_EQ(intOf(quarlo_base::Ref(group().getProperty(kGroupMidiRecEnable, nullptr)).get()), 1);
+
+  // What it played during the preset is a file, ready to be dragged out.
+  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
+  program->finishPass();
+  settle();
+  hand.key(session().window(), "Space");
+  run(4.5);
+  hand.key(session().window(), "Space");
+  auto& well = output.out<KVMidiClipWell>("_midiClipWell");
+  EXPECT_EQ(well.state(), KVMidiClipWell::Fresh);
+  hand.click(well);
+  settle();
+  const auto files = output.getDraggingPropertyListForView(well);
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_GT(std::filesystem::file_size(files[0]), 80u);
 
   // The stack is switched off and grey.
   auto& input = *editor("Qz05_GroupIn");
