@@ -14,6 +14,8 @@ void AudioDirectPort::preRender(RenderContext* context) {
     const std::span<float> to = buffer.frames(c);
     const AudioEndpoint* from = endpoints_[c];
     const size_t count = from && from->samples ? std::min<size_t>(from->frames, to.size()) : 0;
+    if (count && from->frames != context->audioFrames)
+      panic("AudioDirectPort, audio sample count mismatch! %u vs. %u\n", context->audioFrames, from->frames);
     std::fill(count ? std::copy_n(from->samples, count, to.begin()) : to.begin(), to.end(), 0.f);
   }
 }

@@ -103,6 +103,7 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
   for (float* channel : out) std::fill_n(channel, frames, 0.f);
   RenderContext& context = *getRenderContext();
   context.rewireMode = true;
+  context.maxRtaTracksAllowed = 6;
   const bool starts = host.playing && !hostPlayed_;
   const unsigned waiting = carriedFrames_ + frames, controlFrames = waiting / context.controlRate;
   beginPass(hostTime_.next(now, context.hostTicksPerAudioFrame * frames, starts), frames, controlFrames);

@@ -50,7 +50,7 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
   Patchbay* patchbay = getPatchbay();
   forEachSpec(patchbaySpec_->getSpecList(deviceMode, kMidiPort), [&](PortSpec& spec, unsigned position) {
     auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
-    auto* port = dynamic_cast<MidiDirectPort*>(patchbay->getPort(kMidiPort, otherEnd(deviceMode), position));
+    auto* port = dynamic_cast<MidiDirectPort*>(patchbay->ports().get(kMidiPort, otherEnd(deviceMode), position));
     if (port && !endpoint) return;
     if (!port) {
       PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), position, (input ? 9300 : 9200) + position);
@@ -90,7 +90,7 @@ void AppEngine::createPortsForBusses(PortType type, unsigned inputParamId, unsig
   forEachSpec(patchbaySpec_->getSpecList(quarlo_primitive::kBusPort, type), [&](PortSpec& spec, unsigned position) {
     const bool master = spec.portSubType == kMasterBus;
     const unsigned id = master ? spec.portId : kFirstBusId + position;
-    if (master && getPatchbay()->getPort(type, kInputPort, id)) return;  // older files name a master bus twice
+    if (master && getPatchbay()->ports().get(type, kInputPort, id)) return;  // older files name a master bus twice
     BusPort* halves[2];
     for (const PortMode mode : {kInputPort, kOutputPort}) {
       PortMeta* meta = describe(mm(), spec, mode, id, (mode == kInputPort ? inputParamId : outputParamId) + position);

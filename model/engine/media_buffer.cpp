@@ -192,7 +192,11 @@ unsigned MediaBufferAudio::copyFrom(const MediaBuffer& source, const RenderConte
 
 unsigned MediaBufferAudio::copyFrom2(const MediaBufferAudio& source, unsigned start, unsigned end) {
   end = std::min(end, source.numActiveElements_);
-  if (isFull() || source.numChannels_ != numChannels_ || end <= start) return 0;
+  if (source.numChannels_ != numChannels_) {
+    error("MediaBufferAudio.copyFrom, channel mismatch!\n");
+    return 0;
+  }
+  if (isFull() || end <= start) return 0;
   const unsigned count = std::min(end - start, numActiveElements_ - writeIndex_);
   for (unsigned i = 0; i < numChannels_; ++i)
     std::copy_n(source.channels_[i] + start, count, channels_[i] + writeIndex_);

@@ -35,10 +35,7 @@ void StandardModule::rtaRender(RenderContext* context) {
   const double beat = context->clockBuffer->beats()[context->controlFrames - 1];
   currPreset_->forEachRtaTrack([&](RtaEventTrack* track) {
     if (track->getState() != RtaEventTrack::kPlaying) return;
-    if (context->rtaPlayCounter++ >= context->maxRtaTracksAllowed) {
-      context->rtaOverload = true;
-      return;
-    }
+    if (context->rtaPlayCounter++ >= context->maxRtaTracksAllowed) return;
     ParamValue value;
     if (track->rtaValueAt(beat, value))
       setParamById(track->getParamId(), unsigned(std::max(0, track->getParamIndex())), value);

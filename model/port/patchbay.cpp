@@ -58,6 +58,12 @@ void Patchbay::addPort(Port* port) {
   if (!ports_.set(port)) error("Patchbay.addPort, no such port: %u.%u\n", meta.portType, meta.portId);
 }
 
+Port* Patchbay::getPort(PortType type, PortMode mode, unsigned id) const {
+  if (ports_.list(type, mode).empty())
+    error("Patchbay.getPort type: %d mode: %d id: %u modId: %d\n", type, mode, id, level_);
+  return ports_.get(type, mode, id);
+}
+
 Port* Patchbay::searchForPort(PortType type, unsigned subType, PortMode mode) const {
   return ports_.find(type, mode, [&](const Port& port) { return port.getPortMeta()->portSubType == subType; });
 }

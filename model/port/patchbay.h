@@ -29,7 +29,7 @@ class Patchbay : public Class<Patchbay, Object> {
   StandardModule* findModule(unsigned moduleId) const;
 
   void addPort(Port*);  // takes the place of one with the same type, mode and number
-  Port* getPort(PortType type, PortMode mode, unsigned id) const { return ports_.get(type, mode, id); }
+  Port* getPort(PortType, PortMode, unsigned id) const;
   Port* searchForPort(PortType, unsigned subType, PortMode) const;
   Port* findPort(PortRef) const;
   const PortTable& ports() const { return ports_; }

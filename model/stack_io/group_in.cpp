@@ -61,11 +61,12 @@ double GroupIn::getClockOffset(const RenderContext& context) const {
 
 // Presets follow the MIDI input also while it is muted for the modules.
 void GroupIn::copyMidi(RenderContext* context) {
-  const bool passes = !getIntParamByOffset(kGiMidiMuteOF), passed = std::exchange(midiPassed_, passes);
+  const bool passes = !getIntParamByOffset(kGiMidiMuteOF);
   const bool isHeard = isPortConnected(kMidiPort, kOutputPort, 0);
   MidiEvent** out = isHeard ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
-  if (!passes && passed && out && context->controlFrames) noteTracker_.allNotesOff(out, 0);
-  if (!isPortConnected(kMidiPort, kInputPort, 0)) return;
+  if (!passes && out && context->controlFrames) noteTracker_.allNotesOff(out, 0);
+  const Port& source = *getPort(kMidiPort, kInputPort, 0);
+  if (!source.isConnected() && !source.hasLastEvents()) return;
   MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
   for (unsigned i = 0; i < context->controlFrames; ++i) {
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {

@@ -69,7 +69,7 @@ class GroupIn : public ModuleType<GroupIn> {
  private:
   void copyMidi(RenderContext*);
 
-  bool settingClockOffset_ = false, midiPassed_ = true;
+  bool settingClockOffset_ = false;
   NoteTracker noteTracker_;
   float audioGain_ = 1;
 };

@@ -101,6 +101,8 @@ bool GroupOut::forceAutoconnect() {
 void GroupOut::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
   if (!getGroup()) return;
   switch (id) {
+    case 188:  // the old cable is still there
+      return leaveNotes();
     case kSoloParam:
       if (getIntParamById(kMuteParam)) setIntParamById(kMuteParam, 0);
       getGroup()->updateSoloStatus();
@@ -166,12 +168,10 @@ void GroupOut::render(RenderContext* context) {
 }
 
 void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) {
-  const bool wasPassing = std::exchange(midiPassed_, pass);
   const Port& source = *getPort(kMidiPort, kInputPort, 0);
-  if (!source.isConnected() && !source.hasLastEvents()) return;
   MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
-  if (!pass) {
-    if (context->controlFrames && wasPassing) noteTracker_.allNotesOff(out, 0);
+  if (!pass || (!source.isConnected() && !source.hasLastEvents())) {
+    if (context->controlFrames) noteTracker_.allNotesOff(out, 0);
     return;
   }
   MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
@@ -184,6 +184,13 @@ void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) 
       addMidiOutputEvent(out, i, clone);
     }
   }
+}
+
+void GroupOut::leaveNotes() {
+  Port* out = getPort(kMidiPort, kOutputPort, 0);
+  for (const auto& note : noteTracker_)
+    if (out) out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0.5f));
+  noteTracker_.clear();
 }
 
 void GroupOut::applyFader(const MediaBufferAudio& in, unsigned channels, MediaBufferAudio& out, float pan,
@@ -249,6 +256,7 @@ void GroupOut::silenceAux(RenderContext* context, unsigned k) {
 void GroupOut::zeroOutputBuffers(RenderContext* context) {
   for (unsigned i = 0; i < getNumPorts(kAudioPort, kOutputPort); ++i)
     getMediaBuffer(context, kAudioPort, kOutputPort, i)->zeroBufferData();
+  sendMidi(context, false, nullptr);
 }
 
 void GroupOut::renderClips(RenderContext* context) {
@@ -320,8 +328,8 @@ bool GroupOut::olh_exportMidi(Domain* domain, String* path, const MidiClip* clip
   platform::FileReplacement target(path->str());  // a full disk must not cost the file that was there
   MemoryManager* mm = domain->getMemoryManager();
   KMidiFile* file = KMidiFile::newMidiFile(mm, String::newFromCString(mm, target.path()), 960, 0);
-  if (file->openForWrite() != 0) {
-    domain->error("GroupOut.olh_exportMidi, error creating file, path: %s\n", path->getCString());
+  if (const int failure = file->openForWrite()) {
+    domain->error("GroupOut.olh_exportMidi, error creating file: %d path: %s\n", failure, path->getCString());
     return false;
   }
   file->writeClip(*clip);

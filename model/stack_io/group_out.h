@@ -103,6 +103,7 @@ class GroupOut : public ModuleType<GroupOut> {
 
   virtual void recalcVolume();
   void zeroOutputBuffers(RenderContext*);  // in place of render() while the stack is bypassed, after preRender()
+  void leaveNotes();  // ends what sounds at the other end of the cable, which is about to go
   void setTrackDelayInSamp(unsigned samples);
   void adjustForPbayPortsRemoval();
   void addAudioLevelChangesToList(ParamValueArray* list, int paramId);
@@ -129,7 +130,6 @@ class GroupOut : public ModuleType<GroupOut> {
 
   float targetVolume_ = 0, currVolume_ = 0;
   float currPan_[2] = {};
-  bool midiPassed_ = false;  // in the block before
   int32_t auMidiOutputId_ = -1;
   uint32_t exportedFromPlugin_ = 0;
   bool sessionSoloActive_ = false;

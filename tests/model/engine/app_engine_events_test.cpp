@@ -169,6 +169,61 @@ TEST_F(AppEngineEventsTest, FollowsMidiDevices) {
   EXPECT_TRUE(port->getOwnBuffer()->midi()[0]);
 }
 
+TEST_F(AppEngineEventsTest, WhateverBecomesOfAStackItsNotesEnd) {
+  const auto closeAll = [this] { engine->handleEvent(Message::newMsg(&engineMemory, {}, {}, kPanelShutdown, 0)); };
+  const std::pair<const char*, std::function<void(Group*)>> cases[] = {
+      {"muted", [](Group* stack) { stack->getModule(2)->setIntParamById(58, 1); }},
+      {"bypassed", [&](Group* stack) { stack->setProperty(2010, Integer::newInteger(&engineMemory, 1), nullptr); }},
+      {"its source deleted", [](Group* stack) { stack->deleteModule(stack->getModule(1)->getEntityId(), false); }},
+      {"its cable pulled",
+       [](Group* stack) {
+         stack->getModule(2)->clearPortRefList(188);
+         stack->getModule(2)->updateConnections(188);
+       }},
+      {"deleted", [&](Group* stack) { engine->getSession(0)->deleteGroup(stack->getEntityId(), false); }},
+      {"the project closed", [&](Group*) { closeAll(); }},
+  };
+  for (const auto& [what, happens] : cases) {
+    Session* session = addSession<TestTone>();
+    module(1, 1)->setIntParamById(2, 3);  // plays a note
+    run();
+    midi.sent(synth);
+    {
+      const DomainScope scope(*engine);
+      module(1, 1)->setIntParamById(2, -1);
+      happens(session->getGroup(1));
+    }
+    run(2);
+    const auto sent = midi.sent(synth);
+    ASSERT_EQ(sent.size(), 1u) << what;
+    EXPECT_EQ(sent[0].bytes[0], 0x80) << what;
+    const DomainScope scope(*engine);
+    closeAll();
+  }
+}
+
+TEST_F(AppEngineEventsTest, TheWindowHearsWhetherTooManyTracksPlay) {
+  addSession<TestTone>();
+  {
+    const DomainScope scope(*engine);
+    Preset* preset = module(1, 1)->getPreset(0);
+    preset->rtaRecordParamChange(1, 1, 1, 1, 0, 0.5f);
+    preset->rtaEndRecordings(2);
+    clock()->start(engine->getRenderContext());
+  }
+  {
+    const DomainScope scope(window);
+    window.subscribeToPropertyChange(window.getEntityId(), engine->getEntityId(), kEngineRtaOverload);
+    window.finishPass();
+  }
+  for (const unsigned allowed : {1u, 0u, 1u}) {
+    engine->getRenderContext()->maxRtaTracksAllowed = allowed;
+    run(4);
+    EXPECT_EQ(engine->getRenderContext()->rtaOverload, allowed == 0);
+  }
+  EXPECT_EQ(told(window.properties, kEngineRtaOverload), 2);
+}
+
 TEST_F(AppEngineEventsTest, AHostLeadsTheClocks) {
   addSession<TestTone>();
   std::vector<float> left(512), right(512);
