@@ -11,6 +11,7 @@
 #include "views/kv_box.h"
 #include "views/kv_button.h"
 #include "views/kv_cable_view.h"
+#include "views/kv_module_scroll_view.h"
 #include "views/kv_view_manager.h"
 
 using quarlo_primitive::PortRef;
@@ -191,6 +192,16 @@ void KCRoutingCtlr::animate(int blinkPhase) {
   KCStackCtlr::animate(blinkPhase);
   if (cablesChanged_) updateCables();
   cableView_->scrollWhilePulling();
+}
+
+// The stack's ends stand in the column here: what is dropped goes between them.
+ui::Rect KCRoutingCtlr::dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) {
+  const double top = scrollView().documentVisibleRect().maxY();
+  if (const auto input = getModuleCtlrForRefString("Qz05_GroupIn"))
+    fromTop.y = std::max(fromTop.y, top - input->panel()->frame().y - 1);
+  if (const auto output = getModuleCtlrForRefString("Qz05_GroupOut"))
+    fromTop.y = std::min(fromTop.y, top - output->panel()->frame().maxY() + 1);
+  return KCStackCtlr::dragTargetRectForPoint(fromTop, dragType, moduleRef);
 }
 
 // Menus ---------------------------------------------------------------------------------------------------------------

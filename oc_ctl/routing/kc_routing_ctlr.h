@@ -36,6 +36,7 @@ class KCRoutingCtlr : public KCStackCtlr {
 
   void updateLayout(bool force = false) override;
   void animate(int blinkPhase) override;
+  ui::Rect dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) override;
   void viewChangedIntValue(int tag, int value) override;
 
  protected:

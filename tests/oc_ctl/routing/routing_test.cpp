@@ -3,7 +3,7 @@
 
 #include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "views/kv_cable_view.h"
-#include "views/kv_tabs_button.h"
+#include "views/kv_module_scroll_view.h"
 #include "walk/studio.h"
 
 using namespace quarlo_primitive;
@@ -185,6 +185,16 @@ TEST_F(Routing, CablesAreSaved) {
   EXPECT_EQ(cables().cableView().cables().size(), numCables);
   EXPECT_EQ(port(*panel("Qz05_Lfo"), "LFO Out").view->toolTip(),
             "LFO Out (CV output)\nConnected to MonoNote : Velocity In");
+}
+
+TEST_F(Routing, ModulesAreDroppedBetweenTheEndsOfTheStack) {
+  const auto offsetAt = [&](double y) {
+    auto& column = static_cast<KVModuleScrollView&>(*cables().cableView().enclosingScrollView());
+    cables().dragTargetRectForPoint({300, y}, 1, "Qz05_Lfo");
+    return column.moduleInsertOffset();
+  };
+  EXPECT_EQ(offsetAt(2), 1);
+  EXPECT_EQ(offsetAt(950), stack().stackCtlr().positionOf(panel("Qz05_GroupOut")->moduleEid()));
 }
 
 }  // namespace
