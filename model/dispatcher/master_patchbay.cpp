@@ -50,13 +50,17 @@ void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const Hash
   }
 }
 
-// Pairs of channels, made anew each time.
+// Pairs of channels. Those that are there keep the names that the user gave them, and stay switched off.
 void createAudioIOPortSpecs(PatchbaySpec* spec, PortMode mode, const platform::AudioDeviceDesc* device) {
   MemoryManager* mm = spec->mm();
   String* name = String::newFromCString(mm, device ? device->name : "Unknown");
   const unsigned channels = !device ? 2 : mode == kInputPort ? device->inputs : device->outputs;
-  spec->removeAudioSpec(mode, name);
-  for (unsigned first = 0; first < channels; first += 2) {
+  ArrayList* pairs = spec->getAudioSpecList(mode, name);
+  if (pairs &&
+      std::ranges::any_of(*pairs, [](const Ref<Object>& pair) { return !dynamic_cast<PortSpec*>(pair.get()); }))
+    pairs->clear();  // a damaged file
+  while (pairs && 2 * pairs->size() > channels + 1) pairs->removeItemAt(pairs->size() - 1);
+  for (unsigned first = pairs ? 2 * unsigned(pairs->size()) : 0; first < channels; first += 2) {
     PortSpec* pair =
         newSpec(mm, kAudioPort, mode, first / 2,
                 (mode == kInputPort ? "In " : "Out ") + std::to_string(first + 1) + "-" + std::to_string(first + 2));
@@ -137,6 +141,9 @@ PatchbaySpec* Dispatcher::getMasterPatchbaySpec() {
 
 void Dispatcher::handleMidiEnvironmentChanged() {
   midi_.readMidiEnvironment(mm());
+  // The user may have edited the patchbay since: the file knows.
+  if (PatchbaySpec* saved = readMasterPatchbaySpec(mm(), KaleiFileUtils::getPathnameForPatchbaySetup()))
+    patchbaySpec_ = saved;
   updateMasterPatchbaySpec(patchbaySpec_, midi_, audioDevices_);
   writeMasterPatchbaySpec(patchbaySpec_, KaleiFileUtils::getPathnameForPatchbaySetup());
   const auto tell = [this](Object* value) {

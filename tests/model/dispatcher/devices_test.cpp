@@ -113,6 +113,26 @@ TEST_F(DispatcherDevices, ThePatchbayHasBusesAndTheChannelsOfTheDevice) {
   EXPECT_EQ(outputs->get<PortSpec>(1)->deviceChannel, 2u);
 }
 
+TEST_F(DispatcherDevices, WhatTheUserSetInThePatchbayStays) {
+  const quarlo_base::DomainScope scope(hub());
+  const std::string path = KaleiFileUtils::getPathnameForPatchbaySetup();
+  const auto pairOf = [&](const PatchbaySpec* spec) {
+    return spec->getAudioSpecList(kOutputPort, String::newFromCString(hub().mm(), "Card"))->get<PortSpec>(1);
+  };
+  PatchbaySpec* edited = readMasterPatchbaySpec(hub().mm(), path);
+  ASSERT_TRUE(edited);
+  pairOf(edited)->name = String::newFromCString(hub().mm(), "Headphones");
+  pairOf(edited)->enabled = 0;
+  writeMasterPatchbaySpec(edited, path);
+  const size_t numInputs = edited->getSpecList(kInputPort, kMidiPort)->size();
+  midi->addSource("Pads");
+  run();
+  const PatchbaySpec* later = readMasterPatchbaySpec(hub().mm(), path);
+  EXPECT_EQ(later->getSpecList(kInputPort, kMidiPort)->size(), numInputs + 1);
+  EXPECT_STREQ(pairOf(later)->name->getCString(), "Headphones");
+  EXPECT_EQ(pairOf(later)->enabled, 0u);
+}
+
 TEST_F(DispatcherDevices, AForeignPatchbayFileGivesWayToTheDefault) {
   const quarlo_base::DomainScope scope(hub());
   const std::string path = folder.path() + "/setup.kmo";
