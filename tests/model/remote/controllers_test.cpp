@@ -7,6 +7,7 @@
 #include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
 #include "support/controller_fixture.h"
+#include "support/realtime_guard.h"
 
 namespace quarlo_model {
 namespace {
@@ -145,6 +146,18 @@ TEST_F(Controllers, OtherProgramsSendOsc) {
   EXPECT_EQ(tablet.receive(), oscMessage("/1/fader", 0.25f));
 }
 
+// Counts what the render thread may not do.
+struct GuardedThread final : platform::AudioClient {
+  explicit GuardedThread(platform::AudioClient& engine) : engine(engine) {}
+  void render(const platform::AudioBlock& block) noexcept override {
+    if (!faults) return engine.render(block);
+    const RealtimeScope realtime(*faults);
+    engine.render(block);
+  }
+  platform::AudioClient& engine;
+  RealtimeFaults* faults = nullptr;
+};
+
 // What reaches the engine.
 class Listener : public Class<Listener, quarlo_base::Entity> {
  public:
@@ -173,16 +186,22 @@ TEST_F(Controllers, AFloodOfMovementsPilesUpNowhere) {
   showMix();
   forget();
 
-  constexpr unsigned kPasses = 200, kMeanwhile = 40;
+  constexpr unsigned kPasses = 200, kMeanwhile = 40, kWarm = 20;
+  RealtimeFaults faults;
+  GuardedThread thread(app->getEngine());
+  device = std::make_unique<platform::ManualAudio>(thread, 2, 2, 48000);
   for (unsigned i = 0; i < kPasses * kMeanwhile; ++i) {
     midi->play(source, std::vector<uint8_t>{0xB2, 21, uint8_t(i % 128)});
     tablet.send(oscPort, oscMessage("/1/fader", 0.5f));
     app->getDispatcher().pass(0);
     if (i % kMeanwhile) continue;
+    if (i == kWarm * kMeanwhile) thread.faults = &faults;
     device->run(64);
     app->pass();
   }
   run(4);
+  device = std::make_unique<platform::ManualAudio>(app->getEngine(), 2, 2, 48000);
+  EXPECT_EQ(faults.total(), 0);
   EXPECT_EQ(listener->heard, 2 * kPasses * kMeanwhile);
   EXPECT_NEAR(volume(), (kPasses * kMeanwhile - 1) % 128 * 110 / 127.0, 1e-3);
   EXPECT_LT(told.size(), 20u) << "the windows hear of the latest value, some 30 times a second";
