@@ -43,6 +43,7 @@
 #include "model/primitive/boxes.h"
 #include "model/primitive/param_value_groups.h"
 #include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/knob_controller_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
 #include "model/remote/perf_ctlr_spec.h"
@@ -103,6 +104,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       GenericCtlrSpec::newMeta(),
       Group::newMeta(),
       IpPortAddr::newMeta(),
+      KnobControllerSpec::newMeta(),
       Library::newMeta(),
       MidiClip::newMeta(),
       MidiEditClip::newMeta(),

@@ -99,10 +99,9 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   }
 
   void focusNextPlugin() {
-    const size_t next = getCurrManagerIndex() + 1 < getNumRemoteManagers() ? getCurrManagerIndex() + 1 : 0;
-    if (next == getCurrManagerIndex()) return;
+    if (getNumRemoteManagers() < 2) return;
     if (litMode_ != Key::kModeOff) sendKey(Key::kModeOff, true);
-    setCurrManagerIndex(next);
+    moveFocusTo(int((getCurrManagerIndex() + 1) % getNumRemoteManagers()));
   }
 
   int litMode_ = Key::kModeOff;

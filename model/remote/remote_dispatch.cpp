@@ -277,6 +277,13 @@ void RemoteDispatch::setCurrManagerByEid(entityId manager) {
   debug("RemoteDispatch.handleEvent: kRmUiSetCurrManager, new mgr idx: %d\n", index);
 }
 
+void RemoteDispatch::moveFocusTo(int index) {
+  if (index < 0 || size_t(index) >= managers_.size() || size_t(index) == currManagerIndex_) return;
+  queueControl(currManagerIndex_, StandardMessage::newStandardMsg(mm(), kRmFocusLost, {}, {}));
+  currManagerIndex_ = size_t(index);
+  queueControl(currManagerIndex_, StandardMessage::newStandardMsg(mm(), kRmFocusTaken, {}, {}));
+}
+
 void RemoteDispatch::sendMessageToRemoteManager(size_t index, Message* message) {
   if (index >= managers_.size()) return error("RemoteDispatch.sendMsgToRemoteManager, no eng mgr at: %zu\n", index);
   if (!getDomain()->getConnection(managers_[index].domain)) return;  // the engine has ended before us

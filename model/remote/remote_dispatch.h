@@ -75,7 +75,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   size_t getNumRemoteManagers() const { return managers_.size(); }
   size_t getCurrManagerIndex() const { return currManagerIndex_; }
   void setCurrManagerByEid(entityId);
-  void setCurrManagerIndex(size_t index) { currManagerIndex_ = index; }
+  void moveFocusTo(int index);  // if there is such a manager
   bool isPlugin() const { return multipleManagers_; }
 
   void sendMessageToRemoteManager(size_t index, Message*);

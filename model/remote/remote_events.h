@@ -24,6 +24,11 @@ enum RemoteEvent : unsigned {
   kRmPerfStackKnob = 7606,  // as a generic control, as the next two
   kRmPerfGlobalKnob = 7607,
   kRmPerfKeyboard = 7608,
+  kRmPrevModule = 7536,  // a message, as those up to 7541: next module, and the same for pages and sections
+  kRmKnob = 7547,        // a message: its number, its position, 1
+  kRmButton = 7548,      // a message: its number, its state
+  kRmNavAddress = 7549,  // a message, as the next: whom to send what the device shows
+  kRmEditAddress = 7550,
   kRmGenericControl = 7614,  // the type, channel and number of a MIDI event
 
   // A manager and its dispatch find each other.
@@ -32,6 +37,9 @@ enum RemoteEvent : unsigned {
   kRmRegistered = 7525,               // the dispatch to a manager: its index among those of the dispatch
   kRmEnabled = 7580,
   kRmDisabled = 7560,
+
+  kRmFocusLost = 7530,  // to one of several managers, as the next
+  kRmFocusTaken = 7532,
 
   // A manager to its dispatch.
   kRmMidiOutput = 7552,  // the value is a list of MidiEvents for the device

@@ -69,6 +69,8 @@ void RemoteManager::handleEvent(Event* event) {
       }
       return;
     case kRmStackSelected:
+    case kRmFocusLost:
+    case kRmFocusTaken:
       return;
     case kRmStackActive:
       if (number && currGroup_ && currGroup_->getGroupId() == unsigned(number->getIntValue()))

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/knob_controller_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
 #include "model/remote/perf_ctlr_spec.h"
@@ -24,6 +25,9 @@ std::span<const SetupType> setupTypes() {
   static constexpr SetupType kTypes[] = {
       {3, "Monome 64 + OSC Navigation", "Monome_64_OSC_Nav", nullptr, false, false},
       {4, "Monome 64 + MIDI Navigation", "Monome_64_MIDI_Nav", nullptr, false, false},
+      {5, "MIDI: 8 Faders/Knobs, 8 Buttons", "MIDI_8Knobs&Btns", spec<KnobControllerSpec, true, kControlChange>, false,
+       false},
+      {6, "OSC: 8 Faders/Knobs, 8 Buttons", "OSC_8Knobs&Btns", spec<KnobControllerSpec, true, kOscEvent>, false, false},
       {7, "MIDI Faders,Knobs,Buttons + OSC Navigation", "MIDI_8Knobs&Btns_OSC_Nav", nullptr, false, false},
       {9, "MIDI Transport", "Transport_MIDI", spec<TransportCtlrSpec, kControlChange>},
       {11, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},

@@ -7,6 +7,7 @@
 #include "model/events/osc_event.h"
 #include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
+#include "model/remote/knob_controller_spec.h"
 #include "model/remote/remote_param_command.h"
 #include "model/remote/setup_types.h"
 #include "support/domain_fixture.h"
@@ -72,8 +73,8 @@ TEST_F(ControllerSpecs, SwitchesRememberHowTheyStand) {
 }
 
 TEST_F(ControllerSpecs, NewOnesDescribeTheirControls) {
-  const std::pair<unsigned, size_t> counts[] = {{9, 7},   {11, 0},   {13, 7},   {14, 50}, {15, 56},
-                                                {16, 90}, {17, 100}, {20, 101}, {21, 32}};
+  const std::pair<unsigned, size_t> counts[] = {{5, 41},  {6, 86},  {9, 7},    {11, 0},   {13, 7}, {14, 50},
+                                                {15, 56}, {16, 90}, {17, 100}, {20, 101}, {21, 32}};
   for (const auto& [type, count] : counts) EXPECT_EQ(keysOf(newControllerSpec(mm(), type)).size(), count) << type;
 }
 
@@ -91,6 +92,9 @@ TEST_F(ControllerSpecs, GenericControllerHasKnobsAndButtonsToLearn) {
                                                 {0, "????"}};
   for (const auto& [key, label] : labels) EXPECT_EQ(spec->descriptionForKey(key)->str(), label);
   EXPECT_EQ(ControllerSpec::make(mm())->descriptionForKey(1)->str(), "???");
+  ControllerSpec* faders = KnobControllerSpec::newCtlrSpec(mm(), false, kControlChange);
+  EXPECT_EQ(faders->descriptionForKey(35)->str(), "Param Fader 6\n");
+  EXPECT_TRUE(faders->metaMatch(77, *MidiEvent::newCcEvent(mm(), 0, 56, 1)));
   EXPECT_EQ(newControllerSpec(mm(), 99), nullptr);
 }
 

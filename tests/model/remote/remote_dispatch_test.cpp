@@ -185,5 +185,29 @@ TEST_F(RemoteDispatchTest, ServesThePluginsTogether) {
   EXPECT_EQ(second.hears() + third.hears(), "75607560");
 }
 
+TEST_F(RemoteDispatchTest, AKnobBoxChoosesAmongThePlugins) {
+  Plugin first(hub, 20), second(hub, 21);
+  run([&] {
+    dispatch = setup(6, "Away", 9000)->createRemoteDispatch(true, inputs, outputs);
+    for (const Plugin* plugin : {&first, &second}) dispatch->registerRemoteManager(plugin->manager->getEntityId());
+  });
+  first.hears(), second.hears();
+  const auto arrive = [&](const char* address, float value) {
+    run([&] {
+      OscEvent* event = OscEvent::newOscEvent(&memory, address, value);
+      event->setPortNum(9000);
+      dispatch->handleOscEvent(nullptr, event);
+      dispatch->render();
+    });
+  };
+  arrive("/1/nextPage", 0);  // a release
+  arrive("/1/nextPage", 1);
+  EXPECT_EQ(first.hears(), "7539");
+  arrive("/1/nextStack", 1);
+  EXPECT_EQ(first.hears(), "7530");
+  arrive("/1/fader3", 0.5f);
+  EXPECT_EQ(second.hears(), "7532 7547");
+}
+
 }  // namespace
 }  // namespace quarlo_model

@@ -1,0 +1,92 @@
+#include "model/remote/knob_controller_spec.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/events/osc_event.h"
+#include "model/remote/remote_dispatch.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_primitive::clampToInt;
+using Key = KnobControllerSpec::Key;
+
+String* KnobControllerSpec::descriptionForKey(int key) const {
+  const ControlRow* row = rowFor(kControls, key);
+  if (!row) return String::newFromCString(mm(), key < kParamKnob ? "???" : "????");
+  std::string label = row->labelFor(key);
+  if (const size_t place = label.find('@'); place != label.npos) label.replace(place, 1, knobs_ ? "Knob" : "Fader");
+  return String::newFromCString(mm(), label);
+}
+
+// The managers are those of plug-ins, a stack each: the stack buttons choose one.
+class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("knrd"), "KnobRemoteDispatch", "KnobRemoteDispatch"};
+  void fields(Fields& f) override {
+    RemoteDispatch::fields(f);
+    f.own(navAddress_);
+    f.own(editAddress_);
+  }
+
+  void handleMidiEvent(const MidiEndpoint*, MidiEvent* event) override {
+    if (event->getEventType() == kControlChange && getControllerSpec()->metaMatch(Key::kSelectStack, *event))
+      moveFocusTo(int(std::round(event->getCcValue() * float(lastManager()))));
+  }
+
+  void handleOscEvent(const IpPortAddr* sender, OscEvent* event) override {
+    if (!cameHere(*event)) return;
+    ControllerSpec& spec = *getControllerSpec();
+    const int place = keyOf(*event, Key::kPrevStack, Key::kNextSection);
+    if (place && spec.valueForEvent(*event, place) == 1) {
+      go(place);
+      return remember(navAddress_, sender, kRmNavAddress);
+    }
+    const int knob = keyOf(*event, Key::kParamKnob, Key::kParamKnob + KnobControllerSpec::kPage - 1);
+    const int button = keyOf(*event, Key::kParamButton, Key::kParamButton + KnobControllerSpec::kPage - 1);
+    if (knob) {
+      constexpr int kScaled = 1;
+      send(kRmKnob, {knob - Key::kParamKnob, spec.valueForEvent(*event, knob), kScaled});
+    } else if (button) {
+      send(kRmButton, {button - Key::kParamButton, clampToInt(spec.valueForEvent(*event, button))});
+    }
+    if (knob || button) remember(editAddress_, sender, kRmEditAddress);
+  }
+
+ private:
+  int lastManager() const { return int(getNumRemoteManagers()) - 1; }
+  int keyOf(const Event& event, int first, int last) const {  // 0: none of them sends this
+    for (int key = first; key <= last; ++key)
+      if (getControllerSpec()->metaMatch(key, event)) return key;
+    return 0;
+  }
+
+  void go(int key) {
+    if (key == Key::kPrevStack) return moveFocusTo(int(getCurrManagerIndex()) - 1);
+    if (key == Key::kNextStack) return moveFocusTo(int(getCurrManagerIndex()) + 1);
+    queueControl(getCurrManagerIndex(),
+                 StandardMessage::newStandardMsg(mm(), unsigned(kRmPrevModule + key - Key::kPrevModule), {}, {}));
+  }
+  void send(unsigned eventType, std::initializer_list<ParamValue> values) {
+    ParamValueArray* list = ParamValueArray::newArray(mm(), values.size());
+    for (const ParamValue& value : values) list->add(value);
+    queueControl(getCurrManagerIndex(), StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, list));
+  }
+
+  // The first who plays is the one that is answered.
+  void remember(Ref<IpPortAddr>& address, const IpPortAddr* sender, unsigned eventType) {
+    if (address || !sender) return;
+    address = static_cast<IpPortAddr*>(const_cast<IpPortAddr*>(sender)->clone());
+    queueControl(kAllManagers, StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, address->clone()));
+  }
+
+  Ref<IpPortAddr> navAddress_, editAddress_;
+};
+
+RemoteDispatch* KnobControllerSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,
+                                                         const HashMap* outputs) {
+  return initialised(KnobRemoteDispatch::make(mm()), this, multipleManagers, inputs, outputs);
+}
+
+}  // namespace quarlo_model
