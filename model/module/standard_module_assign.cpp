@@ -10,12 +10,24 @@
 
 namespace quarlo_model {
 
+namespace {
+// Sequences may have more steps than their lanes begin with.
+bool hasItem(const StandardModule& module, const ParamMeta* meta, unsigned index) {
+  if (!meta || index == 0 || !meta->isIndexed()) return meta && index == 0;
+  return index < std::max(meta->numIndexedItems, module.currPreset()->getNumItems(meta->paramId));
+}
+}  // namespace
+
 ParamDetail* StandardModule::getParamDetailById(unsigned id, unsigned index, bool create) {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!hasItem(*this, meta, index)) {
+    error("StdMod, illegal index: %u for fetching param detail, paramId: %u\n", index, id);
+    return nullptr;
+  }
   Object* found = paramDetailMap_->get(int(id));
   auto* list = dynamic_cast<ArrayList*>(found);
   auto* detail = list ? list->get<ParamDetail>(index) : index == 0 ? dynamic_cast<ParamDetail*>(found) : nullptr;
-  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
-  if (detail || !create || !meta || index >= std::max(1u, meta->numIndexedItems)) return detail;
+  if (detail || !create) return detail;
   detail = ParamDetail::newDetail(mm(), id, index, meta->offset);
   storeParamDetail(detail);
   return detail;
@@ -23,7 +35,7 @@ ParamDetail* StandardModule::getParamDetailById(unsigned id, unsigned index, boo
 
 bool StandardModule::storeParamDetail(ParamDetail* detail) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(detail->paramId);
-  if (!meta || detail->index >= std::max(1u, meta->numIndexedItems)) {
+  if (!hasItem(*this, meta, detail->index)) {
     error("StdMod, illegal index: %u for setting param detail\n", detail->index);
     return false;
   }
@@ -204,8 +216,7 @@ void StandardModule::handleOscEvent(OscEvent* event) {
   if (!values || found == assignments_.end()) return;
   const auto details = found->second;
   for (const ParamDetail* detail : details) {
-    const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(detail->paramId);
-    const unsigned items = meta && meta->isIndexed() ? meta->numIndexedItems : 1;
+    const unsigned items = currPreset_->getNumItems(detail->paramId);
     for (unsigned k = 0; k < values->size() && detail->index + k < items; ++k)
       setParamFromOsc(detail->paramId, detail->index + k, values->get(k).asFloat());
   }

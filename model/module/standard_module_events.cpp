@@ -186,7 +186,7 @@ void StandardModule::notifyChangedParams() {
 // Controllers and OSC peers that move a parameter learn its new value.
 void StandardModule::reflectChangedParams() {
   for (const auto& change : changedParams_) {
-    if (change.index < 0) continue;
+    if (change.index < 0 || !paramDetailMap_->get(int(change.paramId))) continue;
     const ParamDetail* detail = getParamDetailById(change.paramId, unsigned(change.index), false);
     if (!detail) continue;
     const float value = getCCValueForParamValue(change.paramId, change.index, change.value);

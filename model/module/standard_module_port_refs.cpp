@@ -40,8 +40,10 @@ bool StandardModule::addPortRefParamForPreset(unsigned paramId, PortRef ref, uns
 void StandardModule::removePortRefParamForPreset(unsigned paramId, PortRef ref, unsigned presetNum, bool withReverse) {
   Preset* preset = getPreset(presetNum);
   const ParamValueArray* refs = preset ? preset->getParamValueArrayById(paramId) : nullptr;
-  const int place = refs ? refs->indexOf(ref) : -1;
-  if (place < 0) return;
+  if (!preset) return;
+  if (!refs) return error("StdMod.removePortRefParamForPreset, paramId: %u invalid param!\n", paramId);
+  const int place = refs->indexOf(ref);
+  if (place < 0) return error("StdMod.removePortRefParam, cannot find port ref!\n");
   preset->setParamById(paramId, unsigned(place), emptied(ref));
   portRefsChanged(paramId, presetNum);
   const Port *own = getPortByParamId(paramId), *partner = withReverse ? partnerOf(ref) : nullptr;

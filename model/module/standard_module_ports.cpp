@@ -122,8 +122,9 @@ void StandardModule::portWasConnected(Port* own, Port* other) {
   if (!paramId) return;
   const ParamValueArray* refs = getPortRefList(paramId);
   if (!refs) return error("StdMod: unexpected null pRefArray, paramId: %u\n", paramId);
-  if (!refs->contains(other->getPortRef()))
-    addPortRefParamForPreset(paramId, other->getPortRef(), currPresetNum(), false);
+  if (refs->contains(other->getPortRef())) return;
+  warn("StdMod.portWasConnected, mod: %u paramId: %u port param NOT set, manually updating!\n", getModuleId(), paramId);
+  addPortRefParamForPreset(paramId, other->getPortRef(), currPresetNum(), false);
 }
 
 void StandardModule::printConnections() const {

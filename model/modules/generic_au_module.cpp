@@ -219,8 +219,14 @@ void GenericAuModule::preProdSetup(EngineContext* context) {
   error("GenAU: error finding component: %s\n", getRefString()->getCString());
 }
 
+void GenericAuModule::willBeMoved() {
+  if (isAutoRoutedEffect()) disconnectPortsAsInsertFX(kFirstInputParam, kFirstOutputParam);
+}
+void GenericAuModule::wasMoved() {
+  if (isAutoRoutedEffect()) autoConnectPortsAsInsertFX(kFirstInputParam, kFirstOutputParam, kAudioPort, 0);
+}
 void GenericAuModule::willBeDeleted() {
-  if (getIsAutoRouted() && auMeta_->isEffect()) disconnectPortsAsInsertFX(kFirstInputParam, kFirstOutputParam);
+  willBeMoved();
   ModuleType::willBeDeleted();
 }
 

@@ -48,13 +48,13 @@ class GenericAuModule final : public ModuleType<GenericAuModule> {
 
   AudioUnitMeta* getAuMeta() const { return auMeta_; }
   // A state of the unit, under the tag that the module's presets name it by ("PresetTag").
-  void setAuPresetMetaForTag(int tag, AuPresetMeta* preset) {
-    auPresets_->put(Integer::newInteger(mm(), tag), preset);
-  }
+  void setAuPresetMetaForTag(int tag, AuPresetMeta* preset) { auPresets_->put(Integer::newInteger(mm(), tag), preset); }
   AuPresetMeta* getAuPresetMetaForTag(int tag) const { return auPresets_->get<AuPresetMeta>(tag); }
   ModuleMeta* createCustomModuleMeta(Object* ioConfig, String* refString) override;
   void preProdSetup(EngineContext*) override;
   void willBeDeleted() override;
+  void willBeMoved() override;
+  void wasMoved() override;
   void updateAutoRoutedFlagOnParamChange(unsigned paramId) override;
   void render(RenderContext*) override;
 
@@ -62,6 +62,7 @@ class GenericAuModule final : public ModuleType<GenericAuModule> {
   void initSelf() override;
 
  private:
+  bool isAutoRoutedEffect() const { return getIsAutoRouted() && auMeta_->isEffect(); }
   static const ModuleMeta* describe(const AudioUnitMeta&, std::string_view refString);
   void handleFileMessage(const quarlo_event::FileMessage&);
   template <class Visit>

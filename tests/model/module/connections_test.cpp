@@ -1,4 +1,5 @@
 #include "model/module/module_type.h"
+#include "support/project_fixture.h"
 #include "support/stack_fixture.h"
 
 namespace quarlo_model {
@@ -42,8 +43,10 @@ class Effect final : public ModuleType<Effect> {
   static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
                                         {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
   void autoConnect() override { autoConnectPortsAsInsertFX(192, 193, kAudioPort, 0); }
+  void willBeMoved() override { disconnectPortsAsInsertFX(192, 193); }
+  void wasMoved() override { autoConnect(); }
   void willBeDeleted() override {
-    disconnectPortsAsInsertFX(192, 193);
+    willBeMoved();
     StandardModule::willBeDeleted();
   }
 };
@@ -172,6 +175,36 @@ TEST_F(ConnectionsTest, AStaticModuleIsWiredInAllPresetsOfItsPartner) {
   EXPECT_EQ(refs(synth, 193, 2), refTo(one));
   one->removePortRefParam(192, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
   EXPECT_EQ(refs(synth, 193, 2), "- ");
+}
+
+class MovedEffects : public ProjectFixture {};
+
+TEST_F(MovedEffects, AreWiredAnew) {
+  for (const auto declare : {&Synth::createModuleMeta, &Effect::createModuleMeta, &Mixer::createModuleMeta}) declare();
+  Group* stack = addStack("Lead");
+  Synth* synth = Synth::newModule(mm());
+  Effect *first = Effect::newModule(mm()), *second = Effect::newModule(mm());
+  Mixer* mixer = Mixer::newModule(mm());
+  size_t place = 2;
+  for (StandardModule* module : {static_cast<StandardModule*>(synth), static_cast<StandardModule*>(first),
+                                 static_cast<StandardModule*>(second), static_cast<StandardModule*>(mixer)})
+    stack->addModule(module, int(place++));
+  start();
+  synth->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  first->autoConnect();
+  second->autoConnect();
+  const auto chain = [&] {
+    std::string names;
+    for (StandardModule* at = synth; at != mixer && names.size() < 9;) {
+      Port* next = at->getPort(kAudioPort, kOutputPort, 0)->getConnectedPort(0);
+      at = next ? next->getModule() : mixer;
+      names += at == first ? "1 " : at == second ? "2 " : next ? "out" : "nowhere";
+    }
+    return names;
+  };
+  EXPECT_EQ(chain(), "1 2 out");
+  stack->moveModule(first->getEntityId(), 3, 5);
+  EXPECT_EQ(chain(), "2 1 out");
 }
 
 }  // namespace

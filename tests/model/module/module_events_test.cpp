@@ -107,6 +107,14 @@ TEST_F(ModuleEvents, LearnsControllersNotesAndAddresses) {
   EXPECT_FLOAT_EQ(module->getFloatParamById(4, 15), 0.4f);
   play(OscEvent::newOscEvent(mm(), "/fader", 1e30f));
   EXPECT_FLOAT_EQ(module->getFloatParamById(4, 12), 1) << "no peer moves a value out of its range";
+  for (unsigned step = 16; step < 32; ++step) module->setFloatParamById(4, step, 0);  // a longer sequence
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 9, 0.f), 4, 20);
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 9, 0.f), 4, 32);
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 9, 0.f), 1, 1);
+  play(MidiEvent::newCcEvent(mm(), 2, 9, 1));
+  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 20), 1);
+  EXPECT_EQ(module->currPreset()->getNumItems(4), 32u);
+  EXPECT_EQ(module->getIntParamById(1), 5);
   module->unlearnOscAssignForParam(4, 12);
   play(OscEvent::newOscEvent(mm(), "/fader", 0.5f));
   EXPECT_FLOAT_EQ(module->getFloatParamById(4, 12), 1);
