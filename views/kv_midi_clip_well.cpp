@@ -21,17 +21,32 @@ void KVMidiClipWell::setWritable(bool writable) {
                                    : std::vector<std::string>());
 }
 
+int KVMidiClipWell::picture() const {
+  return _isDragTarget     ? imageNamed("MidiClipWellDropActive")
+         : _state == Fresh ? imageNamed("MidiClipWellFresh")
+         : _state == Stale ? imageNamed("MidiClipWellStale")
+                           : imageNamed("MidiClipWellEmpty");
+}
+int KVMidiClipWell::dragPicture() const { return imageNamed("MidiClipDragOut"); }
+
+int KVPresetWell::picture() const {
+  return _isDragTarget       ? imageNamed("ModulePresetDragActive")
+         : state() == Fresh ? imageNamed("ModulePresetDragFresh")
+                            : imageNamed("ModulePresetDragOut");
+}
+int KVPresetWell::dragPicture() const { return imageNamed("ModulePresetDragFresh"); }
+
 void KVMidiClipWell::drawRect(ui::Canvas& canvas, Rect) {
-  const int image = _isDragTarget     ? imageNamed("MidiClipWellDropActive")
-                    : _state == Fresh ? imageNamed("MidiClipWellFresh")
-                    : _state == Stale ? imageNamed("MidiClipWellStale")
-                                      : imageNamed("MidiClipWellEmpty");
-  if (const auto picture = KVViewManager::instance().getImage(image)) canvas.image(*picture, ui::Point{0, 0});
+  if (const auto image = KVViewManager::instance().getImage(picture())) canvas.image(*image, ui::Point{0, 0});
 }
 
 void KVMidiClipWell::mouseDown(const ui::Event& event) {
   if (isContextualMenuEvent(event)) return KVView::mouseDown(event);
-  _delegate->viewChangedIntValue(_tag, 0);
+  _dragged = false;
+}
+
+void KVMidiClipWell::mouseUp(const ui::Event&) {
+  if (!_dragged) _delegate->viewChangedIntValue(_tag, 0);
 }
 
 void KVMidiClipWell::mouseDragged(const ui::Event&) {
@@ -40,7 +55,8 @@ void KVMidiClipWell::mouseDragged(const ui::Event&) {
   data.files = _delegate->getDraggingPropertyListForView(*this);
   if (data.files.empty()) return;
   if (!_pboardDataType.empty()) data.lists.emplace_back(_pboardDataType, data.files);
-  const auto image = KVViewManager::instance().getImage(imageNamed("MidiClipDragOut"));
+  const auto image = KVViewManager::instance().getImage(dragPicture());
+  _dragged = true;
   beginDrag(std::move(data), image, {}, ui::DragOp::Copy, ui::DragOp::Copy);
 }
 

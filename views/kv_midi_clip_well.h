@@ -20,11 +20,27 @@ class KVMidiClipWell : public KVView {
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;
+  void mouseUp(const ui::Event&) override;  // a click reports 0
   ui::DragOp draggingUpdated(const ui::DragInfo&) override;
   void draggingExited() override;
   bool performDragOperation(const ui::DragInfo&) override;
 
+ protected:
+  virtual int picture() const;
+  virtual int dragPicture() const;
+
  private:
   std::string _path;
   int _state = Empty;
+  bool _dragged = false;
+};
+
+// The same for the settings of a module.
+class KVPresetWell : public KVMidiClipWell {
+ public:
+  using KVMidiClipWell::KVMidiClipWell;
+
+ protected:
+  int picture() const override;
+  int dragPicture() const override;
 };

@@ -65,6 +65,7 @@ void addKVViewClasses() {
   addViewClass<KVMenuButton>("KVMenuButton", {80, 18});
   addViewClass<KVMeter>("KVMeter", {16, 100});
   addViewClass<KVMidiClipWell>("KVMidiClipWell", {30, 18});
+  addViewClass<KVPresetWell>("KVPresetWell", {30, 18});
   addViewClass<KVMidiMeter>("KVMidiMeter", {100, 18});
   addViewClass<KVModuleBgView>("KVModuleBgView", {760, 96});
   addViewClass<KVModuleScrollView>("KVModuleScrollView", {780, 600});

@@ -386,17 +386,18 @@ void KCBindingCtlr::setupParamDetailMenus() {
   }
 }
 
+void KCBindingCtlr::learn(unsigned eventType, unsigned id, unsigned index) {
+  setDocEdited(true);
+  sendCommand(PropertyCommand::newLearnCmd(mm(), eventType, eid(), modelEid(), id, int(index)));
+}
+
 void KCBindingCtlr::viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int index, const std::string&, int item) {
   const Binding* binding = bindingForTag(tag);
   if (!binding) return;
-  const auto learn = [&](unsigned eventType, unsigned id, int itemIndex) {
-    setDocEdited(true);
-    sendCommand(PropertyCommand::newLearnCmd(mm(), eventType, eid(), modelEid(), id, itemIndex));
-  };
   if (binding->getType() == Binding::kEvent) {
     const unsigned type = static_cast<const EventBinding*>(binding)->getEventType();
-    if (item == LearnMidi) learn(kMidiLearnForEvent, type, 0);
-    if (item == UnlearnMidi) learn(kMidiUnlearnForEvent, type, 0);
+    if (item == LearnMidi) learn(kMidiLearnForEvent, type);
+    if (item == UnlearnMidi) learn(kMidiUnlearnForEvent, type);
     return;
   }
   if (binding->getType() != Binding::kParam) return;
@@ -404,13 +405,13 @@ void KCBindingCtlr::viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int in
   const unsigned id = param->getParamId(), itemIndex = param->indexFor(unsigned(std::max(index, 0)));
   switch (item) {
     case LearnMidi:
-      return learn(kMidiLearnForParam, id, int(itemIndex));
+      return learn(kMidiLearnForParam, id, itemIndex);
     case UnlearnMidi:
-      return learn(kMidiUnlearnForParam, id, int(itemIndex));
+      return learn(kMidiUnlearnForParam, id, itemIndex);
     case LearnOsc:
-      return learn(kOscLearnForParam, id, int(itemIndex));
+      return learn(kOscLearnForParam, id, itemIndex);
     case UnlearnOsc:
-      return learn(kOscUnlearnForParam, id, int(itemIndex));
+      return learn(kOscUnlearnForParam, id, itemIndex);
     case AddModulation:
       return runAddModulationDialogFor(int(id), int(itemIndex));
     case CopyToAllPresets:

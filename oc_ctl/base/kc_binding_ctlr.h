@@ -62,6 +62,7 @@ class KCBindingCtlr : public KCController {
   void updateViewFromBinding(const ui::Ref<KVView>&);  // for one that was set up later
   void setupParamDetailMenus();
   void subscribeToChangedParamsProp();
+  void learn(unsigned eventType, unsigned id, unsigned index = 0);  // or forget: one of the learn commands
 
   // From the controls
   void viewChangedIntValue(int tag, int value) override { viewChangedIndexIntValueModFlags(tag, 0, value, 0); }

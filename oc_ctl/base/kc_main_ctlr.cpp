@@ -4,6 +4,7 @@
 #include "model/events/standard.h"
 #include "model/module/module_meta.h"
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
+#include "oc_ctl/dialogs/kc_export_module_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/app.h"
@@ -12,6 +13,10 @@
 using quarlo_base::Event;
 using quarlo_base::PointerRef;
 using quarlo_event::StandardMessage;
+
+namespace {
+constexpr unsigned kActiveOscPorts = 8006;
+}
 
 KCMainCtlr::KCMainCtlr(quarlo_base::Domain& ui, platform::Settings settings)
     : KCController(nullptr), ui_(ui), settings_(std::move(settings)) {
@@ -79,9 +84,15 @@ void KCMainCtlr::askForPorts() {
   getProperty(quarlo_model::kPatchbayOutputPorts, engineEid());
 }
 
+void KCMainCtlr::updateOscPortsMenu() { getProperty(kActiveOscPorts, dispatcherEid()); }
+
 void KCMainCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
   const auto* ports = dynamic_cast<const quarlo_base::ArrayList*>(change.value.get());
   if (change.propertyId == quarlo_model::kMidiEnvironment) return askForPorts();
+  if (change.propertyId == kActiveOscPorts && ports) {
+    oscPortsMenu_->removeAllItems();
+    for (const auto& port : *ports) oscPortsMenu_->addItemWithTitle(std::to_string(intOf(port)), intOf(port));
+  }
   if (change.propertyId == quarlo_model::kPatchbayInputPorts && ports)
     portMenus_.setPorts(quarlo_primitive::kInputPort, *ports);
   if (change.propertyId == quarlo_model::kPatchbayOutputPorts && ports)
@@ -149,6 +160,11 @@ KCNameitController& KCMainCtlr::nameitCtlr() {
 StackLibrary& KCMainCtlr::stackLibrary() {
   if (!stackLibrary_) stackLibrary_ = std::make_unique<StackLibrary>(mm());
   return *stackLibrary_;
+}
+
+KCExportModuleCtlr& KCMainCtlr::exportModuleCtlr() {
+  if (!exportModuleCtlr_) exportModuleCtlr_ = std::make_unique<KCExportModuleCtlr>();
+  return *exportModuleCtlr_;
 }
 
 void KCMainCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,

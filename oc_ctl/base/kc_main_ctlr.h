@@ -8,6 +8,7 @@
 #include "oc_ctl/base/port_menus.h"
 #include "platform/settings.h"
 
+class KCExportModuleCtlr;
 class KCMessageCtlr;
 class KCModuleDetailCtlr;
 class KCNameitController;
@@ -56,6 +57,8 @@ class KCMainCtlr : public KCController {
   PortMenus& portMenus() { return portMenus_; }
   StackLibrary& stackLibrary();
   virtual float tempo() const { return 120; }  // beats a minute
+  const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
+  void updateOscPortsMenu();
   const platform::Settings& settings() const { return settings_; }
 
   // Dialogs. Confirming answers whether OK was pressed.
@@ -66,6 +69,7 @@ class KCMainCtlr : public KCController {
   void cancelModalAndHide();  // the progress dialog
   KCConfirmationCtlr* confirmController() override;
   KCNameitController& nameitCtlr();  // renames a label
+  KCExportModuleCtlr& exportModuleCtlr();
   void editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
                         const std::string& groupName,
                         const std::function<void(const std::string& name, const std::string& comment)>& update);
@@ -80,6 +84,7 @@ class KCMainCtlr : public KCController {
   platform::Settings settings_;
   int64_t lastRefNum_ = 1000;
   PortMenus portMenus_;
+  const ui::Ref<KVMenu> oscPortsMenu_ = std::make_shared<KVMenu>(0, ui::Size{50, 16});
   int blinkCounter_ = 0, blinkPhase_ = 0;
   std::vector<std::pair<unsigned, std::string>> userMessages_;  // level, text
   std::unique_ptr<ui::Timer> timer_;
@@ -89,4 +94,5 @@ class KCMainCtlr : public KCController {
   std::unique_ptr<KCModuleDetailCtlr> moduleDetailCtlr_;
   std::unique_ptr<KCNameitController> nameitCtlr_;
   std::unique_ptr<StackLibrary> stackLibrary_;
+  std::unique_ptr<KCExportModuleCtlr> exportModuleCtlr_;
 };

@@ -7,17 +7,25 @@
 #include "model/base/hash_map.h"
 #include "model/base/string.h"
 #include "model/events/model_edit.h"
+#include "model/events/offline_command.h"
+#include "model/files/file_utils.h"
 #include "model/files/kalei_file_utils.h"
 #include "model/module/module_meta.h"
 #include "model/module/standard_module.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/dialogs/kc_export_module_ctlr.h"
 #include "oc_ctl/editors/kc_evolve_edit_ctlr.h"
+#include "oc_ctl/editors/kc_mapping_ctlr.h"
+#include "oc_ctl/editors/kc_module_preset_ctlr.h"
+#include "oc_ctl/editors/module_presets.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "platform/ui/app.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
+#include "views/kv_midi_clip_well.h"
 #include "views/kv_module_bg_view.h"
 #include "views/kv_view_manager.h"
 #include "views/palette.h"
@@ -26,9 +34,18 @@ using namespace quarlo_model;
 
 namespace {
 
-enum HeaderTag { MinimizeTag = -1, MenuTag = -2, NameTag = -3, TitleTag = -4, ShowDetailTag = -5, MoveTag = -6 };
-enum ModuleMenuItem { Rename, Delete, CopyToAllPresets = 3, ResetAll = 11, Mappings = 14 };
+enum HeaderTag {
+  MinimizeTag = -1,
+  MenuTag = -2,
+  NameTag = -3,
+  TitleTag = -4,
+  ShowDetailTag = -5,
+  MoveTag = -6,
+  PresetWellTag = -9
+};
+enum ModuleMenuItem { Rename, Delete, CopyToAllPresets = 3, ResetAll = 11, Mappings = 14, Settings, Export };
 constexpr int kBypassParam = 109;
+enum : unsigned { kOlExportModule = 1505, kOlExportModuleDone = 1506 };
 
 }  // namespace
 
@@ -123,9 +140,17 @@ void KCModuleCtlr::setupHeader() {
   const auto menu = std::make_shared<KVMenu>(0, ui::Size{150, 16});
   const auto standard =
       KVViewManager::instance().getMenu(supportsModuleSettings() ? "ModDetailWPresetsMenu" : "ModDetailMenu");
-  for (int i = 0; i < standard->numItems(); ++i) {  // the mappings have no window yet
-    const auto item = standard->itemAtIndex(i);
-    if (item->tag() < Mappings - 1) menu->addItem(item);
+  for (int i = 0; i < standard->numItems(); ++i) menu->addItem(standard->itemAtIndex(i));
+  auto& well = own(out<KVPresetWell>("_presetWell"), PresetWellTag);
+  well.setHidden(!supportsModuleSettings());
+  if (supportsModuleSettings()) {
+    menu->addItemWithTitle("--");
+    menu->addItemWithTitle("Module Settings", Settings);
+    menu->addItemWithTitle("Export Module", Export);
+    well.setState(KVMidiClipWell::Writable);
+    well.setWritable(true);
+    well.setAllowsDragging(true);
+    well.setToolTip("Settings of the module: click to see those that are stored, drag files in and out");
   }
   auto& menuButton = own(out<KVMenuButton>("_detailMenu"), MenuTag);
   menuButton.setKVMenu(menu);
@@ -219,6 +244,8 @@ void KCModuleCtlr::headerChanged(int tag, int value) {
       return setDetailVisible(value);
     case MenuTag:
       return moduleMenu(value);
+    case PresetWellTag:
+      return showModuleSettings();
   }
 }
 
@@ -233,6 +260,12 @@ void KCModuleCtlr::moduleMenu(int item) {
       return sendEvent(kCopyAllParamsToAllPresets);
     case ResetAll:
       return sendEvent(kSetAllParamsToDefault);
+    case Mappings:
+      return editMidiOscMappings();
+    case Settings:
+      return showModuleSettings();
+    case Export:
+      return exportModule();
   }
 }
 
@@ -275,7 +308,19 @@ void KCModuleCtlr::setModuleComment(const std::string& comment) {
   if (header_) out<KVLabel>("_moduleTitleLbl").setStringValue(comment.empty() ? title_ : title_ + "   " + comment);
 }
 
+// What is stored no longer is what the panel shows.
+void KCModuleCtlr::setDocEdited(bool edited) {
+  if (moduleSettingsCtlr_) moduleSettingsCtlr_->clearSelectedSetting();
+  KCBindingCtlr::setDocEdited(edited);
+}
+
 void KCModuleCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (mappingCtlr_ && change.propertyId == kPropParamDetailMap)
+    if (const auto* map = dynamic_cast<const HashMap*>(change.value.get()))
+      return mappingCtlr_->setParamDetailMap(*map);
+  if (mappingCtlr_ && change.propertyId == kPropParamDetail)
+    if (const auto* detail = dynamic_cast<const ParamDetail*>(change.value.get()))
+      return mappingCtlr_->updateParamDetail(*detail);
   if (change.propertyId == kPropMinimized)
     setBodyVisible(!intOf(change.value), true);
   else if (change.propertyId == quarlo_model::kPropComment)
@@ -296,6 +341,76 @@ entityId KCModuleCtlr::sessionEid() const {
 
 int KCModuleCtlr::currPresetNum() const { return stack_ ? stack_->currPresetNum() : -1; }
 
+// Mappings ------------------------------------------------------------------------------------------------------------
+
+void KCModuleCtlr::editMidiOscMappings() {
+  if (!mappingCtlr_) mappingCtlr_ = std::make_unique<KCMappingCtlr>(*this);
+  mappingCtlr_->show();
+}
+
+int KCModuleCtlr::numIndexedItemsToDisplay(const ParamMeta& meta) const { return int(meta.numIndexedItems); }
+
+// Stored settings -----------------------------------------------------------------------------------------------------
+
+void KCModuleCtlr::showModuleSettings() {
+  if (!moduleSettingsCtlr_) {
+    moduleSettingsCtlr_ = std::make_unique<KCModulePresetCtlr>(moduleSettingsDirName());
+    moduleSettingsCtlr_->loadModuleSettings = [this](const std::string& path) { loadModuleSettings(path + ".kmod"); };
+    moduleSettingsCtlr_->exportModule = [this] { exportModule(); };
+  }
+  moduleSettingsCtlr_->setTitle("Settings: " + groupName() + " : " + moduleName_);
+  moduleSettingsCtlr_->show();
+}
+
+void KCModuleCtlr::loadModuleSettings(const std::string& path) {
+  KCBindingCtlr::setDocEdited(true);  // what was chosen in the window stays chosen
+  sendCommand(ModelEditCommand::newLoadModuleSettingsCmd(mm(), String::newFromCString(mm(), path), eid(),
+                                                         mainCtlr()->dispatcherEid(), modelEid()));
+}
+
+void KCModuleCtlr::exportModule() {
+  auto& dialog = mainCtlr()->exportModuleCtlr();
+  dialog.setExportPath(presetPathForModule(moduleSettingsDirName()));
+  dialog.setFileExtension(".kmod");
+  dialog.setTitle("Export Module");
+  dialog.setPrompt("Export Module:");
+  if (dialog.runExportModuleWithName(moduleName_)) startExportPresetToPath(dialog.fullPath());
+}
+
+void KCModuleCtlr::startExportPresetToPath(const std::string& path) {
+  ArrayList* pathAndZip = ArrayList::newArray(mm(), 2);
+  pathAndZip->add(String::newFromCString(mm(), path));
+  pathAndZip->add(quarlo_base::Integer::newInteger(mm(), 0));
+  sendOfflineCommand(kOlExportModule, quarlo_event::kOcfReturnToSender, pathAndZip, nullptr);
+}
+
+void KCModuleCtlr::handleEvent(quarlo_base::Event* event) {
+  if (event->getEventType() == kOlExportModuleDone) {
+    if (moduleSettingsCtlr_) moduleSettingsCtlr_->updatePresetList();
+  } else if (event->getEventType() == kOlExportModule) {
+    ui::App::later([main = mainCtlr()] { main->showInfoMessage("The module could not be stored.", "Export Module"); });
+  } else {
+    KCBindingCtlr::handleEvent(event);
+  }
+}
+
+// A file of the module as it is now. It is written while the mouse moves.
+std::vector<std::string> KCModuleCtlr::getDraggingPropertyListForView(KVView& view) {
+  if (view.tag() != PresetWellTag) return {};
+  const std::string path = FileUtils::getFullPathForTmpModulePreset(groupName(), moduleName_, unsigned(moduleId()));
+  startExportPresetToPath(path);
+  mainCtlr()->finishPass();
+  return {path};
+}
+
+bool KCModuleCtlr::canLoadFile(const std::string& path) {
+  return moduleCanLoadPresetFile(path, out<KVModuleBgView>("_bodyView"));
+}
+
+void KCModuleCtlr::viewChangedIndexDraggedFilesFromBrowser(int tag, int, const std::vector<std::string>& files, bool) {
+  if (tag == PresetWellTag && !files.empty()) loadModuleSettings(files.front());
+}
+
 // Files ---------------------------------------------------------------------------------------------------------------
 
 bool KCModuleCtlr::moduleCanLoadPresetFile(const std::string& path, KVModuleBgView&) {
@@ -307,11 +422,7 @@ bool KCModuleCtlr::moduleCanLoadPresetFile(const std::string& path, KVModuleBgVi
   return fits;
 }
 
-void KCModuleCtlr::loadPresetFile(const std::string& path, KVModuleBgView&) {
-  setDocEdited(true);
-  sendCommand(ModelEditCommand::newLoadModuleSettingsCmd(mm(), String::newFromCString(mm(), path), eid(),
-                                                         mainCtlr()->dispatcherEid(), modelEid()));
-}
+void KCModuleCtlr::loadPresetFile(const std::string& path, KVModuleBgView&) { loadModuleSettings(path); }
 
 void KCModuleCtlr::loadMidiFile(const std::string& path, KVModuleBgView&) {
   constexpr unsigned kMidiEventList = 1098;

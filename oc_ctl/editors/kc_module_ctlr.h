@@ -5,6 +5,8 @@
 #include "views/kv_menu.h"
 
 class KCEvolveEditCtlr;
+class KCMappingCtlr;
+class KCModulePresetCtlr;
 class KCStackCtlr;
 
 // What the tables of an editor don't say.
@@ -64,6 +66,8 @@ class KCModuleCtlr : public KCBindingCtlr {
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
   void editViewItem(KVView&) override { editModuleDetail(); }
   void editModuleDetail();
+  void setDocEdited(bool edited) override;
+  void handleEvent(quarlo_base::Event*) override;
   const ui::Ref<KCEvolveEditCtlr>& evolveEditCtlr();  // made when it is first asked for
   void editEvolveSettings();
   std::string getPasteboardDataForViewWithTag(int tag) override;
@@ -74,9 +78,24 @@ class KCModuleCtlr : public KCBindingCtlr {
   static ui::Ref<KVMenu> buildMenuFromAlgNames(const quarlo_base::ArrayList& names);
   void runAddModulationDialogFor(int paramId, int index) override;
 
-  // Files dropped on the panel
+  // What moves its parameters from outside
+  void editMidiOscMappings();
+  virtual int numIndexedItemsToDisplay(const quarlo_model::ParamMeta&) const;
+
+  // Stored settings: loaded from a window, or by a drag into the panel or its well; stored by a drag out of the well,
+  // or under a name.
   bool supportsModuleSettings() const { return decl().settingsFolder; }
-  virtual std::string moduleSettingsDirName() const { return decl().settingsFolder ? decl().settingsFolder : title_; }
+  virtual std::string moduleSettingsDirName() const {
+    return filenameSafeStringFor(decl().settingsFolder ? decl().settingsFolder : title_);
+  }
+  void showModuleSettings();
+  void loadModuleSettings(const std::string& path);
+  void exportModule();
+  virtual void startExportPresetToPath(const std::string& path);
+  std::vector<std::string> getDraggingPropertyListForView(KVView&) override;
+  bool canLoadFile(const std::string& path) override;
+  void viewChangedIndexDraggedFilesFromBrowser(int tag, int index, const std::vector<std::string>& files,
+                                               bool fromBrowser) override;
   bool moduleCanLoadPresetFile(const std::string& path, KVModuleBgView&) override;
   void loadPresetFile(const std::string& path, KVModuleBgView&) override;
   void loadMidiFile(const std::string& path, KVModuleBgView&) override;
@@ -105,6 +124,8 @@ class KCModuleCtlr : public KCBindingCtlr {
   ui::Ref<ui::View> panel_, header_, body_, detail_;
   bool bodyVisible_ = true, detailVisible_ = false;
   ui::Ref<KVMenu> paramMenu_;
+  std::unique_ptr<KCModulePresetCtlr> moduleSettingsCtlr_;
+  std::unique_ptr<KCMappingCtlr> mappingCtlr_;
   ui::Ref<KCEvolveEditCtlr> evolveEditCtlr_;
 };
 

@@ -46,6 +46,7 @@ TEST(ViewClasses, AreDrawnAndTakeTheMouseAtAnySize) {
                            "KVNumberBox",
                            "KVOverlay",
                            "KVPortBox",
+                           "KVPresetWell",
                            "KVScroller",
                            "KVSlider",
                            "KVSliderRow2",

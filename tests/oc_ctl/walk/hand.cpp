@@ -77,6 +77,14 @@ void Hand::click(const ui::View& view, Point at) {
   release();
 }
 
+void Hand::doubleClick(const ui::View& view) {
+  click(view);
+  pressed_ = &view;
+  at_ = middle(view);
+  send(QEvent::MouseButtonDblClick, view, at_, 0, true);
+  release();
+}
+
 void Hand::drop(const ui::View& from, Point start, const ui::View& to, Point end) {
   ui::dragForTests = [&](const ui::Pasteboard& data, ui::View& source) {
     const ui::DragInfo info{data, to.toWindow(end), &source};
@@ -146,14 +154,23 @@ void Hand::inNextDialog(std::function<void(ui::Window&)> act) {
 }
 
 void Hand::pressInDialog(const std::string& buttonTitle) {
-  inNextDialog([buttonTitle](ui::Window& window) {
-    const auto search = [&](auto& self, ui::View& view) -> void {
-      if (auto* button = dynamic_cast<ui::PushButton*>(&view); button && button->title() == buttonTitle)
-        return button->press();
-      for (const auto& inside : std::vector(view.subviews())) self(self, *inside);
-    };
-    search(search, *window.contentView());
-  });
+  inNextDialog([this, buttonTitle](ui::Window& window) { pressButton(window, buttonTitle); });
+}
+
+void Hand::pressButton(ui::Window& window, const std::string& title) {
+  const auto search = [&](auto& self, ui::View& view) -> void {
+    if (auto* button = dynamic_cast<ui::PushButton*>(&view); button && button->title() == title) return button->press();
+    for (const auto& inside : std::vector(view.subviews())) self(self, *inside);
+  };
+  search(search, *window.contentView());
+}
+
+ui::Window* Hand::window(const std::string& title) {
+  for (QWidget* widget : QApplication::allWidgets())
+    if (auto* surface = dynamic_cast<ui::SurfaceWidget*>(widget);
+        surface && surface->window().visible() && surface->window().title() == title)
+      return &surface->window();
+  return nullptr;
 }
 
 void Hand::nameFileInDialog(const std::string& path) {

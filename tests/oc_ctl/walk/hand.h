@@ -14,10 +14,14 @@ class Hand {
   void release();
   void click(const ui::View&, ui::Point);
   void click(const ui::View& view) { click(view, middle(view)); }
+  void doubleClick(const ui::View&);
   void drop(const ui::View& from, ui::Point, const ui::View& to, ui::Point);  // drags from the one to the other
   void key(ui::Window&, const std::string& keys);                             // "Ctrl+Z", "Space"
   void choose(const ui::View& menuButton, const std::string& title);
   void chooseInContextualMenu(const ui::View&, const std::string& title);
+
+  ui::Window* window(const std::string& title);  // that is open; null: there is none
+  void pressButton(ui::Window&, const std::string& title);
 
   // For the dialog that opens next
   void inNextDialog(std::function<void(ui::Window&)>);

@@ -19,14 +19,6 @@ class Panels : public Studio {
   quarlo_model::StandardModule& module(unsigned position) {
     return *application->getEngine().getSession(0)->getGroup(1)->getModule(position);
   }
-  template <class T>
-  static T* findIn(ui::View& view, int tag) {
-    auto* found = dynamic_cast<T*>(&view);
-    if (found && found->tag() == tag) return found;
-    for (const auto& inside : view.subviews())
-      if (T* deeper = findIn<T>(*inside, tag)) return deeper;
-    return nullptr;
-  }
 };
 
 TEST_F(Panels, ARunModeIsHeardWhileTheDialogIsOpen) {
@@ -34,7 +26,7 @@ TEST_F(Panels, ARunModeIsHeardWhileTheDialogIsOpen) {
   ASSERT_TRUE(sequencer);
   int loopBefore = -1, loopThen = -1;
   hand.inNextDialog([&](ui::Window& window) {
-    if (!pictures().empty()) window.picture()->save(pictures() + "/run-mode.png");
+    savePicture(window, "run-mode");
     loopBefore = module(1).getIntParamById(411);
     auto* loop = findIn<KVMultiButton>(*window.contentView(), 9);
     ASSERT_TRUE(loop);

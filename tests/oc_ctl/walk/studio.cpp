@@ -51,6 +51,10 @@ void Studio::run(double seconds) {
 
 void Studio::savePicture(const std::string& name) {
   settle();
-  if (pictures().empty() || !program->sessionCtlr()) return;
-  if (const auto picture = session().window().picture()) picture->save(pictures() + "/" + name + ".png");
+  if (program->sessionCtlr()) savePicture(session().window(), name);
+}
+
+void Studio::savePicture(ui::Window& window, const std::string& name) {
+  if (pictures().empty()) return;
+  if (const auto picture = window.picture()) picture->save(pictures() + "/" + name + ".png");
 }

@@ -39,6 +39,19 @@ class Studio : public ui::QtTest {
     return stack().stackCtlr().getModuleCtlrForRefString(refString).get();
   }
   void savePicture(const std::string& name);
+  static void savePicture(ui::Window&, const std::string& name);
+  template <class T>
+  static T* findIn(ui::View& view, int tag) {  // the control with that tag; null: there is none
+    auto* found = dynamic_cast<T*>(&view);
+    if (found && found->tag() == tag) return found;
+    for (const auto& inside : view.subviews())
+      if (T* deeper = findIn<T>(*inside, tag)) return deeper;
+    return nullptr;
+  }
+  void play(std::initializer_list<uint8_t> message) {  // on the keyboard
+    midi->play(keys, std::vector<uint8_t>(message));
+    settle();
+  }
 
   ScratchFolder folder;
   std::unique_ptr<quarlo_model::Application> application;

@@ -1,0 +1,86 @@
+// The transport's dialogs against the real engine.
+#include "oc_ctl/transport/kc_rta_report_ctlr.h"
+#include "support/stored_setup.h"
+#include "views/kv_button.h"
+#include "views/kv_knob.h"
+#include "views/kv_label.h"
+#include "views/kv_list_view.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_multi_button.h"
+#include "walk/studio.h"
+
+namespace {
+
+class Transport : StoredSetup, public Studio {
+ protected:
+  Transport() { startProgram(); }
+  KCTransportCtlr& bar() { return session().transportCtlr(); }
+  quarlo_model::StandardModule& clock() { return *application->getEngine().getSession(0)->getMasterClock(); }
+  template <class T>
+  static void all(ui::View& view, std::vector<T*>& found) {
+    if (auto* one = dynamic_cast<T*>(&view)) found.push_back(one);
+    for (const auto& inside : view.subviews()) all(*inside, found);
+  }
+};
+
+TEST_F(Transport, SyncIsSetUpInADialog) {
+  hand.doubleClick(bar().out<ui::View>("_extSyncLabel"));
+  ui::Window* window = hand.window("Sync Setup");
+  ASSERT_TRUE(window);
+  settle();
+  std::vector<KVMultiButton*> modes;
+  all(*window->contentView(), modes);
+  std::vector<KVMenuButton*> menus;
+  all(*window->contentView(), menus);
+  ASSERT_EQ(modes.size(), 2u);
+  ASSERT_EQ(menus.size(), 6u);
+  hand.click(*modes[0], {modes[0]->frame().w * 0.75, 9});  // "MTC"
+  EXPECT_EQ(clock().getIntParamById(10), 1);
+  hand.choose(*menus[0], "Keys");
+  hand.choose(*menus[1], "Synth");
+  EXPECT_EQ(menus[1]->selectedItemTitle(), "Synth");
+  const auto* refs = clock().getPortRefList(188);
+  ASSERT_TRUE(refs);
+  EXPECT_TRUE(namesPort(refs->get(0).asPortRef()));
+  savePicture(*window, "sync-setup");
+  hand.choose(*menus[1], "None");
+  EXPECT_FALSE(namesPort(refs->get(0).asPortRef()));
+}
+
+TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
+  rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
+  program->finishPass();
+  settle();
+  auto& level = editor("Qz05_Lfo")->out<KVKnob>("_levelAKnob");
+  hand.chooseInContextualMenu(level, "Learn MIDI CC");
+  play({0xB0, kKnob, 64});
+
+  auto& status = bar().out<KVButton>("_rtaCountBtn");
+  hand.click(status);
+  ui::Window* window = hand.window("Real-Time Automation");
+  ASSERT_TRUE(window);
+  hand.key(session().window(), "Space");
+  std::vector<KVButton*> buttons;
+  all(*window->contentView(), buttons);
+  hand.click(*buttons.at(0));  // "Record"
+  for (int i = 0; i < 20; ++i) {
+    play({0xB0, kKnob, uint8_t(i * 6)});
+    if (i == 14) EXPECT_EQ(status.label(), "RTA REC");
+  }
+  run(3);
+  EXPECT_EQ(status.label(), "RTA: 1 tr");
+  savePicture(*window, "automation");
+  savePicture("automation-bar");
+
+  std::vector<KVListItem*> rows;
+  all(*window->contentView(), rows);
+  ASSERT_EQ(rows.size(), 1u);
+  buttons.clear();
+  all(*rows[0], buttons);
+  ASSERT_EQ(buttons.size(), 2u);
+  hand.click(*buttons[1]);
+  settle();
+  EXPECT_EQ(status.label(), "");
+}
+
+}  // namespace
