@@ -502,11 +502,15 @@ void KCBindingCtlr::updateConnection(unsigned paramId, int index, ParamValue val
   auto& refs = connections_[paramId];
   if (index < 0) {  // the list is another one; places that it no longer has are answered empty
     for (unsigned i = 0; i < refs.size(); ++i) getParam(paramId, i);
-    return sendCommand(ParamChangeCommand::newParamChangeCmd(mm(), kGetPortRef, eid(), modelEid(), paramId, 0, 0, 0));
+    return getPortRef(paramId);
   }
   if (size_t(index) >= refs.size()) refs.resize(size_t(index) + 1);
   const PortRef before = std::exchange(refs[size_t(index)], value.asPortRef());
   if (before != refs[size_t(index)]) connectionsChanged(paramId);
+}
+
+void KCBindingCtlr::getPortRef(unsigned paramId) {
+  sendCommand(ParamChangeCommand::newParamChangeCmd(mm(), kGetPortRef, eid(), modelEid(), paramId, 0, 0, 0));
 }
 
 void KCBindingCtlr::connectionsChanged(unsigned paramId) {

@@ -62,6 +62,7 @@ class KCBindingCtlr : public KCController {
   void updateViewFromBinding(const ui::Ref<KVView>&);  // for one that was set up later
   void setupParamDetailMenus();
   void subscribeToChangedParamsProp();
+  void getPortRef(unsigned paramId);  // the connections of a port, each answered like a change
   void learn(unsigned eventType, unsigned id, unsigned index = 0);  // or forget: one of the learn commands
 
   // From the controls

@@ -4,8 +4,7 @@
 // How a project's master clock follows others and leads them. It stays open; every choice counts at once.
 class KCSyncSetupCtlr : public KCBindingCtlr {
  public:
-  KCSyncSetupCtlr(entityId clock, KCController* parent)
-      : KCBindingCtlr("Sync-Clock", clock, parent, "Qz05_GrvClk") {}
+  KCSyncSetupCtlr(entityId clock, KCController* parent) : KCBindingCtlr("Sync-Clock", clock, parent, "Qz05_GrvClk") {}
   void init() override;
   ui::Ref<ui::View> bodyView() const override { return find("dialogPanel"); }
   void show();

@@ -3,11 +3,16 @@
 #include <cmath>
 #include <cstdio>
 
+#include "model/base/entity.h"
 #include "model/base/string.h"
+#include "model/document/document_events.h"
 #include "model/document/session.h"
 #include "model/engine/engine.h"
+#include "model/events/offline_command.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/transport/kc_rta_report_ctlr.h"
+#include "oc_ctl/transport/kc_sync_setup_ctlr.h"
 #include "views/decorations.h"
 #include "views/kv_box.h"
 #include "views/kv_button.h"
@@ -22,7 +27,7 @@ using namespace quarlo_model;
 namespace {
 
 enum ClockEvent : unsigned { Start = 7001, Stop = 7002, Reset = 7003, Panic = 7007, Locate = 7100 };
-enum ClockParam { ExtSyncStatus = 422 };
+enum ClockParam { ExtSyncStatus = 422, RtaRecord = 701 };
 enum SyncStatus { NoSync, MidiClock, MidiTimeCode };
 
 constexpr Control kControls[] = {
@@ -37,6 +42,7 @@ constexpr Control kControls[] = {
         .tip("Start or stop playback."),
     toggle("_recBtn", 707)
         .tip("Master Rec-enable: When on and the transport is running, all rec-enabled stacks will be recorded"),
+    push("_rtaCountBtn", {}).tip("RTA Status.  Click to see a detailed report."),
     push("_resetBtn", event(Reset)).icons(uint8_t(Icon::Reset), uint8_t(Icon::Reset)).tip("Reset the transport."),
     whole("_barValueNumBox", 2, -99999, 99999),
     whole("_beatValueNumBox", 1, -99999, 99999),
@@ -58,6 +64,8 @@ constexpr const char* kLoopControls[] = {"_transLoopStateBtn", "_transLoopEndLbl
                                          "_transLoopEndNumBox"};
 
 }  // namespace
+
+KCTransportCtlr::~KCTransportCtlr() = default;
 
 KCTransportCtlr::KCTransportCtlr(entityId session, KCSessionCtlr* parent)
     : KCBindingCtlr("Trans-Clock", session, parent, "Qz05_GrvClk"), sessionEid_(session) {}
@@ -84,7 +92,8 @@ void KCTransportCtlr::init() {
   load.setToolTip("Rendering CPU load in percent");
   out<KVLabel>("_messageLabel").setTextColor(text);
   subscribeToPropertyChange(kSessionMasterClockEid, sessionEid_);
-  subscribeToPropertyChange(kEngineRenderLoad, mainCtlr()->engineEid());
+  for (const unsigned id : {kEngineRenderLoad, kEngineRtaState, kEngineRtaReportNeeded})
+    subscribeToPropertyChange(id, mainCtlr()->engineEid());
 }
 
 void KCTransportCtlr::createBindings() {
@@ -121,16 +130,32 @@ void KCTransportCtlr::createBindings() {
     box.setBorderColor(field);
     box.setTextColor(text);
   }
+  auto& rta = out<KVButton>("_rtaCountBtn");
+  rta.setMode(1);
+  rta.setBackgroundColor(field);
+  rta.setMainColor(field);
+  rta.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
+  rta.setCornerRadius(4);
+  rta.setDrawBorder(false);
+  rta.setViewStyle(0);
+  out<KVLabel>("_extSyncLabel").setEditable(true);
   for (const unsigned id : {kSessionTransLoopState, kSessionTransLoopStart, kSessionTransLoopEnd}) {
     subscribeToPropertyChange(id);
     getProperty(id);
   }
+  updateRtaReport();
 }
 
 // From the engine -----------------------------------------------------------------------------------------------------
 
 void KCTransportCtlr::propertyChanged(PropertyChangedMessage& change) {
   if (change.propertyId == kEngineRenderLoad) return showLoad(floatOf(change.value));
+  if (change.propertyId == kEngineRtaReportNeeded) return updateRtaReport();
+  if (change.propertyId == kEngineRtaState) {
+    rtaState_ = intOf(change.value);
+    if (rtaReportCtlr_) rtaReportCtlr_->updateRtaState(rtaState_, intOf(change.arg, -1));
+    return updateRtaCountBtn();
+  }
   if (change.propertyId != kSessionMasterClockEid) return KCBindingCtlr::propertyChanged(change);
   const auto* clock = dynamic_cast<const quarlo_base::EntityRef*>(change.value.get());
   if (!clock || clock->getEntityId() == modelEid()) return;
@@ -154,6 +179,52 @@ void KCTransportCtlr::showLoad(float load) {
 void KCTransportCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   KCBindingCtlr::updateParamId(id, index, value, ignoreTag);
   if (id == ExtSyncStatus) setExternalSyncStatus(value.asInt());
+  if (id != RtaRecord) return;
+  updateRtaReport();
+  if (value.asInt()) showRtaReport();
+}
+
+// Automation ----------------------------------------------------------------------------------------------------------
+
+void KCTransportCtlr::updateRtaReport() {
+  sendCommand(quarlo_event::OfflineCommand::newOfflineCmd(mm(), eid(), sessionEid_, mainCtlr()->engineEid(),
+                                                          kOlGenRtaReport, EntityRef::newEntityRef(mm(), eid()),
+                                                          nullptr));
+}
+
+void KCTransportCtlr::handleEvent(quarlo_base::Event* event) {
+  const auto* report = dynamic_cast<const quarlo_event::StandardMessage*>(event);
+  if (!report || report->getEventType() != kRtaReport) return KCBindingCtlr::handleEvent(event);
+  const auto* rows = dynamic_cast<const quarlo_base::ArrayList*>(report->getValue());
+  rtaParamCount_ = rows ? int(rows->size()) : 0;
+  if (rtaReportCtlr_ && rows) rtaReportCtlr_->updateRtaReportData(*rows);
+  updateRtaCountBtn();
+}
+
+void KCTransportCtlr::updateRtaCountBtn() {
+  auto& button = out<KVButton>("_rtaCountBtn");
+  const std::string tracks = rtaParamCount_ ? "RTA: " + std::to_string(rtaParamCount_) + " tr" : "";
+  button.setLabel(rtaState_ == RtaRecording ? "RTA REC" : rtaState_ == RtaQueued ? "RTA Q'd" : tracks);
+  button.setTextColor(rtaState_ == RtaRecording ? ui::Color{1, 0.2f, 0.2f}
+                      : rtaState_ == RtaQueued  ? ui::Color{1, 1, 0}
+                                                : ui::Color::white(1));
+}
+
+void KCTransportCtlr::showRtaReport() {
+  if (!rtaReportCtlr_) {
+    rtaReportCtlr_ = std::make_unique<KCRtaReportCtlr>(*this);
+    rtaReportCtlr_->updateRtaState(rtaState_, -1);
+  }
+  updateRtaReport();
+  rtaReportCtlr_->show();
+}
+
+// Sync ----------------------------------------------------------------------------------------------------------------
+
+void KCTransportCtlr::editSyncSetup() {
+  if (modelEid() == sessionEid_) return;  // no clock yet
+  if (!syncSetupCtlr_) syncSetupCtlr_ = ui::make<KCSyncSetupCtlr>(modelEid(), this);
+  syncSetupCtlr_->show();
 }
 
 // Whoever leads has start, stop and place; MIDI clock has the tempo too.
@@ -174,6 +245,7 @@ void KCTransportCtlr::setExternalSyncStatus(int status) {
 
 // Playing changes nothing that is saved.
 void KCTransportCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  if (tag == tagOf("_rtaCountBtn")) return value ? showRtaReport() : void();
   for (const char* outlet : {"_transMBtn", "_recBtn", "_resetBtn", "_panicBtn"}) plays_ |= tag == tagOf(outlet);
   KCBindingCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
   plays_ = false;
