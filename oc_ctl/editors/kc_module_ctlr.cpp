@@ -4,8 +4,10 @@
 #include <cstring>
 
 #include "model/base/array_list.h"
+#include "model/base/entity.h"
 #include "model/base/hash_map.h"
 #include "model/base/string.h"
+#include "model/document/document_events.h"
 #include "model/events/model_edit.h"
 #include "model/events/offline_command.h"
 #include "model/files/file_utils.h"
@@ -45,7 +47,6 @@ enum HeaderTag {
 };
 enum ModuleMenuItem { Rename, Delete, CopyToAllPresets = 3, ResetAll = 11, Mappings = 14, Settings, Export };
 constexpr int kBypassParam = 109;
-enum : unsigned { kOlExportModule = 1505, kOlExportModuleDone = 1506 };
 
 }  // namespace
 
@@ -381,7 +382,8 @@ void KCModuleCtlr::startExportPresetToPath(const std::string& path) {
   ArrayList* pathAndZip = ArrayList::newArray(mm(), 2);
   pathAndZip->add(String::newFromCString(mm(), path));
   pathAndZip->add(quarlo_base::Integer::newInteger(mm(), 0));
-  sendOfflineCommand(kOlExportModule, quarlo_event::kOcfReturnToSender, pathAndZip, nullptr);
+  sendOfflineCommand(kOlExportModule, quarlo_event::kOcfReturnToSender, pathAndZip,
+                     quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
 }
 
 void KCModuleCtlr::handleEvent(quarlo_base::Event* event) {

@@ -120,4 +120,5 @@ void KCRtaReportCtlr::viewChangedIntValueListItem(int tag, int value, KVListItem
   owner_.setDocEdited(true);
   owner_.sendEvent(tag == PlayTag ? quarlo_event::kToggleRtaTrack : quarlo_event::kDeleteRtaTrack,
                    number(track.paramId), number(track.index), track.module);
+  tracksChanged();
 }

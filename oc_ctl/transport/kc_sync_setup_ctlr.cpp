@@ -46,6 +46,7 @@ void KCSyncSetupCtlr::init() {
 
 void KCSyncSetupCtlr::show() {
   for (const Control& control : kControls)
-    control.kind == Control::PortMenu ? getPortRef(control.target.id) : getParam(control.target.id);
+    if (control.kind != Control::Label)
+      control.kind == Control::PortMenu ? getPortRef(control.target.id) : getParam(control.target.id);
   out<ui::Panel>("dialogPanel").panel()->show();
 }

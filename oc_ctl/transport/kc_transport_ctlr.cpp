@@ -8,7 +8,6 @@
 #include "model/document/document_events.h"
 #include "model/document/session.h"
 #include "model/engine/engine.h"
-#include "model/events/offline_command.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/transport/kc_rta_report_ctlr.h"
@@ -187,9 +186,8 @@ void KCTransportCtlr::updateParamId(int id, int index, ParamValue value, int ign
 // Automation ----------------------------------------------------------------------------------------------------------
 
 void KCTransportCtlr::updateRtaReport() {
-  sendCommand(quarlo_event::OfflineCommand::newOfflineCmd(mm(), eid(), sessionEid_, mainCtlr()->engineEid(),
-                                                          kOlGenRtaReport, EntityRef::newEntityRef(mm(), eid()),
-                                                          nullptr));
+  sendOfflineCommand(kOlGenRtaReport, 0, EntityRef::newEntityRef(mm(), eid()),
+                     EntityRef::newEntityRef(mm(), sessionEid_));
 }
 
 void KCTransportCtlr::handleEvent(quarlo_base::Event* event) {
@@ -213,6 +211,7 @@ void KCTransportCtlr::updateRtaCountBtn() {
 void KCTransportCtlr::showRtaReport() {
   if (!rtaReportCtlr_) {
     rtaReportCtlr_ = std::make_unique<KCRtaReportCtlr>(*this);
+    rtaReportCtlr_->tracksChanged = [this] { updateRtaReport(); };
     rtaReportCtlr_->updateRtaState(rtaState_, -1);
   }
   updateRtaReport();

@@ -87,6 +87,7 @@ void Hand::doubleClick(const ui::View& view) {
 
 void Hand::drop(const ui::View& from, Point start, const ui::View& to, Point end) {
   ui::dragForTests = [&](const ui::Pasteboard& data, ui::View& source) {
+    if (rest) rest();  // the program goes on while the mouse moves
     const ui::DragInfo info{data, to.toWindow(end), &source};
     ui::Window* window = to.window();
     const ui::DragOp op = window->dragMoved(info);

@@ -1,8 +1,10 @@
 // What the header of every module offers, against the real engine.
 #include "model/module/param_detail.h"
 #include "oc_ctl/editors/kv_mapping_list_item.h"
+#include "platform/ui/text_field.h"
 #include "support/stored_setup.h"
 #include "views/kv_button.h"
+#include "views/kv_item_picker.h"
 #include "views/kv_knob.h"
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
@@ -11,7 +13,7 @@
 
 namespace {
 
-class ModuleHeader : StoredSetup, public Studio {
+class ModuleHeader : protected StoredSetup, public Studio {
  protected:
   ModuleHeader() {
     startProgram();
@@ -28,10 +30,11 @@ class ModuleHeader : StoredSetup, public Studio {
   KCModuleCtlr* panel = nullptr;
 };
 
-KVMappingListItem* rowOf(ui::View& view, unsigned paramId) {
-  if (auto* row = dynamic_cast<KVMappingListItem*>(&view); row && row->paramId == paramId) return row;
+template <class T, class Fits>
+T* find(ui::View& view, const Fits& fits) {
+  if (auto* found = dynamic_cast<T*>(&view); found && fits(*found)) return found;
   for (const auto& inside : view.subviews())
-    if (auto* found = rowOf(*inside, paramId)) return found;
+    if (T* deeper = find<T>(*inside, fits)) return deeper;
   return nullptr;
 }
 
@@ -47,7 +50,8 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   settle();
   ui::Window* window = hand.window("MIDI/OSC Mappings for Stack 1 LFO");
   ASSERT_TRUE(window);
-  KVMappingListItem* row = rowOf(*window->contentView(), kLevel);
+  KVMappingListItem* row =
+      find<KVMappingListItem>(*window->contentView(), [](auto& item) { return item.paramId == kLevel; });
   ASSERT_TRUE(row);
   auto& number = *findIn<KVNumberBox>(*row, KVMappingListItem::MidiNumber);
   auto& type = *findIn<KVMenuButton>(*row, KVMappingListItem::MidiType);
@@ -67,6 +71,58 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   play({0x90, 60, 100});
   EXPECT_EQ(level.floatValue(), before);
   EXPECT_EQ(module().getParamDetailById(kLevel, 0, false)->midiAssnType, quarlo_model::kNoAssignment);
+}
+
+TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
+  auto& level = panel->out<KVKnob>("_levelAKnob");
+  const auto levelIs = [&](float value) {
+    module().setParamById(112, 0, quarlo_primitive::ParamValue(value), {});
+    settle();
+  };
+  levelIs(0.25f);
+  hand.inNextDialog([&](ui::Window& dialog) {
+    auto* name = find<ui::TextField>(*dialog.contentView(), [](auto& field) { return field.editable(); });
+    name->setText("Soft/er");
+    name->textChanged();
+    savePicture(dialog, "export-module");
+    hand.pressButton(dialog, "Export");
+  });
+  inDetailMenu("Export Module");
+  run(0.3);
+  levelIs(0.75f);
+  EXPECT_FLOAT_EQ(level.floatValue(), 0.75f);
+
+  hand.click(panel->out<ui::View>("_presetWell"));
+  ui::Window* window = hand.window("Settings: Stack 1 : LFO");
+  ASSERT_TRUE(window);
+  auto* picker = find<KVItemPicker>(*window->contentView(), [](auto&) { return true; });
+  ASSERT_EQ(picker->numItems(), 1);
+  EXPECT_EQ(picker->delegate()->labelForItem(0, 0, 0), "Softer");
+  hand.click(*picker, {40, picker->frame().h - 8});
+  run(0.3);
+  EXPECT_FLOAT_EQ(level.floatValue(), 0.25f);
+  EXPECT_EQ(picker->selectedItem(), 0);
+  savePicture(*window, "module-settings");
+  levelIs(0.5f);
+  hand.press(level, Hand::middle(level));
+  hand.moveTo(level, Hand::middle(level) + ui::Point{0, 9});
+  hand.release();
+  EXPECT_EQ(picker->selectedItem(), -1) << "no longer what is stored";
+
+  // Out of one module's well, into another one.
+  rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
+  program->finishPass();
+  settle();
+  ui::Ref<KCModuleCtlr> other;
+  for (int id = panel->moduleId() + 1; !other && id < panel->moduleId() + 9; ++id)
+    other = stack().stackCtlr().getModuleCtlrForModId(id);
+  ASSERT_TRUE(other);
+  const float dragged = level.floatValue();
+  const auto& from = panel->out<ui::View>("_presetWell");
+  const auto& to = other->out<ui::View>("_presetWell");
+  hand.drop(from, Hand::middle(from), to, Hand::middle(to));
+  run(0.3);
+  EXPECT_FLOAT_EQ(other->out<KVKnob>("_levelAKnob").floatValue(), dragged);
 }
 
 }  // namespace

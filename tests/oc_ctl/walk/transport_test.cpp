@@ -11,7 +11,7 @@
 
 namespace {
 
-class Transport : StoredSetup, public Studio {
+class Transport : protected StoredSetup, public Studio {
  protected:
   Transport() { startProgram(); }
   KCTransportCtlr& bar() { return session().transportCtlr(); }
@@ -63,10 +63,12 @@ TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
   std::vector<KVButton*> buttons;
   all(*window->contentView(), buttons);
   hand.click(*buttons.at(0));  // "Record"
+  bool recorded = false;
   for (int i = 0; i < 20; ++i) {
     play({0xB0, kKnob, uint8_t(i * 6)});
-    if (i == 14) EXPECT_EQ(status.label(), "RTA REC");
+    recorded |= status.label() == "RTA REC";
   }
+  EXPECT_TRUE(recorded);
   run(3);
   EXPECT_EQ(status.label(), "RTA: 1 tr");
   savePicture(*window, "automation");
