@@ -159,7 +159,7 @@ bool RemoteDispatch::isRelease(const Event& event) {
 
 void RemoteDispatch::queueControl(size_t manager, Event* control) {
   if (!multipleManagers_) manager = 0;
-  if (manager != controlsFor_) sendControls();
+  while (manager != controlsFor_ && !controls_->isEmpty()) sendControls();
   controlsFor_ = manager;
   controls_->add(control);
 }
@@ -186,10 +186,15 @@ void RemoteDispatch::render() {
   }
 }
 
+// A part at a time: an engine that was held still for long would need more than its pass for all of them.
 void RemoteDispatch::sendControls() {
+  constexpr size_t kMostInEvent = 256;
   if (controls_->isEmpty()) return;
-  Message* message = StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, controls_);
-  controls_ = ArrayList::newArray(mm(), 16);  // the old one is given away
+  const Ref<ArrayList> all = std::exchange(controls_, Ref<ArrayList>(ArrayList::newArray(mm(), 16)));
+  ArrayList* part = ArrayList::newArray(mm(), std::min(all->size(), kMostInEvent));
+  part->addRange(all, 0, std::min(all->size(), kMostInEvent));
+  if (all->size() > kMostInEvent) controls_->addRange(all, kMostInEvent, all->size());
+  Message* message = StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, part);
   if (controlsFor_ == kAllManagers) {
     controlsOut_ += unsigned(managers_.size());
     return sendMessageToAllRemoteManagers(message);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "model/base/values.h"
 #include "model/domain/kalei_domain.h"
 #include "model/events/osc_event.h"
@@ -183,6 +185,24 @@ TEST_F(RemoteDispatchTest, ServesThePluginsTogether) {
   EXPECT_EQ(third.hears(), "4503 7525:1 7590");
   run([&] { dispatch->setEnabled(false); });
   EXPECT_EQ(second.hears() + third.hears(), "75607560");
+}
+
+// What a plug-in that was held still for long gets at once takes no longer than its pass.
+TEST_F(RemoteDispatchTest, SendsWhatHasPiledUpInParts) {
+  Plugin plugin(hub, 20);
+  run([&] {
+    ControllerSpec* spec = setup(21, "Box");
+    spec->setEventMeta(1, MidiEventMeta::newMidiCcMeta(&memory, 7, 0));
+    dispatch = spec->createRemoteDispatch(true, inputs, outputs);
+    dispatch->registerRemoteManager(plugin.manager->getEntityId());
+    for (int i = 0; i < 600; ++i) dispatch->handleMidiEvent(input, MidiEvent::newCcEvent(&memory, 0, 7, 1));
+  });
+  plugin.hears();
+  for (const long count : {256, 256, 88, 0}) {
+    run([&] { dispatch->render(); });
+    const std::string heard = plugin.hears();
+    EXPECT_EQ(std::count(heard.begin(), heard.end(), '7'), count);  // of each 7614
+  }
 }
 
 TEST_F(RemoteDispatchTest, AKnobBoxChoosesAmongThePlugins) {
