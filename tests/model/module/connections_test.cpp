@@ -1,3 +1,4 @@
+#include "model/events/param_change.h"
 #include "model/module/module_type.h"
 #include "support/project_fixture.h"
 #include "support/stack_fixture.h"
@@ -175,6 +176,26 @@ TEST_F(ConnectionsTest, AStaticModuleIsWiredInAllPresetsOfItsPartner) {
   EXPECT_EQ(refs(synth, 193, 2), refTo(one));
   one->removePortRefParam(192, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
   EXPECT_EQ(refs(synth, 193, 2), "- ");
+}
+
+// The window keeps only the number of an edit.
+TEST_F(ConnectionsTest, EditsAreUndoneByTheirNumber) {
+  Mixer* mixer = add<Mixer>();
+  const PortRef ref = add<Synth>()->getPort(kAudioPort, kOutputPort, 0)->getPortRef();
+  const entityId it = mixer->getEntityId();
+  const auto send = [&](Command* command) {
+    command->setUndoRefNum(70);
+    mixer->handleEvent(command);
+    return refs(mixer, 192);
+  };
+  using quarlo_event::ParamChangeCommand;
+  const std::string wired = refTo(module(1));
+  EXPECT_EQ(send(ParamChangeCommand::newParamChangeCmd(mm(), quarlo_event::kAddPortRef, it, it, 192, 0, ref, 1)),
+            wired);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(send(Command::newCmd(mm(), it, it, quarlo_event::kProxyUndo, 1)), "- ");
+    EXPECT_EQ(send(Command::newCmd(mm(), it, it, quarlo_event::kProxyRedo, 1)), wired);
+  }
 }
 
 class MovedEffects : public ProjectFixture {};

@@ -79,6 +79,18 @@ TEST_F(ModuleEvents, OneRecordForEachItemHoweverOftenItChanges) {
   EXPECT_EQ(listener->batches.size(), 1u);
 }
 
+TEST_F(ModuleEvents, ChangesGoOutInBatchesOfAThousandAndNeverPileUp) {
+  for (int round = 0; round < 3; ++round)
+    for (unsigned step = 0; step < 1001; ++step) module->setFloatParamById(4, step, float(round));
+  domain->subscribeToPropertyChange(me(), it(), kPropChangedParams);
+  module->notifyChangedParams();
+  ASSERT_EQ(listener->batches.size(), 2u);
+  EXPECT_EQ(listener->batches[0]->size(), 4000u);
+  ASSERT_EQ(listener->batches[1]->size(), 4u);
+  EXPECT_EQ(listener->batches[1]->get(1).asInt(), 1000);
+  EXPECT_FLOAT_EQ(listener->batches[1]->get(2).asFloat(), 2);
+}
+
 TEST_F(ModuleEvents, LearnsControllersNotesAndAddresses) {
   const auto play = [&](Event* event) {
     domain->getNotificationManager().notifyEventLocal(event, domain->getEntityId());
