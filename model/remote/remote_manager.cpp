@@ -73,7 +73,7 @@ void RemoteManager::handleEvent(Event* event) {
     case kRmFocusTaken:
       return;
     case kRmStackActive:
-      if (number && currGroup_ && currGroup_->getGroupId() == unsigned(number->getIntValue()))
+      if (number && wantsModelNews() && currGroup_ && currGroup_->getGroupId() == unsigned(number->getIntValue()))
         notifyDispatch(kRmUiSetCurrManager);
       return;
     default:

@@ -103,7 +103,7 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
   virtual void handleModuleMoved(entityId) {}
   virtual void handleWrappedMidiEvent(MidiEvent*);
 
-  virtual bool wantsModelNews() const { return true; }
+  virtual bool wantsModelNews() const { return true; }  // false: it follows no stack
 
  private:
   void subscribe(entityId subject, std::span<const unsigned> properties);
