@@ -26,7 +26,8 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       productFlags_(productFlags),
       settings_(surroundings.settings),
       audioDevices_(std::move(surroundings.audioDevices)),
-      mixedDevices_(std::move(surroundings.mixedDevices)),
+      mixedDevices_(productFlags & kApplicationProduct ? std::move(surroundings.mixedDevices)
+                                                       : decltype(surroundings.mixedDevices)()),
       audioUnits_(std::move(surroundings.units)),
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);

@@ -84,6 +84,7 @@ void StandardModule::wasRead() {
   if (!linkedRemotes_) linkedRemotes_ = HashMap::newHashMap(mm());
   if (!refString_) refString_ = String::newFromCString(mm(), "");
 
+  customModuleMeta_ = nullptr;  // a damaged one would lead anywhere: fileWasLoaded() makes it anew
   const ModuleMeta* meta = lookupModuleMetaByRef(refString_->view());
   if (const String* base = meta ? nullptr : GetBaseForCustomRefString(refString_))
     meta = lookupModuleMetaByRef(base->view());

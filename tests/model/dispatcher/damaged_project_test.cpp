@@ -7,14 +7,23 @@
 #include "model/library/module_library.h"
 #include "platform/files.h"
 #include "support/application_fixture.h"
+#include "support/fake_units.h"
 
 namespace quarlo_model {
 namespace {
 
 using namespace quarlo_event;
 
+constexpr const char* kHostedUnit = "aumu_lead_ExSl";
+
 class DamagedProject : public ApplicationFixture {
  protected:
+  DamagedProject()
+      : ApplicationFixture([](Surroundings& around) {
+          around.units = std::make_unique<FakeUnits>(
+              std::vector{FakeUnits::unit(platform::kInstrumentUnit, "lead", "ExSl", "ExSl: Lead")});
+        }) {}
+
   // The file of a project with one of each module that a musician can add.
   std::string fileWithEverything() {
     app->createSession("Song");
@@ -22,6 +31,7 @@ class DamagedProject : public ApplicationFixture {
     for (const LibraryCategory& category : libraryCategories())
       for (const LibraryEntry& entry : category.entries)
         if (entry.kind && !(entry.flags & (kHiddenEntry | kOnlyPlugin))) addModule(entry.refString);
+    addModule(kHostedUnit);
     send([&](MemoryManager* mm) {
       return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
                                            String::newFromCString(mm, path), nullptr);
@@ -35,6 +45,10 @@ class DamagedProject : public ApplicationFixture {
       auto* command =
           ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(), dispatcher(), id, 0);
       command->setIndex(1);
+      if (refString == kHostedUnit) {  // with ports of its own
+        command->setFlags(kMecIoConfigChosen);
+        command->setArg3(ModuleIoConfig::createForMultiBus(mm, "Two, three", 2, 1, 3, 2));
+      }
       return command;
     });
   }
@@ -76,7 +90,7 @@ TEST_F(DamagedProject, PlaysOrIsRefusedWithAMessage) {
   const char* const kDamage[] = {"-1",      "0",          "1",           "3",
                                  "1000000", "2147483647", "-2147483648", "4294967295",
                                  "nan",     "0.000001",   "-inf",        "99999999999999999999.000000"};
-  unsigned seed = std::random_device{}();
+  unsigned seed = std::getenv("SEED") ? unsigned(std::atoll(std::getenv("SEED"))) : std::random_device{}();
   int played = 0;
   for (int round = 0; round < 40; ++round, ++seed) {
     std::printf("seed %u\n", seed);  // at once: a crash would take a trace with it
