@@ -1,0 +1,68 @@
+#include "support/application_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using quarlo_event::ModelEditCommand;
+
+class DuplicatedStack : public ApplicationFixture {
+ protected:
+  StandardModule* addModule(const char* refString) {
+    Group* stack = session()->getGroup(1);
+    send([&](MemoryManager* mm) {
+      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(),
+                                                           dispatcher(), stack->getEntityId(), 0);
+      command->setIndex(1);
+      return command;
+    });
+    return stack->getModule(1);
+  }
+};
+
+// Every connection within a stack leads to the same place in its copy, in each preset, and so does a modulation.
+TEST_F(DuplicatedStack, IsWiredWithinItself) {
+  constexpr unsigned kModulatedModule = 120;
+  app->createSession("Song");
+  run();
+  const StandardModule* notes = addModule("Qz05_MonoNote");
+  StandardModule* control = addModule("Qz05_CtlSeq");
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    control->setIntParamById(kModulatedModule, int(notes->getModuleId()));
+    session()->getGroup(1)->snapshotPreset();
+  }
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(),
+                                                  session()->getGroup(1)->getEntityId(), 0);
+  });
+  ASSERT_EQ(session()->getNumGroups(), 3u);
+  const Group *original = session()->getGroup(1), *copy = session()->getGroup(2);
+  const auto placeIn = [](const Group* stack, int moduleId) {
+    for (unsigned i = 0; moduleId > 0 && i < stack->getNumModules(); ++i)
+      if (int(stack->getModule(i)->getModuleId()) == moduleId) return int(i);
+    return moduleId > 0 ? -100 : moduleId;
+  };
+  const auto wiring = [&](const Group* stack) {
+    std::string text;
+    for (unsigned i = 0; i < stack->getNumModules(); ++i) {
+      const StandardModule* module = stack->getModule(i);
+      for (unsigned n = 0; n < module->numPresets(); ++n)
+        for (const Ref<Object>& item : *module->getModuleMeta()->getParamMetaList()) {
+          const auto* meta = static_cast<const ParamMeta*>(item.get());
+          if (meta->type != kPortRefListParam) continue;
+          for (const ParamValue value : *module->getPreset(n)->getParamValueArrayById(meta->paramId)) {
+            const PortRef ref = value.asPortRef();
+            text += std::to_string(i) + "." + std::to_string(meta->paramId) + ">" +
+                    std::to_string(placeIn(stack, ref.moduleId)) + "." + std::to_string(ref.portId) + " ";
+          }
+        }
+    }
+    return text;
+  };
+  EXPECT_NE(wiring(original).find(">"), std::string::npos);
+  EXPECT_EQ(wiring(copy), wiring(original));
+  EXPECT_EQ(placeIn(copy, copy->getModule(1)->getIntParamById(kModulatedModule)), 2);
+}
+
+}  // namespace
+}  // namespace quarlo_model
