@@ -1,5 +1,6 @@
 #include "model/library/module_library.h"
 
+#include "model/composite/composite_mod.h"
 #include "model/library/audio_unit_info.h"
 #include "model/module/class_descriptions.h"
 #include "model/modules/rewire_module.h"
@@ -65,6 +66,7 @@ void registerModuleClasses(bool plugin) {
   forEachKind(plugin, [&](const LibraryEntry& entry) { classes.push_back(entry.kind->streamed()); });
   classes.push_back(GenericAuModule::newMeta());
   classes.push_back(ReWireModule::newMeta());
+  classes.push_back(quarlo_module::CompositeMod::newMeta());
   quarlo_base::addObjectMetas(classes);
 }
 

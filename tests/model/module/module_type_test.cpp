@@ -90,6 +90,26 @@ TEST_F(ModuleTypeTest, GoesThroughBothFormatsAndIsCloned) {
   read->removeFromDomain();
 }
 
+TEST_F(ModuleTypeTest, DescriptionsKeepTheirFormInFiles) {
+  const ScratchFolder folder;
+  ModuleMeta* meta = ModuleMeta::newModuleMeta(mm());
+  declareParam(meta, StandardModule::kParams[0]);
+  declareParam(meta, floatParam(104, "Offset", kPfAssignable, -1, 1, 0));
+  declarePort(meta, {"Clock In", kClockPort, kInputPort, 0, 211});
+  meta->setupParamMetaMap();
+  const auto lineOf = [&](Object* object) {
+    const std::string path = folder / "line";
+    TextFileObjectOutputStream out(path);
+    out.writeObject(object);
+    EXPECT_EQ(out.close(), 0);
+    const std::string text = platform::readFile(path, 1 << 16).value_or("");
+    return text.substr(text.rfind('\n', text.size() - 2) + 1);
+  };
+  EXPECT_EQ(lineOf(meta->portMetaList->get(0)), "\"prtm\",1,1,0,^,2,4,0,0,0,211,1,0,0,-1.000000,-1.000000,\n");
+  EXPECT_EQ(lineOf(meta->paramMetaList->get(1)),
+            "\"prmm\",1,1,0,^,2,0,104,4,0,0,0,0,0:-1.000,0:1.000,0:0.0,1,0,0,100,\n");
+}
+
 TEST_F(ModuleTypeTest, ATypeThatThisBuildDoesntKnowKeepsItsValues) {
   const ScratchFolder folder;
   const std::string path = folder / "Module.kmod";
