@@ -75,7 +75,9 @@ void Dispatcher::pass(int milliseconds) {
   handleAllEvents();
   remotes_.render();
   finishPass();
-  while (Event* event = extraEvents_.remove(this)) handleEvent(event);
+  std::vector<Event*> extra;  // what they lead to comes with the next pass
+  while (Event* event = extraEvents_.remove(this)) extra.push_back(event);
+  for (Event* event : extra) handleEvent(event);
   runCalls();
   for (const auto& device : mixedDevices_)
     if (device->isOpen()) device->idle();
