@@ -5,6 +5,7 @@
 #include "model/events/model_edit.h"
 #include "model/events/offline_command.h"
 #include "model/files/file_header.h"
+#include "oc_ctl/app/kc_prefs_ctlr.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/app/project_navigator.h"
@@ -22,7 +23,8 @@ enum : unsigned { kProductVersion = 110, kModuleTree = 6014, kShutdownDone = 850
 }
 
 KCAppCtlr::KCAppCtlr(Application& application)
-    : KCMainCtlr(application.getUi(), application.getDispatcher().getSettings()) {}
+    : KCMainCtlr(application.getUi(), application.getDispatcher().getSettings()),
+      audioDevices_(application.getDispatcher().getAudioDevices()) {}
 
 KCAppCtlr::~KCAppCtlr() = default;
 
@@ -143,6 +145,8 @@ void KCAppCtlr::menuChosen(int command) {
       return openProject();
     case kQuit:
       return quit();
+    case kPreferences:
+      return editPreferences();
   }
   if (!session_) return;
   KCRackCtlr& rack = session_->rackCtlr();
@@ -186,5 +190,14 @@ void KCAppCtlr::menuChosen(int command) {
       return session_->runLocateDialog();
     case kPanic:
       return transport.panic();
+    case kSyncSetup:
+      return transport.editSyncSetup();
+    case kAutomation:
+      return transport.showRtaReport();
   }
+}
+
+void KCAppCtlr::editPreferences() {
+  if (!prefsCtlr_) prefsCtlr_ = std::make_unique<KCPrefsCtlr>(*this, audioDevices_);
+  prefsCtlr_->run();
 }

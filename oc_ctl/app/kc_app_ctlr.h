@@ -4,6 +4,7 @@
 #include "model/dispatcher/application.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 
+class KCPrefsCtlr;
 class KCQuitChangesCtlr;
 class KCSaveSubpanelCtlr;
 class KCSessionCtlr;
@@ -46,6 +47,7 @@ class KCAppCtlr : public KCMainCtlr {
   void sessionAdded(const quarlo_base::Message&);
   void updateMenu();
   void showNavigator();
+  void editPreferences();
 
   void closeThen(const std::function<void()>& next);
   void closeNow();
@@ -59,6 +61,8 @@ class KCAppCtlr : public KCMainCtlr {
 
   ui::Ref<KCSessionCtlr> session_;
   std::unique_ptr<ProjectNavigator> navigator_;
+  const quarlo_model::AudioDevices& audioDevices_;
+  std::unique_ptr<KCPrefsCtlr> prefsCtlr_;
   std::unique_ptr<KCQuitChangesCtlr> quitChangesCtlr_;
   std::unique_ptr<KCSaveSubpanelCtlr> saveSubpanelCtlr_;
   quarlo_base::Ref<quarlo_base::ArrayList> moduleCatalogue_;

@@ -37,7 +37,8 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
               item("Save As...", kSaveProjectAs, "Ctrl+Shift+S", project),
               item("Close", kCloseProject, "Ctrl+W", project), item("--", 0), item("Quit", kQuit, "Ctrl+Q")}),
       menuOf("Edit", {item(titled("Undo", state.undoTitle), kUndo, "Ctrl+Z", !state.undoTitle.empty()),
-                      item(titled("Redo", state.redoTitle), kRedo, "Ctrl+Shift+Z", !state.redoTitle.empty())}),
+                      item(titled("Redo", state.redoTitle), kRedo, "Ctrl+Shift+Z", !state.redoTitle.empty()),
+                      item("--", 0), item("Preferences...", kPreferences, "Ctrl+,")}),
       menuOf("Stack",
              {item("New Stack...", kNewStack, "Ctrl+T", project), item("New Aux Stack...", kNewAuxStack, "", project),
               item("Edit Stack...", kEditStack, "Ctrl+E", project),
@@ -47,7 +48,9 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
               item("Export Stack To Library...", kExportStackFile, "", project), item("--", 0),
               item("Import Module...", kImportModuleFile, "", project),
               item("Add Modulation ...", kAddModulation, "Ctrl+M", project)}),
-      menuOf("Transport", {item("Start / Stop", kStartStop, "", project), item("Reset", kResetTransport, "", project),
-                           item("Locate...", kLocate, "Ctrl+L", project), item("Panic", kPanic, "", project)}),
+      menuOf("Transport",
+             {item("Start / Stop", kStartStop, "", project), item("Reset", kResetTransport, "", project),
+              item("Locate...", kLocate, "Ctrl+L", project), item("Panic", kPanic, "", project), item("--", 0),
+              item("Sync Setup...", kSyncSetup, "", project), item("Automation...", kAutomation, "", project)}),
   };
 }

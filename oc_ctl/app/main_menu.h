@@ -13,6 +13,7 @@ enum MenuCommand : int {
   kQuit,
   kUndo,
   kRedo,
+  kPreferences,
   kNewStack,
   kNewAuxStack,
   kEditStack,
@@ -27,6 +28,8 @@ enum MenuCommand : int {
   kResetTransport,
   kLocate,
   kPanic,
+  kSyncSetup,
+  kAutomation,
   kFirstRecentProject = 1000,
 };
 

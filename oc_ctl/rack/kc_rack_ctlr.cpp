@@ -263,7 +263,8 @@ int KCRackCtlr::offsetForNewModule(const std::string& refString, int offset) {
 
 void KCRackCtlr::sendEdit(ModelEditCommand* command, const std::string& refString, int offset, unsigned modFlags) {
   command->setIndex(offsetForNewModule(refString, offset));
-  command->setFlags(modFlags & ui::Option ? unsigned(kMecNoAutoConnect) : 0u);
+  const bool unconnected = modFlags & ui::Option || mainCtlr()->settings().flag("DisableAutoRouting").value_or(false);
+  command->setFlags(unconnected ? unsigned(kMecNoAutoConnect) : 0u);
   ArrayList* presets = ArrayList::newArray(mm(), 2);
   presets->add(Integer::newInteger(mm(), current_->numPresets()));
   presets->add(Integer::newInteger(mm(), current_->currPresetNum()));

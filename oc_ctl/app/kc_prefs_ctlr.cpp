@@ -1,0 +1,202 @@
+#include "oc_ctl/app/kc_prefs_ctlr.h"
+
+#include <algorithm>
+
+#include "model/dispatcher/audio_devices.h"
+#include "model/engine/app_engine.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/tab_view.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_number_box.h"
+#include "views/palette.h"
+
+using namespace quarlo_model;
+
+namespace {
+
+enum Code { Save = 1, Cancel = 2 };
+enum Tag { InputDevice = 0, OutputDevice = 1, BufferSize = 4 };
+constexpr int kNoDevice = 0;
+
+// A menu for each of these; `shown` stands for a stored value that the menu lacks.
+struct Choice {
+  const char* outlet;
+  int32_t UserPrefs::*field;
+  std::vector<std::pair<const char*, int>> items;
+  int shown;
+  const char* toolTip;
+  bool fromNextStart = true;
+};
+const Choice kChoices[] = {
+    {"controlRateMenuBtn",
+     &UserPrefs::controlRate,
+     {{"1/32", 32}, {"1/16", 16}, {"1/8", 8}, {"1/4", 4}},
+     8,
+     "Sets the sample rate for CV signals as a fraction of the audio sample rate."},
+    {"recordDepthMenuBtn",
+     &UserPrefs::audioRecordDepth,
+     {{"16", 16}, {"24", 24}},
+     16,
+     "Sets the bit depth for all audio recordings.",
+     false},
+    {"recordFormatMenuBtn",
+     &UserPrefs::audioRecordFormat,
+     {{"AIFF", 1}, {"WAV", 2}},
+     1,
+     "Sets the audio file format for all audio recordings",
+     false},
+    {"reflectLearnedCcMenuBtn",
+     &UserPrefs::reflectLearnedCc,
+     {{"Off", 0}, {"On", 1}},
+     0,
+     "When on, Kaleidorum will send MIDI CCs messages to connected controllers."},
+    {"startupActionMenuBtn",
+     &UserPrefs::startupAction,
+     {{"Do Nothing", 0}, {"New Project", 1}, {"Open Last Project", 2}, {"Show Project Navigator", 3}},
+     2,
+     "Sets what Kaleidorum will do right after it starts.",
+     false},
+    {"autoSaveMenuBtn",
+     &UserPrefs::autoSaveMode,
+     {{"Never", 0}, {"Always", 1}, {"Not While Playing", 2}},
+     0,
+     "Sets if and when Kaleidorum saves a copy of your project automatically.",
+     false},
+    {"logLevelMenuBtn", &UserPrefs::logLevel, {{"Off", 0}, {"Low", 1}, {"High", 2}}, 1, nullptr},
+};
+constexpr int kFirstChoice = 100;  // tag
+
+struct Switch {
+  const char* outlet;
+  int32_t UserPrefs::*field;
+  const char* toolTip;
+};
+constexpr Switch kSwitches[] = {
+    {"resetOnStopBtn", &UserPrefs::resetOnStop, "If on, the transport will reset to 0 each time it is stopped."},
+    {"disableAutoRoutingBtn", &UserPrefs::autoRouting, "Disables auto-routing when adding new modules to a stack."},
+};
+
+const platform::AudioDeviceDesc* find(const std::vector<const platform::AudioDeviceDesc*>& devices, int id) {
+  const auto found = std::ranges::find(devices, uint32_t(id), &platform::AudioDeviceDesc::id);
+  return found == devices.end() ? nullptr : *found;
+}
+
+}  // namespace
+
+KCPrefsCtlr::KCPrefsCtlr(KCMainCtlr& main, const AudioDevices& devices)
+    : KCDialog("PrefsProto", "dialogPanel"), main_(main), devices_(devices) {
+  endWith("saveAction", Save);
+  endWith("cancelAction", Cancel);
+  setupMenus();
+}
+
+void KCPrefsCtlr::setupMenus() {
+  const auto menuOf = [&](const char* outlet, int tag, const char* toolTip) {
+    const auto menu = std::make_shared<KVMenu>(0, ui::Size{150, 16});
+    const auto button = out<KVMenuButton>(outlet);
+    button->setTag(tag);
+    button->setDelegate(this);
+    button->setKVMenu(menu);
+    button->setBackgroundColor(paletteColor("k4NavBg2"));
+    if (toolTip) button->setToolTip(toolTip);
+    return menu;
+  };
+  const auto inputs = menuOf("audioInputMenuBtn", InputDevice,
+                             "Select an audio input device.  If it is not the same as the audio output, it should be "
+                             "configured to use the same audio sample rate and digital audio clock source used by the "
+                             "audio output device.");
+  inputs->addItemWithTitle("None", kNoDevice);
+  for (const auto* device : devices_.inputs()) inputs->addItemWithTitle(device->name, int(device->id));
+  const auto outputs = menuOf("audioOutputMenuBtn", OutputDevice, "Select and audio output device.");
+  for (const auto* device : devices_.outputs()) outputs->addItemWithTitle(device->name, int(device->id));
+  menuOf("bufferSizeMenuBtn", BufferSize,
+         "Sets the audio buffer size. Shorter sizes use more CPU but reduce I/O latency.");
+  int tag = kFirstChoice;
+  for (const Choice& choice : kChoices) {
+    const auto menu = menuOf(choice.outlet, tag++, choice.toolTip);
+    for (const auto& [title, value] : choice.items) menu->addItemWithTitle(title, value);
+  }
+  for (const Switch& option : kSwitches) out<ui::CheckBox>(option.outlet)->setToolTip(option.toolTip);
+  const auto offset = out<KVNumberBox>("midiAudioSampleOffsetNumBox");
+  offset->setBackgroundColor(paletteColor("k4NavBg2"));
+  offset->setMode(1);
+  offset->setMinValue(0);
+  offset->setMaxValue(2048);
+}
+
+void KCPrefsCtlr::run() {
+  userPrefs_ = UserPrefs::newPrefs(main_.mm());
+  userPrefs_->readPrefs(main_.settings());
+  updateSelfFromUserPrefs();
+  needToShowRestartWarning_ = false;
+  out<ui::TabView>("prefsTabView")->selectPage(0);
+  if (runPanel() != Save) return;
+  out<KVNumberBox>("midiAudioSampleOffsetNumBox")->makeNextValueActive();
+  updateUserPrefsFromSelf();
+  if (needToShowRestartWarning_)
+    main_.showInfoMessage("Changes to Audio preferences will not take effect until Kaleidorum is restarted!",
+                          "Restart Required");
+}
+
+void KCPrefsCtlr::updateSelfFromUserPrefs() {
+  out<KVMenuButton>("audioInputMenuBtn")->selectItemWithTag(int(devices_.getAudioInputDeviceId()));
+  out<KVMenuButton>("audioOutputMenuBtn")->selectItemWithTag(int(devices_.getAudioOutputDeviceId()));
+  updateAudioDetailMenus();
+  for (const Choice& choice : kChoices) {
+    const auto button = out<KVMenuButton>(choice.outlet);
+    if (!button->selectItemWithTag(userPrefs_->*choice.field)) button->selectItemWithTag(choice.shown);
+  }
+  for (const Switch& option : kSwitches) out<ui::CheckBox>(option.outlet)->setOn(userPrefs_->*option.field != 0);
+  out<KVNumberBox>("midiAudioSampleOffsetNumBox")->setIntValue(userPrefs_->midiAudioSampleOffset);
+}
+
+std::set<unsigned> KCPrefsCtlr::getBufferSizesForDevice(const platform::AudioDeviceDesc* device) {
+  std::set<unsigned> sizes;
+  if (!device) return sizes;
+  sizes.insert(device->minFrames);
+  for (unsigned size = 1; size < device->maxFrames; size *= 2)
+    if (size >= device->minFrames) sizes.insert(size);
+  sizes.insert(device->maxFrames);
+  return sizes;
+}
+
+// What both devices can do.
+void KCPrefsCtlr::updateAudioDetailMenus() {
+  constexpr unsigned kLeast = 32, kMost = 1024, kUsual = 512;
+  const auto* output = find(devices_.outputs(), out<KVMenuButton>("audioOutputMenuBtn")->selectedItemTag());
+  if (!output) return main_.warn("KCPrefsCtlr updateAudioDetailMenus, no AudioDeviceInfo for Output!\n");
+  const auto* input = find(devices_.inputs(), out<KVMenuButton>("audioInputMenuBtn")->selectedItemTag());
+  const auto inputSizes = getBufferSizesForDevice(input);
+  const auto menu = std::make_shared<KVMenu>(0, ui::Size{80, 16});
+  for (const unsigned size : getBufferSizesForDevice(output))
+    if (size >= kLeast && size <= kMost && (!input || inputSizes.contains(size)))
+      menu->addItemWithTitle(std::to_string(size), int(size));
+  if (!menu->numItems()) menu->addItemWithTitle(std::to_string(kUsual), kUsual);
+  const auto button = out<KVMenuButton>("bufferSizeMenuBtn");
+  button->setKVMenu(menu);
+  if (!button->selectItemWithTag(userPrefs_->audioBufferSize) && !button->selectItemWithTag(kUsual))
+    button->selectItemWithTag(menu->tagAtIndex(menu->numItems() - 1));
+}
+
+void KCPrefsCtlr::viewChangedIntValue(int tag, int) {
+  if (tag == InputDevice || tag == OutputDevice) updateAudioDetailMenus();
+  needToShowRestartWarning_ |= tag < kFirstChoice || kChoices[tag - kFirstChoice].fromNextStart;
+}
+
+void KCPrefsCtlr::updateUserPrefsFromSelf() {
+  const auto nameOf = [this](const platform::AudioDeviceDesc* device) {
+    return String::newFromCString(main_.mm(), device ? device->name : "");
+  };
+  const auto chosen = [this](const char* outlet) { return out<KVMenuButton>(outlet)->selectedItemTag(); };
+  userPrefs_->audioInputDevice = nameOf(find(devices_.inputs(), chosen("audioInputMenuBtn")));
+  if (const auto* output = find(devices_.outputs(), chosen("audioOutputMenuBtn")))
+    userPrefs_->audioOutputDevice = nameOf(output);
+  userPrefs_->audioBufferSize = chosen("bufferSizeMenuBtn");
+  for (const Choice& choice : kChoices) userPrefs_->*choice.field = chosen(choice.outlet);
+  for (const Switch& option : kSwitches) userPrefs_->*option.field = out<ui::CheckBox>(option.outlet)->on();
+  userPrefs_->midiAudioSampleOffset = out<KVNumberBox>("midiAudioSampleOffsetNumBox")->intValue();
+  userPrefs_->writePrefs(main_.settings());
+  for (const entityId domain : {main_.engineEid(), main_.dispatcherEid()})
+    main_.sendEvent(kPrefsUpdated, nullptr, userPrefs_->clone(), domain);
+}

@@ -1,0 +1,62 @@
+#include "oc_ctl/app/kc_prefs_ctlr.h"
+
+#include "oc_ctl/app/main_menu.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/tab_view.h"
+#include "views/kv_menu_button.h"
+#include "walk/studio.h"
+
+namespace {
+
+class Preferences : public Studio {
+ protected:
+  Preferences() { startProgram(); }
+  template <class T, class Fits>
+  static T* find(ui::View& view, const Fits& fits) {
+    if (auto* found = dynamic_cast<T*>(&view); found && fits(*found)) return found;
+    for (const auto& inside : view.subviews())
+      if (T* deeper = find<T>(*inside, fits)) return deeper;
+    return nullptr;
+  }
+  static KVMenuButton* menuWith(ui::Window& dialog, const std::string& item) {
+    return find<KVMenuButton>(*dialog.contentView(),
+                              [&](auto& menu) { return menu.getKVMenu() && menu.getKVMenu()->itemWithTitle(item); });
+  }
+};
+
+TEST_F(Preferences, AreWrittenAndToldWhenTheyAreSaved) {
+  const auto& settings = program->settings();
+  hand.inNextDialog([&](ui::Window& dialog) {
+    savePicture(dialog, "preferences-audio");
+    find<ui::TabView>(*dialog.contentView(), [](auto&) { return true; })->selectPage(1);
+    savePicture(dialog, "preferences-general");
+    find<ui::CheckBox>(*dialog.contentView(), [](auto& box) { return box.title().starts_with("Reset"); })->setOn(false);
+    auto* autoSave = menuWith(dialog, "Not While Playing");
+    autoSave->selectItemWithTitle("Always");
+    hand.pressButton(dialog, "Save");
+  });
+  program->menuChosen(kPreferences);
+  settle();
+  EXPECT_EQ(settings.flag("ResetOnStop"), false);
+  EXPECT_EQ(settings.number("AutoSaveMode"), 1);
+  EXPECT_EQ(application->getEngine().getUserPrefs()->autoSaveMode, 1);
+  EXPECT_EQ(application->getDispatcher().getUserPrefs()->resetOnStop, 0);
+
+  hand.inNextDialog([&](ui::Window& dialog) {
+    menuWith(dialog, "Always")->selectItemWithTitle("Never");
+    hand.pressButton(dialog, "Cancel");
+  });
+  program->menuChosen(kPreferences);
+  EXPECT_EQ(settings.number("AutoSaveMode"), 1);
+}
+
+TEST(BufferSizes, LieBetweenTheDevicesLimits) {
+  platform::AudioDeviceDesc device;
+  device.minFrames = 14;
+  device.maxFrames = 4096;
+  EXPECT_EQ(KCPrefsCtlr::getBufferSizesForDevice(&device),
+            (std::set<unsigned>{14, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096}));
+  EXPECT_TRUE(KCPrefsCtlr::getBufferSizesForDevice(nullptr).empty());
+}
+
+}  // namespace
