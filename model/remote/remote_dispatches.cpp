@@ -54,6 +54,13 @@ void RemoteDispatches::midiDevicesChanged(const HashMap* inputs, const HashMap* 
     dispatch->setupInputsAndOutputs(inputs, outputsOf(*dispatch->getControllerSpec()));
     dispatch->refreshController();
   }
+  std::erase_if(ways_, [outputs](const auto& way) {  // nobody plays to what is gone
+    bool isThere = false;
+    outputs->forEach([&](Object*, Object* device) {
+      isThere = isThere || static_cast<const MidiEndpoint*>(device)->address == way.first;
+    });
+    return !isThere;
+  });
 }
 
 void RemoteDispatches::shutdown() {
