@@ -25,7 +25,11 @@ void StandardModule::handleEvent(Event* event) {
       return handleOscEvent(static_cast<OscEvent*>(event));
     case kFileWasLoaded:
       fileWasLoaded();
-      break;
+      [[fallthrough]];
+    case kFileWillBeSaved:
+    case kFileWasSaved:
+      if (const auto* message = dynamic_cast<FileMessage*>(event)) handleFileMessage(*message);
+      return;
     case kLoadModuleSettings:
       if (auto* command = ModelEditCommand::cast(event))
         loadModuleSettings(dynamic_cast<StandardModule*>(command->getEntity()));
@@ -54,7 +58,6 @@ void StandardModule::handleEvent(Event* event) {
     case kProxyRedo:
       return handleProxyCommand(static_cast<Command*>(event));
   }
-  if (const auto* message = dynamic_cast<FileMessage*>(event)) return handleFileMessage(*message);
   if (auto* command = dynamic_cast<ParamChangeCommand*>(event)) return handleParamCommand(command);
   if (auto* command = dynamic_cast<PropertyCommand*>(event)) return handlePropertyCommand(command);
 }

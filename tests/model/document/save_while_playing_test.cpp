@@ -64,6 +64,7 @@ TEST_F(SaveWhilePlaying, NeitherDisturbsTheOther) {
       for (int i = 0; i < 20; ++i) {
         whileHeld([&] { EXPECT_TRUE(session->olh_saveSession(&dispatcher, folder / "Song.kmp", false)); });
         whileHeld([&] { EXPECT_TRUE(stack->olh_exportGroup(&dispatcher, folder / "Lead.kstk", nullptr)); });
+        whileHeld([&] { EXPECT_TRUE(witness(stack)->olh_exportModule(&dispatcher, folder / "Lead.kmod", false)); });
         whileHeld([&] {
           ArrayList* rows = ArrayList::newArray(dispatcher.mm());
           stack->olh_getRtaReport(&dispatcher, rows);

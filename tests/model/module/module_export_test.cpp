@@ -9,7 +9,9 @@
 #include "model/events/offline_command.h"
 #include "model/events/osc_event.h"
 #include "model/module/module_type.h"
+#include "model/sampler/sample_events.h"
 #include "platform/files.h"
+#include "platform/sound_file.h"
 #include "support/application_fixture.h"
 #include "support/child_process.h"
 
@@ -41,6 +43,14 @@ class OneShot final : public ModuleType<OneShot> {
     sample = other ? String::newFromCString(mm(), other->view()) : nullptr;
   }
   void manageAudioFilePaths(const ManagePath& manage) override { sample = manage(sample); }
+  void handleEvent(Event* event) override {
+    if (event->getEventType() != kReadAudioFile) return ModuleType::handleEvent(event);
+    auto* message = static_cast<StandardMessage*>(event);
+    audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
+    request = static_cast<ArrayList*>(message->getArg())->get<ParamValueArray>(0);
+  }
+  Ref<MediaBufferAudio> audio;
+  Ref<ParamValueArray> request;
   Ref<String> sample;
 };
 
@@ -176,6 +186,39 @@ TEST_F(ModuleExports, AFullDiskKeepsTheOldFile) {
   EXPECT_TRUE(child.succeeds());
   EXPECT_EQ(contentOf(path("Bass.kmod")), old);
   EXPECT_EQ(exported("gone/Bass.kmod"), kOlExportModule) << "it comes back as it was sent";
+}
+
+TEST_F(ModuleExports, HaveTheirSamplesRead) {
+  int status = 0;
+  const float level[] = {0.5f, 0.5f, 0.5f};
+  const float* channels[] = {level};
+  {
+    const auto file =
+        platform::SoundFile::create(path("Snare.wav"), platform::SoundContainer::wave, 1, 16, 22050, status);
+    EXPECT_EQ(file->write(channels, 3), 0);
+  }
+  ASSERT_TRUE(module);
+  {
+    const DomainScope scope(app->getEngine());
+    module->sample = String::newFromCString(module->mm(), path("Snare.wav"));
+  }
+  ASSERT_EQ(exported("Bass.kmod"), kOlExportModuleDone);
+  OneShot* copy = import("Bass.kmod", 0);
+  ASSERT_TRUE(copy);
+  {
+    const DomainScope scope(app->getEngine());
+    ArrayList* paths = ArrayList::newArray(copy->mm());
+    paths->add(copy->sample->clone());
+    copy->haveAudioFilesRead(paths, {.buffer = 3});
+  }
+  run();
+  ASSERT_TRUE(copy->audio);
+  EXPECT_EQ(copy->audio->frames(0).size(), 3u);
+  EXPECT_EQ(copy->request->get(2).asInt(), 3);
+  EXPECT_FLOAT_EQ(copy->request->get(0).asFloat(), 22050);
+  const DomainScope scope(app->getEngine());
+  copy->audio = nullptr;
+  copy->request = nullptr;
 }
 
 }  // namespace

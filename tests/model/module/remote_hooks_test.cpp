@@ -1,6 +1,8 @@
 #include "model/module/module_type.h"
 #include "model/remote/module_remote_info.h"
 #include "model/remote/remote_manager.h"
+#include "model/stack_io/placeholder.h"
+#include "support/project_fixture.h"
 #include "support/stack_fixture.h"
 
 namespace quarlo_model {
@@ -70,6 +72,20 @@ TEST_F(RemoteHooks, KnobsShowWhatChanged) {
   module->setRemoteManagerFocused(box, false);
   module->updateRemotesForChangedParams();
   EXPECT_EQ(box->shown.size(), 1u);
+}
+
+class ControllersInAStack : public ProjectFixture {};
+
+TEST_F(ControllersInAStack, StepPastFreeSlots) {
+  quarlo_module::Placeholder::createModuleMeta();
+  Group* stack = addStack("Lead");  // its input, a module, its output
+  stack->addModule(quarlo_module::Placeholder::newModule(mm()), 1);
+  const Ref<KnobBox> box = KnobBox::make(mm());
+  box->init(ControllerSpec::make(mm()), false);
+  EXPECT_EQ(stack->selectNextModuleForRemote(box), stack->getModule(2));
+  EXPECT_EQ(stack->selectPrevModuleForRemote(box), stack->getModule(0));
+  EXPECT_EQ(stack->selectPrevModuleForRemote(box), nullptr);
+  box->removeFromDomain();
 }
 
 }  // namespace
