@@ -1,5 +1,8 @@
 #include "model/library/module_library.h"
 #include "oc_ctl/editors/editor_classes.h"
+#include "platform/ui/text_field.h"
+#include "views/kv_label.h"
+#include "views/kv_menu_button.h"
 #include "walk/studio.h"
 
 using namespace quarlo_model;
@@ -30,6 +33,35 @@ TEST_F(EveryModule, StandsInAStackWithItsPanel) {
       EXPECT_EQ(stack().stackCtlr().numModules(), modules - 1) << entry.refString;
     }
   }
+}
+
+TEST_F(EveryModule, ConnectsAndIsNamedInItsPanel) {
+  startProgram();
+  for (const char* type : {"Qz05_MidiOut", "Qz05_OscIn"}) rack().insertModuleWithRef(type, -1, 0);
+  program->finishPass();
+  settle();
+  const auto moduleOf = [&](const char* type) {
+    return application->getEngine().getSession(0)->getGroup(1)->getModuleByModId(unsigned(editor(type)->moduleId()));
+  };
+  auto& output = editor("Qz05_MidiOut")->out<KVMenuButton>("midiOutMenu");
+  hand.choose(output, "Synth");
+  EXPECT_EQ(output.selectedItemTitle(), "Synth");
+  EXPECT_EQ(moduleOf("Qz05_MidiOut")->getPortRefList(188)->size(), 1u);
+
+  auto& address = editor("Qz05_OscIn")->out<KVLabel>("oscAddrLabel");
+  hand.inNextDialog([&](ui::Window& window) {
+    const auto type = [](auto& self, ui::View& view) -> void {
+      if (auto* field = dynamic_cast<ui::TextField*>(&view); field && field->editable()) field->setText("/my/knob");
+      for (const auto& inside : view.subviews()) self(self, *inside);
+    };
+    type(type, *window.contentView());
+    hand.pressInDialog("OK");
+  });
+  editor("Qz05_OscIn")->editViewItem(address);
+  settle();
+  EXPECT_EQ(address.stringValue(), "/my/knob");
+  const Ref<Object> told = moduleOf("Qz05_OscIn")->getProperty(1106, nullptr);
+  EXPECT_EQ(textOf(told), "/my/knob");
 }
 
 }  // namespace
