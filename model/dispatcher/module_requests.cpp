@@ -105,7 +105,7 @@ void createModule(Dispatcher& dispatcher, ModelEditCommand* command) {
   addNewModule(dispatcher, module, command);
 }
 
-// A module from a file leaves its old connections behind.
+// A module from a file leaves its old connections behind, and a new one (autoconnect) what it moved in the old stack.
 StandardModule* readFor(Dispatcher& dispatcher, ModelEditCommand* command, bool autoconnect) {
   StandardModule* module = readModule(dispatcher, std::string(text(command->getItemName())));
   if (!module) return nullptr;
@@ -113,6 +113,9 @@ StandardModule* readFor(Dispatcher& dispatcher, ModelEditCommand* command, bool 
   moveToScope(module, command->getParentEid().scope);
   dispatcher.getDirectory().freeScope(oldScope);
   module->clearPortRefsForAllPresets();
+  constexpr unsigned kModuleIdParam = 120;
+  if (autoconnect && module->getModuleMeta()->getParamMetaForParamId(kModuleIdParam))
+    for (unsigned n = 0; n < module->numPresets(); ++n) module->setParamByIdForPreset(kModuleIdParam, 0, n, 0);
   module->setNeedsAutoconnect(autoconnect);
   return module;
 }

@@ -26,7 +26,8 @@ class OneShot final : public ModuleType<OneShot> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tsht"), "OneShot", "OneShot", "One Shot", "Test_OneShot"};
   static constexpr auto kParams = extend(StandardModule::kParams, {floatParam(437, "Volume", kPfAssignable, 0, 2, 1),
-                                                                   intParam(21, "Steps", kPfList, 0, 10, 5, 4)});
+                                                                   intParam(21, "Steps", kPfList, 0, 10, 5, 4),
+                                                                   intParam(120, "ModuleId", 0, 0, 10000, 0)});
   static constexpr std::array<PortDecl, 0> kPorts{};
   void fields(Fields& f) override {
     ModuleType::fields(f);
@@ -129,6 +130,7 @@ TEST_F(ModuleExports, TakeValuesAssignmentsCommentAndSampleAlong) {
     MemoryManager* mm = module->mm();
     module->setFloatParamById(437, 0.25f);
     module->setIntParamById(21, 2, 9);
+    module->setIntParamById(120, 1);
     module->comment = String::newFromCString(mm, "for the chorus");
     module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm, 2, 7, 0.f), 437, 0);
     module->learnOscAssignForParam(OscEvent::newOscEvent(mm, "/steps/3", 0.f), 21, 3);
@@ -150,6 +152,7 @@ TEST_F(ModuleExports, TakeValuesAssignmentsCommentAndSampleAlong) {
   ASSERT_TRUE(copy);
   EXPECT_STREQ(copy->nameText(), "Bass");
   expectValues(copy);
+  EXPECT_EQ(copy->getIntParamById(120), 0) << "nor does it move a stranger";
   EXPECT_EQ(contentOf(copy->audioFileFor(copy->sample)), "deep");
   expectAssignmentsOf(copy);
 
