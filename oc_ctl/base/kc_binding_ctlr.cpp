@@ -142,6 +142,7 @@ int KCBindingCtlr::setup(const Control& control) {
         PortRefBinding::newBinding(mm(), eid(), tag, modelEid(), control.ports.type, control.ports.mode, target.id);
     binding->setViewSpec(spec);
     addBinding(binding);
+    subscribeToPropertyChange(KCMainCtlr::kPortMenusChanged, mainCtlr()->uiDomainEid());
   } else if (target.kind == Target::Param) {
     bindParam(tag, target.id, target.index, spec);
   } else if (target.kind != Target::None) {
@@ -442,6 +443,9 @@ void KCBindingCtlr::propertyChanged(PropertyChangedMessage& change) {
     }
     case quarlo_model::kPropName:
       return moduleNameChanged(textOf(change.value));
+    case KCMainCtlr::kPortMenusChanged:  // what is connected may have its item only now
+      for (const auto& [paramId, refs] : connections_) connectionsChanged(paramId);
+      return;
     default:
       return checkBindingsForProperty(change);
   }

@@ -3,8 +3,8 @@
 #include "model/engine/app_engine.h"
 #include "model/events/standard.h"
 #include "model/module/module_meta.h"
-#include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/kc_export_module_ctlr.h"
+#include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/app.h"
@@ -93,10 +93,13 @@ void KCMainCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
     oscPortsMenu_->removeAllItems();
     for (const auto& port : *ports) oscPortsMenu_->addItemWithTitle(std::to_string(intOf(port)), intOf(port));
   }
-  if (change.propertyId == quarlo_model::kPatchbayInputPorts && ports)
-    portMenus_.setPorts(quarlo_primitive::kInputPort, *ports);
-  if (change.propertyId == quarlo_model::kPatchbayOutputPorts && ports)
-    portMenus_.setPorts(quarlo_primitive::kOutputPort, *ports);
+  const bool outputs = change.propertyId == quarlo_model::kPatchbayOutputPorts;
+  if (!ports || (!outputs && change.propertyId != quarlo_model::kPatchbayInputPorts)) return;
+  portMenus_.setPorts(outputs ? quarlo_primitive::kOutputPort : quarlo_primitive::kInputPort, *ports);
+  for (const int type : {quarlo_primitive::kCvPort, quarlo_primitive::kMidiPort, quarlo_primitive::kAudioPort,
+                         quarlo_primitive::kClockPort})
+    ui_.notifyPropertyChanged(uiDomainEid(), kPortMenusChanged, nullptr,
+                              quarlo_base::Integer::newInteger(mm(), type * 10 + outputs));
 }
 
 // What the others know ------------------------------------------------------------------------------------------------

@@ -55,6 +55,7 @@ class KCMainCtlr : public KCController {
 
   const quarlo_model::ModuleMeta* getModuleMeta(const std::string& refString) const;  // null: unknown
   PortMenus& portMenus() { return portMenus_; }
+  static constexpr unsigned kPortMenusChanged = 8001;  // of the domain: type × 10 + mode of the ports that changed
   StackLibrary& stackLibrary();
   virtual float tempo() const { return 120; }  // beats a minute
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number

@@ -69,6 +69,7 @@ void KCRoutingCtlr::init() {
   cableView_->connect = change(&KCRoutingCtlr::connect);
   cableView_->disconnect = change(&KCRoutingCtlr::disconnect);
   column()->addSubview(cableView_);
+  subscribeToPropertyChange(KCMainCtlr::kPortMenusChanged, mainCtlr()->uiDomainEid());
 }
 
 ui::Ref<KCModuleCtlr> KCRoutingCtlr::makePanel(const quarlo_event::ModelEditedMessage& added) {
@@ -142,6 +143,11 @@ void KCRoutingCtlr::setDrawAllCables(bool all) {
 
 void KCRoutingCtlr::viewChangedIntValue(int tag, int value) {
   if (tag == kAllCablesTag) setDrawAllCables(value);
+}
+
+// Devices may have come, whose names ports show.
+void KCRoutingCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
+  if (change.propertyId == KCMainCtlr::kPortMenusChanged) cablesChanged();
 }
 
 void KCRoutingCtlr::deselectAllPortViews() { cableView_->deselectAll(); }

@@ -38,6 +38,7 @@ class KCRoutingCtlr : public KCStackCtlr {
   void animate(int blinkPhase) override;
   ui::Rect dragTargetRectForPoint(ui::Point fromTop, int dragType, const std::string& moduleRef) override;
   void viewChangedIntValue(int tag, int value) override;
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
 
  protected:
   ui::Ref<KCModuleCtlr> makePanel(const quarlo_event::ModelEditedMessage& added) override;

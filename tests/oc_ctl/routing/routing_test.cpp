@@ -59,6 +59,12 @@ TEST_F(Routing, CablesArePulledFromPortToPort) {
   EXPECT_EQ(out.view->toolTip(), "LFO Out (CV output)\nConnected to MonoNote : Velocity In");
   savePicture("routing-connected");
 
+  hand.click(lfo.out<ui::View>("_minimizeBtn"));
+  EXPECT_FALSE(lfo.bodyVisible());
+  EXPECT_TRUE(stack().stackCtlr().getModuleCtlrForModId(lfo.moduleId())->bodyVisible()) << "its editor stays open";
+  savePicture("routing-closed");
+  hand.click(lfo.out<ui::View>("_minimizeBtn"));
+
   hand.key(session().window(), "Ctrl+Z");
   EXPECT_EQ(connections(), 0u);
   hand.key(session().window(), "Ctrl+Shift+Z");
@@ -173,6 +179,7 @@ TEST_F(Routing, CablesFollowTheModel) {
 // What was wired is there the next day.
 TEST_F(Routing, CablesAreSaved) {
   pull(*port(*panel("Qz05_Lfo"), "LFO Out").view, *port(*panel("Qz05_MonoNote"), "Velocity In").view);
+  hand.chooseInContextualMenu(*port(*panel("Qz05_MonoNote"), "MIDI Out").view, "Synth");
   const size_t numCables = cables().cableView().cables().size();
   const std::string song = folder.path() + "/Song.kmp";
   hand.nameFileInDialog(song);
@@ -183,6 +190,7 @@ TEST_F(Routing, CablesAreSaved) {
   stack().showStackTab(1);
   settle();
   EXPECT_EQ(cables().cableView().cables().size(), numCables);
+  EXPECT_EQ(port(*panel("Qz05_MonoNote"), "MIDI Out").view->partner(), "Synth");
   EXPECT_EQ(port(*panel("Qz05_Lfo"), "LFO Out").view->toolTip(),
             "LFO Out (CV output)\nConnected to MonoNote : Velocity In");
 }
@@ -195,6 +203,38 @@ TEST_F(Routing, ModulesAreDroppedBetweenTheEndsOfTheStack) {
   };
   EXPECT_EQ(offsetAt(2), 1);
   EXPECT_EQ(offsetAt(950), stack().stackCtlr().positionOf(panel("Qz05_GroupOut")->moduleEid()));
+}
+
+TEST_F(Routing, CablesCanBeHiddenButForThoseOfAPort) {
+  auto& view = cables().cableView();
+  const auto& clock = port(*panel("Qz05_GroupIn"), "Clock");
+  const auto numSeen = [&] {
+    return std::ranges::count_if(view.cables(), [&](const auto& cable) { return view.hitTest(view.middleOf(cable)); });
+  };
+  const auto numCables = std::ssize(view.cables());
+  ASSERT_GE(numCables, 4);
+  EXPECT_EQ(numSeen(), numCables);
+  hand.click(*cables().stackBox()->subviews()[0]->subviews()[0]);
+  EXPECT_EQ(numSeen(), 0);
+  hand.click(*clock.view);
+  EXPECT_EQ(numSeen(), 2);
+  savePicture("routing-one-port");
+  hand.click(*panel("Qz05_Lfo")->bodyView(), {300, 5});  // anywhere else
+  EXPECT_EQ(numSeen(), 0);
+  stack().showStackTab(0);
+  stack().showStackTab(1);
+  EXPECT_EQ(numSeen(), numCables) << "whoever comes back sees all";
+}
+
+TEST_F(Routing, SlotsTakeWhatTheyAskForAndCanBeClosed) {
+  const auto slots = [&] { return cables().getNumModsWithSimilarRefString("Qz05_Placeholder"); };
+  ASSERT_EQ(slots(), 2);  // an instrument's, and an effect's
+  const auto slot = panel("Qz05_Placeholder");
+  EXPECT_TRUE(slot->isPlaceholderFor("Qz05_aumu_dls_appl"));
+  EXPECT_FALSE(slot->isPlaceholderFor("Qz05_aumf_dly_appl"));
+  EXPECT_FALSE(slot->isPlaceholderFor("Qz05_PolyNote"));
+  hand.click(slot->out<ui::View>("_closeBtn"));
+  EXPECT_EQ(slots(), 1);
 }
 
 }  // namespace
