@@ -79,6 +79,23 @@ TEST_F(Routing, CablesArePulledFromPortToPort) {
   EXPECT_EQ(connections(), 1u) << "in the other direction too";
 }
 
+TEST_F(Routing, LongStacksScrollUnderACable) {
+  session().window().setSize({1280, 600});
+  settle();
+  const ui::ScrollView& column = *cables().cableView().enclosingScrollView();
+  const auto& out = port(*panel("Qz05_GroupIn"), "Clock");
+  const auto& in = port(*panel("Qz05_GroupOut"), "Clock");
+  ASSERT_TRUE(in.view->visibleRect().empty());
+  hand.press(*out.view, out.view->socket());
+  hand.moveTo(*out.view, out.view->socket() + ui::Point{20, 0});
+  hand.moveTo(column, {400, 5});
+  run(2);
+  EXPECT_FALSE(in.view->visibleRect().empty());
+  hand.moveTo(*in.view, in.view->socket());
+  hand.release();
+  EXPECT_TRUE(module(in.ref.moduleId)->isPortConnected(kClockPort, kInputPort, 0));
+}
+
 // A cable that is chosen by a click has a button that takes it away; so have the keys.
 TEST_F(Routing, CablesAreTakenAwayWhereTheyHang) {
   auto& view = cables().cableView();
