@@ -16,16 +16,6 @@ using namespace quarlo_model;
 
 KCMappingCtlr::KCMappingCtlr(KCModuleCtlr& module) : KCDialog("MappingProto", "dialogPanel"), module_(module) {
   out<KVBox>("bgBox")->setBackgroundColor(paletteColor("k4NavBg2"));
-  if (const ModuleMeta* meta = module.mainCtlr()->getModuleMeta(module.refString())) {
-    for (const auto& item : *meta->paramMetaList) {
-      const auto& param = static_cast<const ParamMeta&>(*item);
-      if (!param.has(kPfAssignable)) continue;
-      const std::string name = textOf(param.displayName);
-      const int numItems = param.isIndexed() ? module.numIndexedItemsToDisplay(param) : 1;
-      for (int i = 0; i < numItems; ++i) params_.push_back({name, param.paramId, unsigned(i)});
-    }
-  }
-  std::ranges::sort(params_);
   const auto list = out<KVListView>("mappingListView");
   list->setSelectionDrawStyle(2);
   list->setDelegate(this);
@@ -33,10 +23,25 @@ KCMappingCtlr::KCMappingCtlr(KCModuleCtlr& module) : KCDialog("MappingProto", "d
   panel_->panel()->didBecomeKey = [this] { module_.getProperty(kPropParamDetailMap); };
 }
 
+void KCMappingCtlr::listParams() {
+  params_.clear();
+  if (const ModuleMeta* meta = module_.mainCtlr()->getModuleMeta(module_.refString())) {
+    for (const auto& item : *meta->paramMetaList) {
+      const auto& param = static_cast<const ParamMeta&>(*item);
+      if (!param.has(kPfAssignable)) continue;
+      const std::string name = textOf(param.displayName);
+      const int numItems = param.isIndexed() ? module_.numIndexedItemsToDisplay(param) : 1;
+      for (int i = 0; i < numItems; ++i) params_.push_back({name, param.paramId, unsigned(i)});
+    }
+  }
+  std::ranges::sort(params_);
+  out<KVListView>("mappingListView")->reload();
+}
+
 void KCMappingCtlr::show() {
   setTitle("MIDI/OSC Mappings for " + module_.groupName() + " " + module_.moduleName());
   module_.mainCtlr()->updateOscPortsMenu();
-  out<KVListView>("mappingListView")->reload();
+  listParams();
   panel_->panel()->show();
 }
 
@@ -45,7 +50,9 @@ ui::Ref<KVListItem> KCMappingCtlr::listItemForRow(int row, KVListView& list) {
   const auto item = ui::make<KVMappingListItem>(ui::Rect{0, 0, list.bounds().w, 32}, param.id, param.index);
   item->layout();
   const ParamMeta* meta = module_.paramMetaForParamId(int(param.id));
-  item->setTitle(meta && meta->isIndexed() && module_.numIndexedItemsToDisplay(*meta) > 1 ? param.name + " : " + std::to_string(param.index + 1) : param.name);
+  item->setTitle(meta && meta->isIndexed() && module_.numIndexedItemsToDisplay(*meta) > 1
+                     ? param.name + " : " + std::to_string(param.index + 1)
+                     : param.name);
   item->setOscPortsMenu(module_.mainCtlr()->oscPortsMenu());
   item->showDetail(known(param.id, param.index));
   return item;

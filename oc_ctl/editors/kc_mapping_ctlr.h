@@ -18,6 +18,7 @@ class KCMappingCtlr : public KCDialog, public ViewDelegate {
  public:
   explicit KCMappingCtlr(KCModuleCtlr& module);
   void show();
+  void listParams();  // anew: there may be more or fewer steps
   void hide() { panel_->panel()->hide(); }
 
   // From the module: all that it knows, and every change

@@ -349,6 +349,10 @@ void KCModuleCtlr::editMidiOscMappings() {
   mappingCtlr_->show();
 }
 
+void KCModuleCtlr::forceReloadMappingData() {
+  if (mappingCtlr_) mappingCtlr_->listParams();
+}
+
 int KCModuleCtlr::numIndexedItemsToDisplay(const ParamMeta& meta) const { return int(meta.numIndexedItems); }
 
 // Stored settings -----------------------------------------------------------------------------------------------------

@@ -80,7 +80,8 @@ class KCModuleCtlr : public KCBindingCtlr {
 
   // What moves its parameters from outside
   void editMidiOscMappings();
-  virtual int numIndexedItemsToDisplay(const quarlo_model::ParamMeta&) const;
+  virtual int numIndexedItemsToDisplay(const quarlo_model::ParamMeta&) const;  // in the list of mappings
+  void forceReloadMappingData();                                               // once that number is another
 
   // Stored settings: loaded from a window, or by a drag into the panel or its well; stored by a drag out of the well,
   // or under a name.

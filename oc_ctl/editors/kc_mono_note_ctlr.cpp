@@ -1,7 +1,10 @@
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
 
+#include <algorithm>
+
 #include "model/base/array_list.h"
 #include "model/base/domain.h"
+#include "model/module/param_meta.h"
 #include "views/kv_button.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
@@ -141,6 +144,13 @@ void KCMonoNoteCtlr::animate(int blinkPhase) {
 void KCMonoNoteCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
   if (tag == kEvolveEdit && value == 0) editEvolveSettings();
   ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+}
+
+int KCMonoNoteCtlr::numIndexedItemsToDisplay(const quarlo_model::ParamMeta& meta) const {
+  constexpr unsigned kLanes[] = {StepValue, StepSkip, StepSelect, 232, 233, 234, 235, 236,
+                                 237,       239,      240,        241, 242, 493, 516, 712};
+  return std::ranges::find(kLanes, meta.paramId) == std::end(kLanes) ? ModuleEditor::numIndexedItemsToDisplay(meta)
+                                                                     : numSteps();
 }
 
 bool KCMonoNoteCtlr::moduleCanLoadMidiFile(const std::string& path, KVModuleBgView&) {

@@ -166,7 +166,7 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
 // What the panel shows ------------------------------------------------------------------------------------------------
 
 void KCSequencerCtlr::setSeqSize(int columns) {
-  if (columns < 1) return;
+  if (columns < 1 || columns == numSteps()) return;
   for (KVRow* row : rows()) row->setNumColsNumRows(columns, 1);
   auto& area = out<ui::ScrollView>("_seqScrollView");
   const auto& steps = area.documentView();
@@ -174,6 +174,12 @@ void KCSequencerCtlr::setSeqSize(int columns) {
   area.scrollTo({0, 0});
   out<KVScroller>("_horizScroller").updateForScrolledView();
   steps->setNeedsDisplay();
+  forceReloadMappingData();
+}
+
+int KCSequencerCtlr::numSteps() const {
+  const auto numbers = std::dynamic_pointer_cast<KVRow>(find("_stepLabelRow"));
+  return numbers ? numbers->numCols() : 0;
 }
 
 void KCSequencerCtlr::setupForDivMode(int mode) {
@@ -267,7 +273,7 @@ void KCSequencerCtlr::getMinMaxValuesForParamId(int id, int index, float& min, f
     max = out<KVSliderRow2>(valueRow()).maxValue();
   } else if (id == StartStep || id == EndStep) {
     min = 0;
-    max = float(out<KVRow>("_stepLabelRow").numCols() - 1);
+    max = float(numSteps() - 1);
   } else {
     KCModuleCtlr::getMinMaxValuesForParamId(id, index, min, max);
   }

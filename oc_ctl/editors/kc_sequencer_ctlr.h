@@ -50,6 +50,7 @@ class KCSequencerCtlr : public KCModuleCtlr {
   KVView& own(const char* outlet, int tag);  // heard by the editor, bound to nothing
   void setupEditButton(const char* outlet, int tag, const char* toolTip);
 
+  int numSteps() const;
   virtual void tweakRunModeCtlr(KCModRunModeCtlr&) = 0;
   virtual const char* valueRow() const = 0;  // of the steps' main values
 

@@ -44,7 +44,8 @@ void KVMappingListItem::layout() {
     view->setTag(tag);
     view->setDelegate(this);
   };
-  for (const auto& [label, place] : {std::pair{&idLbl_, Rect{10, y + 2, 36, 18}}, {&nameLbl_, Rect{50, y + 2, 164, 18}}}) {
+  for (const auto& [label, place] :
+       {std::pair{&idLbl_, Rect{10, y + 2, 36, 18}}, {&nameLbl_, Rect{50, y + 2, 164, 18}}}) {
     add(*label, place, row);
     (*label)->setFontAttrKey("SuperWhite");
     (*label)->setJustification(KVLabel::Left);
