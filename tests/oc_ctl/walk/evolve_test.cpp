@@ -62,6 +62,12 @@ TEST_F(Evolution, IsSetUpInItsWindowAndHeard) {
   settle();
   EXPECT_TRUE(window.visible()) << "the same window";
   EXPECT_EQ(fourth->selectedItemTitle(), "Move a Pitch by an Octave");
+
+  const std::weak_ptr<KCEvolveEditCtlr> open = sequencer.evolveEditCtlr();
+  stack().deleteModule(sequencer.moduleEid());
+  program->finishPass();
+  settle();
+  EXPECT_TRUE(open.expired()) << "it goes with its module";
 }
 
 }  // namespace
