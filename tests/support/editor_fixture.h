@@ -9,6 +9,7 @@
 #include "model/events/model_edit.h"
 #include "model/events/param_change.h"
 #include "model/events/property.h"
+#include "model/library/module_library.h"
 #include "model/module/module_meta.h"
 #include "model/module/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
@@ -34,6 +35,19 @@ class FakeModule : public quarlo_base::Class<FakeModule, quarlo_base::Entity> {
     return found;
   }
 };
+
+// The library's module types get their descriptions.
+inline void describeLibrary() {
+  static const bool known = [] {
+    quarlo_base::MemoryManager memory;
+    quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
+    domain.setLogLevel(quarlo_base::kLogError);
+    const quarlo_base::DomainScope scope(domain);
+    quarlo_model::ModuleLibrary().readLibrary(&memory, {}, false);
+    return true;
+  }();
+  EXPECT_TRUE(known);
+}
 
 // A panel in a window, its module played by the test: a user interface and an engine on one thread.
 class EditorFixture : public ui::QtTest {

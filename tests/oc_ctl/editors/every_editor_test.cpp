@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <set>
 
-#include "model/library/module_library.h"
 #include "oc_ctl/editors/editor_classes.h"
 #include "support/editor_fixture.h"
 #include "views/kv_audio_meter.h"
@@ -18,13 +17,7 @@ namespace {
 
 const std::vector<const ModuleMeta*>& modulesWithPanels() {
   static const auto found = [] {
-    {
-      quarlo_base::MemoryManager memory;
-      quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
-      domain.setLogLevel(quarlo_base::kLogError);
-      const quarlo_base::DomainScope scope(domain);
-      ModuleLibrary().readLibrary(&memory, {}, false);
-    }
+    describeLibrary();
     std::vector<const ModuleMeta*> metas;
     for (const ModuleMeta* meta : registeredModuleMetas())
       for (const EditorClass& editor : editorClasses())

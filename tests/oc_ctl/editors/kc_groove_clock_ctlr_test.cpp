@@ -1,6 +1,5 @@
 #include "oc_ctl/editors/kc_groove_clock_ctlr.h"
 
-#include "model/library/module_library.h"
 #include "support/editor_fixture.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -14,13 +13,7 @@ namespace {
 class GrooveClockEditor : public EditorFixture {
  protected:
   GrooveClockEditor() {
-    {
-      quarlo_base::MemoryManager memory;
-      quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
-      domain.setLogLevel(quarlo_base::kLogError);
-      const quarlo_base::DomainScope scope(domain);
-      quarlo_model::ModuleLibrary().readLibrary(&memory, {}, false);
-    }
+    describeLibrary();
     addModule("Qz05_GrvClk", "Clock");
     show();
   }

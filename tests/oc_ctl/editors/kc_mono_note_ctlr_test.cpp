@@ -1,6 +1,5 @@
 #include "oc_ctl/editors/kc_mono_note_ctlr.h"
 
-#include "model/library/module_library.h"
 #include "platform/ui/scroll_view.h"
 #include "support/editor_fixture.h"
 #include "views/kv_button.h"
@@ -17,15 +16,7 @@ namespace {
 class MonoNoteEditor : public EditorFixture {
  protected:
   MonoNoteEditor() {
-    static const bool known = [] {
-      quarlo_base::MemoryManager memory;
-      quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
-      domain.setLogLevel(quarlo_base::kLogError);
-      const quarlo_base::DomainScope scope(domain);
-      quarlo_model::ModuleLibrary().readLibrary(&memory, {}, false);
-      return true;
-    }();
-    EXPECT_TRUE(known);
+    describeLibrary();
     addModule("Qz05_MonoNote", "MonoNote");
     show();
   }

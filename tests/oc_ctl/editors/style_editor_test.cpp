@@ -1,5 +1,4 @@
 #include "model/base/hash_map.h"
-#include "model/library/module_library.h"
 #include "oc_ctl/dialogs/kc_style_ctlr.h"
 #include "support/editor_fixture.h"
 #include "views/kv_module_bg_view.h"
@@ -11,13 +10,7 @@ namespace {
 class StyleEditor : public EditorFixture {
  protected:
   void open() {
-    {
-      quarlo_base::MemoryManager memory;
-      quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
-      domain.setLogLevel(quarlo_base::kLogError);
-      const quarlo_base::DomainScope scope(domain);
-      quarlo_model::ModuleLibrary().readLibrary(&memory, {}, false);
-    }
+    describeLibrary();
     addModule("Qz05_MonoNote", "MonoNote");
     show();
   }
