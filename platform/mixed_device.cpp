@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <thread>
 
 #include "platform/files.h"
 #include "platform/folders.h"
@@ -55,14 +56,19 @@ MixedDevice::~MixedDevice() {
 }
 
 bool MixedDevice::open(double sampleRate, unsigned longestPass) {
-  const RwAudioInfo info{int32_t(sampleRate), int32_t(std::min(longestPass, kLongestPass))};
-  if (sampleRate_) {
+  longestPass = std::min(longestPass, kLongestPass);
+  if (sampleRate == sampleRate_ && longestPass == longestPass_) return true;
+  const RwAudioInfo info{int32_t(sampleRate), int32_t(longestPass)};
+  if (isOpen()) {
+    while (busy_.test_and_set(std::memory_order_acquire)) std::this_thread::yield();
     find<void(const RwAudioInfo*)>(library_, "RWDEFSetAudioInfo")(&info);
   } else if (find<int32_t(const RwAudioInfo*)>(library_, "RWDEFOpenDevice")(&info) != RW_OK) {
     return false;
   }
-  if (samples_.empty()) samples_.resize(size_t{numChannels_} * kLongestPass);
+  samples_.resize(size_t{numChannels_} * kLongestPass);
   sampleRate_ = sampleRate;
+  longestPass_ = longestPass;
+  busy_.clear(std::memory_order_release);
   return true;
 }
 
@@ -73,20 +79,27 @@ void MixedDevice::render(uint64_t pass, unsigned endFrame, const Transport& tran
   pass_ = pass;
   endFrame = std::min(endFrame, kLongestPass);
   if (endFrame <= done_) return;
-  input_.frames = endFrame - done_;
+  for (unsigned c = 0; c < numChannels_; ++c) {
+    input_.servedChannels[c / 32] |= 1u << (c % 32);
+    input_.channels[c] = &samples_[size_t{c} * kLongestPass + done_];
+    std::fill_n(input_.channels[c], endFrame - done_, 0.f);
+  }
+  if (!busy_.test_and_set(std::memory_order_acquire)) {  // else it is silent
+    if (endFrame <= longestPass_) drive(endFrame - done_, transport);
+    busy_.clear(std::memory_order_release);
+  }
+  done_ = endFrame;
+}
+
+void MixedDevice::drive(unsigned frames, const Transport& transport) noexcept {
+  input_.frames = frames;
   input_.playing = transport.playing;
   input_.tempo = uint32_t(std::clamp(transport.tempo, 1.0, 1000.0) * 1000);
   const double beat = transport.beat + (transport.playing ? done_ * transport.tempo / 60 / sampleRate_ : 0);
   input_.position = int64_t(beat * RW_TICKS_PER_BEAT);
-  for (unsigned c = 0; c < numChannels_; ++c) {
-    input_.servedChannels[c / 32] |= 1u << (c % 32);
-    input_.channels[c] = &samples_[size_t{c} * kLongestPass + done_];
-    std::fill_n(input_.channels[c], input_.frames, 0.f);
-  }
   output_.events = events_;
   output_.eventCapacity = std::size(events_);
   driveAudio_(&input_, &output_);
-  done_ = endFrame;
 }
 
 }  // namespace platform

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -15,6 +16,7 @@ class MixedDevice {
   ~MixedDevice();
   MixedDevice(const MixedDevice&) = delete;
 
+  static constexpr unsigned kLongestPass = 8192;
   const std::string& name() const { return name_; }
   unsigned numChannels() const { return numChannels_; }
 
@@ -33,14 +35,16 @@ class MixedDevice {
   const float* channel(unsigned c) const { return &samples_[size_t{c} * kLongestPass]; }  // from the pass's first frame
 
  private:
-  static constexpr unsigned kLongestPass = 8192;
   explicit MixedDevice(void* library);
+  void drive(unsigned frames, const Transport&) noexcept;
 
   void* const library_;
   std::string name_;
   unsigned numChannels_ = 0;
   double sampleRate_ = 0;  // 0: closed
+  unsigned longestPass_ = 0;
   decltype(&RWDEFDriveAudio) driveAudio_ = nullptr;
+  std::atomic_flag busy_;  // it plays or changes its sizes, never both at once
 
   std::vector<float> samples_;  // made once, when it is opened
   uint64_t pass_ = ~uint64_t(0);

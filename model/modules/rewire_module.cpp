@@ -54,8 +54,9 @@ void ReWireModule::preProdSetup(EngineContext* context) {
 }
 
 void ReWireModule::render(RenderContext* context) {
-  const bool plays = device_ && !getIntParamByOffset(kRpBypassOF);
   const unsigned first = context->audioFrameOffset, frames = context->audioFrames;
+  const bool plays =
+      device_ && !getIntParamByOffset(kRpBypassOF) && first + frames <= platform::MixedDevice::kLongestPass;
   if (plays)
     device_->render(context->renderCount, first + frames,
                     {context->transportRunning, context->currentBeat, context->tempo});

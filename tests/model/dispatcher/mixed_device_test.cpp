@@ -1,3 +1,6 @@
+#include <atomic>
+#include <thread>
+
 #include "model/modules/rewire_module.h"
 #include "support/application_fixture.h"
 
@@ -41,6 +44,25 @@ TEST_F(MixedDevices, PlayInStacks) {
     }
     EXPECT_FALSE(module->getPort(kAudioPort, kOutputPort, 4));
   }
+}
+
+// The sound card may be changed while it plays: two threads know of it, one a little later.
+TEST(MixedDevice, IsSilentWhileItsSizesChange) {
+  const auto device = platform::MixedDevice::load(SMALL_DEVICE);
+  ASSERT_TRUE(device && device->open(48000, 64));
+  std::atomic<bool> done = false;
+  std::thread dispatcher([&] {
+    for (int i = 0; i < 50; ++i) device->open(i % 2 ? 48000 : 44100, i % 2 ? 64 : 128);
+    done = true;
+  });
+  for (uint64_t pass = 1; !done; ++pass) {
+    device->render(pass, 128, {false, 0, 120});
+    const float sample = device->channel(1)[127];
+    EXPECT_TRUE(sample == 0 || sample == 2) << sample;
+  }
+  dispatcher.join();
+  device->render(0, 64, {false, 0, 120});
+  EXPECT_EQ(device->channel(1)[63], 2);
 }
 
 }  // namespace
