@@ -179,7 +179,7 @@ void RemoteDispatch::queueOscEvent(OscEvent* event) {
 void RemoteDispatch::render() {
   constexpr unsigned kMostOut = 8;
   packOsc();
-  if (!enabled_) {
+  if (!enabled_ || managers_.empty()) {
     controls_->clear();
   } else if (controlsOut_ < kMostOut * std::max<size_t>(1, managers_.size())) {
     sendControls();
@@ -258,6 +258,7 @@ void RemoteDispatch::registerRemoteManager(entityId manager) {
 
 // The others move up. The focus stays with its manager.
 void RemoteDispatch::unRegisterRemoteManagerForDomain(unsigned domainId) {
+  while (!controls_->isEmpty()) sendControls();  // for a manager by its old index
   const auto focus = currManagerIndex_ < managers_.size() ? managers_[currManagerIndex_] : entityId();
   const auto before = managers_;
   std::erase_if(managers_, [domainId](entityId manager) { return manager.domain == domainId; });

@@ -49,18 +49,11 @@ void RemoteDispatches::readControllerSpecs(bool plugins, const HashMap* inputs, 
 void RemoteDispatches::midiDevicesChanged(const HashMap* inputs, const HashMap* outputs) {
   inputs_ = const_cast<HashMap*>(inputs);
   outputs_ = const_cast<HashMap*>(outputs);
-  const auto former = std::exchange(ways_, {});  // one that led to a device that is back leads nowhere
+  const auto former = std::exchange(ways_, {});  // one to a device that was away leads nowhere, also when it is back
   for (const auto& dispatch : dispatches_) {
     dispatch->setupInputsAndOutputs(inputs, outputsOf(*dispatch->getControllerSpec()));
     dispatch->refreshController();
   }
-  std::erase_if(ways_, [outputs](const auto& way) {  // nobody plays to what is gone
-    bool isThere = false;
-    outputs->forEach([&](Object*, Object* device) {
-      isThere = isThere || static_cast<const MidiEndpoint*>(device)->address == way.first;
-    });
-    return !isThere;
-  });
 }
 
 void RemoteDispatches::shutdown() {

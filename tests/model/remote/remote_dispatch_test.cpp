@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "model/base/values.h"
 #include "model/domain/kalei_domain.h"
@@ -212,11 +213,12 @@ TEST_F(RemoteDispatchTest, AKnobBoxChoosesAmongThePlugins) {
     for (const Plugin* plugin : {&first, &second}) dispatch->registerRemoteManager(plugin->manager->getEntityId());
   });
   first.hears(), second.hears();
-  const auto arrive = [&](const char* address, float value) {
+  const auto arrive = [&](const char* address, float value, const std::function<void()>& meanwhile = {}) {
     run([&] {
       OscEvent* event = OscEvent::newOscEvent(&memory, address, value);
       event->setPortNum(9000);
       dispatch->handleOscEvent(nullptr, event);
+      if (meanwhile) meanwhile();
       dispatch->render();
     });
   };
@@ -227,6 +229,10 @@ TEST_F(RemoteDispatchTest, AKnobBoxChoosesAmongThePlugins) {
   EXPECT_EQ(first.hears(), "7530");
   arrive("/1/fader3", 0.5f);
   EXPECT_EQ(second.hears(), "7532 7547");
+  arrive("/1/fader3", 0.5f, [&] { dispatch->unRegisterRemoteManagerForDomain(20); });
+  EXPECT_EQ(second.hears(), "7547 7525:0");
+  arrive("/1/fader3", 0.5f);
+  EXPECT_EQ(second.hears(), "7547");
 }
 
 }  // namespace
