@@ -15,17 +15,14 @@ std::vector<float> runSliceAnalysisGrid(int count) {
   return slices;
 }
 
-bool PeakSearch::isTooCloseToPrevPeak() const {
-  const auto prev = std::find_if(extremes_.rbegin(), extremes_.rend(), [](const Extreme& e) { return e.peak; });
-  return prev != extremes_.rend() && prev->location != 0 && location_ - prev->location <= minLength_;
-}
-
 void PeakSearch::analyzeForPeaks(std::span<const float> amplitude) {
   for (const float value : amplitude) {
     const bool further = rising_ ? value > level_ : value < level_;
     const bool turned = !further && std::fabs(value - level_) > std::fabs(level_) * sensitivity_;
     if (turned) {
-      if (!rising_ || !isTooCloseToPrevPeak()) extremes_.push_back({location_, rising_});
+      const bool isTooClose = rising_ && prevPeak_ && location_ - prevPeak_ <= minLength_;
+      if (!isTooClose) extremes_.push_back({location_, rising_});
+      if (rising_ && !isTooClose) prevPeak_ = location_;
       rising_ = !rising_;
     }
     if (further || turned) {

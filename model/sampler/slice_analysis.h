@@ -28,14 +28,13 @@ class PeakSearch {
   const std::vector<Extreme>& getExtremes() const { return extremes_; }  // the first is a valley at 0
 
  private:
-  bool isTooCloseToPrevPeak() const;
-
   const float sensitivity_;
   const unsigned minLength_;  // frames between two peaks; the later of a closer pair is left out
   std::vector<Extreme> extremes_{{0, false}};
   bool rising_ = true;
   float level_ = 0;        // the highest of a rise, the lowest of a fall
   unsigned location_ = 0;  // where that was
+  unsigned prevPeak_ = 0;  // 0: none
   unsigned position_ = 0;
 };
 
