@@ -11,22 +11,20 @@
 // Another program on this machine: a UDP socket on a port that the system chose.
 class UdpPeer {
  public:
-  UdpPeer() {
-    sockaddr_in any = loopback(0);
-    bind(fd_, reinterpret_cast<sockaddr*>(&any), sizeof any);
-    socklen_t size = sizeof any;
-    getsockname(fd_, reinterpret_cast<sockaddr*>(&any), &size);
-    port_ = ntohs(any.sin_port);
+  UdpPeer() : port_(bindTo(fd_)), lastPort_(bindTo(last_)) {}
+  ~UdpPeer() {
+    close(fd_);
+    close(last_);
   }
-  ~UdpPeer() { close(fd_); }
   UdpPeer(const UdpPeer&) = delete;
 
   unsigned port() const { return port_; }
   void send(unsigned port, std::string_view bytes) const {
-    const sockaddr_in to = loopback(port);
-    sendto(fd_, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+    sendTo(port, bytes);
+    waitForArrival();
   }
-  std::string receive() const {  // what has arrived; empty: nothing
+  std::string receive() const {  // what was sent before; empty: nothing
+    waitForArrival();
     char buffer[65536];
     const ssize_t size = recv(fd_, buffer, sizeof buffer, MSG_DONTWAIT);
     return size > 0 ? std::string(buffer, size_t(size)) : std::string();
@@ -35,6 +33,23 @@ class UdpPeer {
   static unsigned freePort() { return UdpPeer().port(); }
 
  private:
+  // A busy system delivers later, but in order: what comes last has all others before it.
+  void waitForArrival() const {
+    char one = 0;
+    sendTo(lastPort_, {&one, 1});
+    [[maybe_unused]] const ssize_t size = recv(last_, &one, 1, 0);
+  }
+  void sendTo(unsigned port, std::string_view bytes) const {
+    const sockaddr_in to = loopback(port);
+    sendto(fd_, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+  }
+  static unsigned bindTo(int fd) {
+    sockaddr_in any = loopback(0);
+    bind(fd, reinterpret_cast<sockaddr*>(&any), sizeof any);
+    socklen_t size = sizeof any;
+    getsockname(fd, reinterpret_cast<sockaddr*>(&any), &size);
+    return ntohs(any.sin_port);
+  }
   static sockaddr_in loopback(unsigned port) {
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -43,8 +58,8 @@ class UdpPeer {
     return address;
   }
 
-  const int fd_ = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-  unsigned port_ = 0;
+  const int fd_ = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0), last_ = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+  const unsigned port_, lastPort_;
 };
 
 // An OSC string: ended by a zero, filled up with zeros to four bytes.
