@@ -38,6 +38,8 @@ bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, b
   copy->handleEvent(message);
 
   const int failure = writeDocument(mm, path, FileHeader::kPartVersion, {ModuleWrapper::newModuleWrapper(mm, copy)});
+  message->setEventType(kFileWasSaved);
+  if (!failure) copy->handleEvent(message);  // a hosted unit's states have files of their own
   copy->removeFromDomain();
   if (failure) domain->error("Could not open file for writing: %s err: %d\n", path.c_str(), failure);
   return !failure && (!zip || file->zip(true));

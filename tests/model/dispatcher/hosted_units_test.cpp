@@ -61,6 +61,15 @@ class HostedUnits : public ApplicationFixture {
     const Group* stack = session->getGroup(1);
     return dynamic_cast<GenericAuModule*>(stack->getModule(stack->getNumModules() - 2));
   }
+  void giveState(const std::string& state) {  // as a preset of the last module
+    const quarlo_base::DomainScope scope(app->getEngine());
+    MemoryManager* mm = app->getEngine().mm();
+    last()->setIntParamById(189, 3);
+    last()->setIntParamById(109, 1);
+    auto* preset = AuPresetMeta::newAuPresetMeta(mm, String::newFromCString(mm, "Dark/Hall"), -1, nullptr);
+    preset->classInfo = String::newFromCString(mm, state);
+    last()->setAuPresetMetaForTag(3, preset);
+  }
   unsigned modules() { return session()->getGroup(1)->getNumModules(); }
   void tell(unsigned event) {
     {
@@ -145,15 +154,7 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
     return found;
   };
   create("aufx_echo_Able");
-  {
-    const quarlo_base::DomainScope scope(app->getEngine());
-    MemoryManager* mm = app->getEngine().mm();
-    last()->setIntParamById(189, 3);
-    last()->setIntParamById(109, 1);
-    auto* preset = AuPresetMeta::newAuPresetMeta(mm, String::newFromCString(mm, "Dark/Hall"), -1, nullptr);
-    preset->classInfo = String::newFromCString(mm, state);
-    last()->setAuPresetMetaForTag(3, preset);
-  }
+  giveState(state);
   save(here + "/Song.kmp");
   EXPECT_EQ(states(here), std::vector<std::string>{state});
 
@@ -180,6 +181,25 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
   });
   save(back + "/Song.kmp");
   EXPECT_EQ(states(back), std::vector<std::string>{state});
+}
+
+TEST_F(HostedUnits, AFileOfAModuleKeepsTheStateOfItsUnit) {
+  const std::string state = "<plist>only the unit knows</plist>", path = folder / "Echo.kmod";
+  create("aufx_echo_Able");
+  giveState(state);
+  {
+    const quarlo_base::DomainScope scope(app->getDispatcher());
+    ASSERT_TRUE(last()->olh_exportModule(&app->getDispatcher(), path, false));
+  }
+  const unsigned before = modules();
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newImportModuleCmd(mm, String::newFromCString(mm, path), ui(), dispatcher(),
+                                                session()->getGroup(1)->getEntityId(), 0);
+  });
+  ASSERT_EQ(modules(), before + 1);
+  const AuPresetMeta* preset = last()->getAuPresetMetaForTag(3);
+  ASSERT_TRUE(preset && preset->classInfo);
+  EXPECT_EQ(preset->classInfo->view(), state);
 }
 
 }  // namespace
