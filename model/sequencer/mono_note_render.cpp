@@ -167,11 +167,12 @@ void MonoNote::sendStepControllers(const Buffers& b, unsigned i, int step) {
   addMidiOutputEvent(b.midi, i, MidiEvent::newChannelPressureEvent(mm(), b.channel, pressure));
 }
 
-// What a performance controller plays.
+// What a performance controller plays. What nobody wants now isn't heard later.
 void MonoNote::sendThru(const Buffers& b, unsigned i) {
   constexpr int kPlayThrough = 4;
-  if (perfCtlrEvents_.empty() || getIntParamByOffset(kSeqMidiInputModeOF) != kPlayThrough) return;
-  for (const Ref<MidiEvent>& event : perfCtlrEvents_) addMidiOutputEvent(b.midi, i, event);
+  if (perfCtlrEvents_.empty()) return;
+  if (getIntParamByOffset(kSeqMidiInputModeOF) == kPlayThrough)
+    for (const Ref<MidiEvent>& event : perfCtlrEvents_) addMidiOutputEvent(b.midi, i, event);
   perfCtlrEvents_.clear();
 }
 

@@ -203,6 +203,23 @@ TEST_F(Notes, StepsAreRecordedAtTheCursor) {
   EXPECT_EQ(notes->getIntParamById(489), 2);
 }
 
+TEST_F(Notes, WhatIsPlayedThroughIsHeardAtOnceOrNever) {
+  const auto [notes, heard] = player();
+  for (const bool running : {false, true}) {
+    run(running);
+    for (const int mode : {0, 4, 4}) {
+      notes->setIntParamById(767, mode);
+      if (!mode) notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 20, 0));
+      pass();
+    }
+    notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 21, 0));
+    pass();
+    const auto played = heard->take(kControlChange);
+    ASSERT_EQ(played.size(), 1u) << running;
+    EXPECT_EQ(played[0].data2, 21);
+  }
+}
+
 // One sequencer plays, the other writes down what it hears while it runs.
 TEST_F(Notes, PlayingIsRecordedInTime) {
   MonoNote *player = sequencer(), *recorder = sequencer();
