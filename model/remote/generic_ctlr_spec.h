@@ -5,21 +5,14 @@ namespace quarlo_model {
 
 // Any MIDI device: sixteen knobs and sixteen buttons that the user assigns. What they send reaches every engine as if
 // it had come there, for parameters to learn.
-class GenericCtlrSpec : public Class<GenericCtlrSpec, MappedCtlrSpec> {
+class GenericCtlrSpec : public MappedCtlrSpec<GenericCtlrSpec> {
  public:
   static constexpr ClassInfo kClass{typeCode("gncs"), "GenericCtlrSpec", "GenericCtlrSpec"};
   static constexpr ControlRow kControls[] = {{1, 17, "Global Knob %d\n", 16}, {18, 34, "Global Button %d\n", 16}};
   static constexpr int kLastKey = 34;
-  static GenericCtlrSpec* newCtlrSpec(MemoryManager* mm, unsigned defaultEventType) {
-    GenericCtlrSpec* spec = make(mm);
-    spec->setupControls(defaultEventType);
-    return spec;
-  }
-  Object* clone() override { return copy(); }
 
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;
   RemoteManager* createRemoteManager(bool multipleManagers) override;
-  std::span<const ControlRow> controls() const override { return kControls; }
   ControllerIo io() const override { return {.nav = ControllerIo::kMidi, .output = false, .channel = isMidi()}; }
   int controlTypeForKey(int) const override { return kAnyControl; }
 };

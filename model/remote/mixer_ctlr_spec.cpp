@@ -117,7 +117,7 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
 
  private:
   static bool stateFor(float value, bool current) {
-    return value == MappedCtlrSpec::kOtherState ? !current : value >= 0.5f;
+    return value == MixerCtlrSpec::kOtherState ? !current : value >= 0.5f;
   }
   void toggle(Entity& entity, unsigned propertyId, float value) {
     const auto* current = dynamic_cast<Integer*>(entity.getProperty(propertyId, nullptr));
@@ -129,7 +129,7 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
     StandardModule* out = stack.getGroupOutModule();
     if (!out) return;
     const float position = std::clamp(value, 0.f, 1.f);
-    const bool otherState = value == MappedCtlrSpec::kOtherState;  // the main outputs' buttons know nothing else
+    const bool otherState = value == MixerCtlrSpec::kOtherState;  // the main outputs' buttons know nothing else
     switch (param) {
       case kMainVolumeKnob:
       case kAltVolumeKnob:

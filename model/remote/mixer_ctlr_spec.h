@@ -4,7 +4,7 @@
 namespace quarlo_model {
 
 // Faders, knobs and buttons for the mix: of the main outputs, and of the stacks, a bank of them at a time.
-class MixerCtlrSpec : public Class<MixerCtlrSpec, MappedCtlrSpec> {
+class MixerCtlrSpec : public MappedCtlrSpec<MixerCtlrSpec> {
  public:
   static constexpr ClassInfo kClass{typeCode("mxcs"), "MixerCtlrSpec", "MixerCtlrSpec"};
   static constexpr int kSetBank = 50, kBanks = 4, kPrevBank = 54, kNextBank = 55;
@@ -33,16 +33,9 @@ class MixerCtlrSpec : public Class<MixerCtlrSpec, MappedCtlrSpec> {
       {292, 307, "Prev Preset %d\n", kPage, kPage},
       {308, 323, "Next Preset %d\n", kPage, kPage},
   };
-  static MixerCtlrSpec* newCtlrSpec(MemoryManager* mm, int stacksInBank, unsigned defaultEventType) {
-    MixerCtlrSpec* spec = make(mm);
-    spec->setupControls(defaultEventType, stacksInBank);
-    return spec;
-  }
-  Object* clone() override { return copy(); }
 
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;
   RemoteManager* createRemoteManager(bool multipleManagers) override;
-  std::span<const ControlRow> controls() const override { return kControls; }
 };
 
 }  // namespace quarlo_model

@@ -4,7 +4,7 @@
 namespace quarlo_model {
 
 // A control surface, and a keyboard beside it, to play the sequencers of a project: one stack at a time has the focus.
-class PerfCtlrSpec : public Class<PerfCtlrSpec, MappedCtlrSpec> {
+class PerfCtlrSpec : public MappedCtlrSpec<PerfCtlrSpec> {
  public:
   static constexpr ClassInfo kClass{typeCode("pfcs"), "PerfCtlrSpec", "PerfCtlrSpec"};
   enum Key {
@@ -71,16 +71,9 @@ class PerfCtlrSpec : public Class<PerfCtlrSpec, MappedCtlrSpec> {
       {kGlobalKnob, 147, "Global Knob %d\n", 16},
       {148, kLastGlobalButton, "Global Button %d\n", 16},
   };
-  static PerfCtlrSpec* newCtlrSpec(MemoryManager* mm, unsigned defaultEventType) {
-    PerfCtlrSpec* spec = make(mm);
-    spec->setupControls(defaultEventType);
-    return spec;
-  }
-  Object* clone() override { return copy(); }
 
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;
   RemoteManager* createRemoteManager(bool multipleManagers) override;
-  std::span<const ControlRow> controls() const override { return kControls; }
   ControllerIo io() const override {  // the second connection is the keyboard's
     return {.mode = 3, .nav = ControllerIo::kMidi, .edit = ControllerIo::kMidi, .output = false, .channel = isMidi()};
   }

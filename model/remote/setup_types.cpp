@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/events/osc_event.h"
 #include "model/remote/generic_ctlr_spec.h"
 #include "model/remote/knob_controller_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
@@ -32,10 +33,10 @@ std::span<const SetupType> setupTypes() {
       {9, "MIDI Transport", "Transport_MIDI", spec<TransportCtlrSpec, kControlChange>},
       {11, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},
       {13, "OSC Transport", "Transport_OSC", spec<TransportCtlrSpec, kOscEvent>, true},
-      {14, "MIDI Mix (4 CH per Bank)", "Mix_4_MIDI", spec<MixerCtlrSpec, 4, kControlChange>, false, false},
-      {15, "OSC Mix (4 CH Per Bank) ", "Mix_4_OSC", spec<MixerCtlrSpec, 4, kOscEvent>, true, false},
-      {16, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, 8, kControlChange>},
-      {17, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, 8, kOscEvent>, true},
+      {14, "MIDI Mix (4 CH per Bank)", "Mix_4_MIDI", spec<MixerCtlrSpec, kControlChange, 4>, false, false},
+      {15, "OSC Mix (4 CH Per Bank) ", "Mix_4_OSC", spec<MixerCtlrSpec, kOscEvent, 4>, true, false},
+      {16, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, kControlChange, 8>},
+      {17, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, kOscEvent, 8>, true},
       {20, "Performance Controller", "Performance_Ctlr", spec<PerfCtlrSpec, kControlChange>},
       {21, "Generic MIDI", "Generic_MIDI", spec<GenericCtlrSpec, kControlChange>},
   };

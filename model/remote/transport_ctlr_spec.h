@@ -4,7 +4,7 @@
 namespace quarlo_model {
 
 // The buttons of a tape machine.
-class TransportCtlrSpec : public Class<TransportCtlrSpec, MappedCtlrSpec> {
+class TransportCtlrSpec : public MappedCtlrSpec<TransportCtlrSpec> {
  public:
   static constexpr ClassInfo kClass{typeCode("trcs"), "TransportCtlrSpec", "TransCtlrSpec"};
   enum Key { kStop = 1, kPlay = 2, kRecord = 3, kRtaRecord = 4, kRewind = 5, kPanic = 8, kGroove = 10 };
@@ -20,16 +20,9 @@ class TransportCtlrSpec : public Class<TransportCtlrSpec, MappedCtlrSpec> {
       {9, 9, "External Sync"},
       {kGroove, kGroove, "Groove", 1, 1},
   };
-  static TransportCtlrSpec* newCtlrSpec(MemoryManager* mm, unsigned defaultEventType) {
-    TransportCtlrSpec* spec = make(mm);
-    spec->setupControls(defaultEventType);
-    return spec;
-  }
-  Object* clone() override { return copy(); }
 
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;
   RemoteManager* createRemoteManager(bool multipleManagers) override;
-  std::span<const ControlRow> controls() const override { return kControls; }
 
  protected:
   float pressValue(const Event& event, int key) override;  // a note: as hard as it was hit
