@@ -2,8 +2,8 @@
 #include <array>
 #include <vector>
 
-#include "platform/midi.h"
 #include "platform/device_api.h"
+#include "platform/midi.h"
 
 namespace rewire {
 

@@ -103,7 +103,7 @@ class GroupOut : public ModuleType<GroupOut> {
 
   virtual void recalcVolume();
   void zeroOutputBuffers(RenderContext*);  // in place of render() while the stack is bypassed, after preRender()
-  void leaveNotes();  // ends what sounds at the other end of the cable, which is about to go
+  void leaveNotes();                       // ends what sounds at the other end of the cable, which is about to go
   void setTrackDelayInSamp(unsigned samples);
   void adjustForPbayPortsRemoval();
   void addAudioLevelChangesToList(ParamValueArray* list, int paramId);
