@@ -7,6 +7,7 @@
 namespace {
 
 enum Inherit { Inherited, Custom };
+constexpr int kFill = 1;  // what a background is when no style says otherwise
 constexpr int kNumScopes = 25;
 
 // In the order of the pop-ups; the place is the stored value, but a radius counts from 1.
@@ -99,6 +100,7 @@ void KCStyleCtlr::layoutViews() {
     const auto label = ui::make<KVLabel>(ui::Rect{10, y, 120, 16});
     label->setStringValue(std::string(isColor ? style::titleForColorKey(key) : style::titleForEnumKey(key)));
     label->setJustification(KVLabel::Right);
+    label->setFontAttrKey("GroupName");
     label->setTextColor(paletteColor("Gray0Clr"));
     label->setDrawBorder(false);
     box->addSubview(label);
@@ -125,7 +127,10 @@ void KCStyleCtlr::showValue(int key, Row& row) {
   if (row.color) {
     if (const auto color = table_->colorForStyle(key, scope(), area())) row.color->setColor(*color);
   } else if (row.choice) {
-    row.choice->selectIndex(std::max(table_->numberForStyle(key, scope(), area()) - firstValue(key), 0));
+    const bool unset = !table_->getAttributeForStyle(key, scope(), area());
+    row.choice->selectIndex(unset && key == style::BgStyle
+                                ? kFill
+                                : std::max(table_->numberForStyle(key, scope(), area()) - firstValue(key), 0));
   }
 }
 

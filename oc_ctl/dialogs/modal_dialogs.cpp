@@ -1,8 +1,11 @@
 #include "oc_ctl/dialogs/modal_dialogs.h"
 
+#include <algorithm>
+
 #include "platform/ui/buttons.h"
 #include "platform/ui/indicators.h"
 #include "platform/ui/text_field.h"
+#include "views/palette.h"
 #include "views/resources.h"
 
 using ui::PushButton;
@@ -32,12 +35,15 @@ void KCConfirmationCtlr::runModalWithMessage(const std::string& message, const s
 // Message -------------------------------------------------------------------------------------------------------------
 
 KCMessageCtlr::KCMessageCtlr() : KCDialog("MessageProto", "messagePanel") {
+  for (const char* panel : {"messagePanel", "bigMessagePanel"})
+    out<ui::Panel>(panel)->setBackgroundColor(paletteColor("k3StackBg"));
   endWith("okAction", First);
   endWith("cancelAction", Second);
 }
 
 int KCMessageCtlr::runModalWithMessage(const std::string& message) {
-  const bool big = message.size() > kLongestSmallMessage;
+  const auto length = std::ranges::count_if(message, [](char c) { return (c & 0xC0) != 0x80; });  // in characters
+  const bool big = length > kLongestSmallMessage;
   const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
   out<TextView>(big ? "bigMessageField" : "messageField")->setText(message);
   if (big) out<TextView>("bigMessageField")->fitHeight();
@@ -51,18 +57,27 @@ int KCMessageCtlr::runModalWithMessage(const std::string& message) {
 
 // Progress ------------------------------------------------------------------------------------------------------------
 
-KCProgressCtlr::KCProgressCtlr() : KCDialog("ProgressProto", "waitPanel") {}
+KCProgressCtlr::KCProgressCtlr() : KCDialog("ProgressProto", "waitPanel") {
+  panel_->setBackgroundColor(paletteColor("k3StackBg"));
+}
 
 void KCProgressCtlr::show(const std::string& messageA, const std::string& messageB, const std::string& title) {
   setTitle(title);
   out<TextField>("messageAField")->setText(messageA);
   out<TextField>("messageBField")->setText(messageB);
+  out<ui::ProgressBar>("progressBar")->setRunning(true);
   panel_->panel()->show();
+}
+
+void KCProgressCtlr::cancelModalAndHide() {
+  out<ui::ProgressBar>("progressBar")->setRunning(false);
+  panel_->panel()->hide();
 }
 
 // Save changes --------------------------------------------------------------------------------------------------------
 
 KCQuitChangesCtlr::KCQuitChangesCtlr() : KCDialog("QuitChangesProto2", "messagePanel") {
+  panel_->setBackgroundColor(paletteColor("k4NavBg"));
   endWith("yesAction", First);
   endWith("noAction", Second);
   endWith("cancelAction", Third);
@@ -84,6 +99,7 @@ bool KCSaveSubpanelCtlr::saveToMediaFolder() { return file_.out<ui::CheckBox>("s
 // Module detail -------------------------------------------------------------------------------------------------------
 
 KCModuleDetailCtlr::KCModuleDetailCtlr() : KCDialog("ModuleDetailProto", "moduleDetailPanel") {
+  panel_->setBackgroundColor(paletteColor("k4NavBg2"));
   endWith("okAction", First);
   endWith("cancelAction", Second);
 }

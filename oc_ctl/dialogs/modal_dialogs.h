@@ -33,7 +33,7 @@ class KCMessageCtlr : public KCDialog {
   int result() const { return result_; }
 
  private:
-  static constexpr size_t kLongestSmallMessage = 80;
+  static constexpr long kLongestSmallMessage = 80;
   std::string title_, okTitle_ = "Ok", cancelTitle_ = "Cancel";
   bool cancelHidden_ = false;
   int result_ = Cancel;
@@ -44,7 +44,7 @@ class KCProgressCtlr : public KCDialog {
  public:
   KCProgressCtlr();
   void show(const std::string& messageA, const std::string& messageB, const std::string& title);
-  void cancelModalAndHide() { panel_->panel()->hide(); }
+  void cancelModalAndHide();
 };
 
 // Whether to save what would be lost.

@@ -1,5 +1,7 @@
 #include "platform/ui/indicators.h"
 
+#include <cmath>
+
 #include "platform/ui/theme.h"
 
 namespace ui {
@@ -16,8 +18,27 @@ void ProgressBar::setValue(double value) {
   setNeedsDisplay();
 }
 
+ProgressBar::~ProgressBar() = default;
+
+void ProgressBar::setRunning(bool running) {
+  constexpr double kFrame = 0.04, kSecondsAcross = 1.5;
+  timer_ = running ? std::make_unique<Timer>(kFrame, true,
+                                             [this] {
+                                               phase_ = std::fmod(phase_ + kFrame / kSecondsAcross, 1);
+                                               setNeedsDisplay();
+                                             })
+                   : nullptr;
+  setNeedsDisplay();
+}
+
 void ProgressBar::drawRect(Canvas& canvas, Rect) {
   theme::drawFace(canvas, bounds(), theme::kField);
+  if (timer_) {
+    const Rect all = bounds().inset(2);
+    const double from = all.x + (all.w + all.w / 4) * phase_ - all.w / 4, to = from + all.w / 4;
+    return canvas.fill(Rect{std::max(from, all.x), all.y, std::min(to, all.maxX()) - std::max(from, all.x), all.h},
+                       theme::kAccent);
+  }
   const double share = high_ > low_ ? (value_ - low_) / (high_ - low_) : 0;
   Rect done = bounds().inset(2);
   done.w *= share > 0 ? std::min(share, 1.0) : 0;

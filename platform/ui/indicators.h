@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/ui/timer.h"
 #include "platform/ui/view.h"
 
 namespace ui {
@@ -6,13 +7,16 @@ namespace ui {
 class ProgressBar : public View {
  public:
   using View::View;
+  ~ProgressBar() override;
+  void setRunning(bool);  // moves for as long as work goes on whose end isn't known
   void setRange(double low, double high);
   void setValue(double);
   double value() const { return value_; }
   void drawRect(Canvas&, Rect) override;
 
  private:
-  double low_ = 0, high_ = 100, value_ = 0;
+  double low_ = 0, high_ = 100, value_ = 0, phase_ = 0;
+  std::unique_ptr<Timer> timer_;  // while it runs
 };
 
 // Shrinks an image that is larger than the view, in proportion, and centres it.

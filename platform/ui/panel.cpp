@@ -4,6 +4,8 @@
 
 namespace ui {
 
+Panel::Panel(Rect frame) : View(frame), color_(theme::kPanel) {}
+
 Panel::~Panel() {
   if (panel_) panel_->setContentView(nullptr);
 }
@@ -22,7 +24,12 @@ void Panel::setTitle(std::string title) {
   if (panel_) panel_->setTitle(title_);
 }
 
-void Panel::drawRect(Canvas& canvas, Rect dirty) { canvas.fill(dirty, theme::kPanel); }
+void Panel::drawRect(Canvas& canvas, Rect dirty) { canvas.fill(dirty, color_); }
+
+void Panel::setBackgroundColor(Color color) {
+  color_ = color;
+  setNeedsDisplay();
+}
 
 bool Panel::setFileValue(std::string_view key, std::string_view value) {
   if (key != "title") return View::setFileValue(key, value);
