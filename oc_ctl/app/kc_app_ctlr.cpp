@@ -147,6 +147,8 @@ void KCAppCtlr::menuChosen(int command) {
       return quit();
     case kPreferences:
       return editPreferences();
+    case kControllerSetup:
+      return editControllerSetup();
   }
   if (!session_) return;
   KCRackCtlr& rack = session_->rackCtlr();

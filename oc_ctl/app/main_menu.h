@@ -14,6 +14,7 @@ enum MenuCommand : int {
   kUndo,
   kRedo,
   kPreferences,
+  kControllerSetup,
   kNewStack,
   kNewAuxStack,
   kEditStack,

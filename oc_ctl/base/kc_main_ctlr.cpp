@@ -7,6 +7,7 @@
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/stack_library.h"
+#include "oc_ctl/remote/kc_remote_setup_ctlr.h"
 #include "platform/ui/app.h"
 #include "platform/ui/timer.h"
 
@@ -15,7 +16,12 @@ using quarlo_base::PointerRef;
 using quarlo_event::StandardMessage;
 
 namespace {
-constexpr unsigned kActiveOscPorts = 8006;
+enum : unsigned {
+  kActiveOscPorts = 8006,
+  kCtlrSetupRequestDialog = 9019,
+  kCtlrSetupShowDialog = 9020,
+  kCtlrSetupDialogDidShow = 9021
+};
 }
 
 KCMainCtlr::KCMainCtlr(quarlo_base::Domain& ui, platform::Settings settings)
@@ -67,6 +73,11 @@ void KCMainCtlr::handleEvent(Event* event) {
   if (!event->isMessage()) return debug("KCMainCtlr, event: %u\n", event->getEventType());
   auto& message = static_cast<quarlo_base::Message&>(*event);
   const unsigned type = message.getEventType();
+  if (type == kCtlrSetupShowDialog) {
+    if (!remoteSetupCtlr_) remoteSetupCtlr_ = ui::make<KCRemoteSetupCtlr>(*this);
+    sendEvent(kCtlrSetupDialogDidShow, nullptr, nullptr, dispatcherEid());
+    return remoteSetupCtlr_->run();
+  }
   if (type > quarlo_event::kLogLine && type <= quarlo_event::kLogLine + unsigned(quarlo_base::kLogPanic)) {
     if (const auto* line = dynamic_cast<StandardMessage*>(event))
       userMessages_.emplace_back(type - quarlo_event::kLogLine, textOf(line->getValue()));
@@ -83,6 +94,8 @@ void KCMainCtlr::askForPorts() {
   getProperty(quarlo_model::kPatchbayInputPorts, engineEid());
   getProperty(quarlo_model::kPatchbayOutputPorts, engineEid());
 }
+
+void KCMainCtlr::editControllerSetup() { sendEvent(kCtlrSetupRequestDialog, nullptr, nullptr, dispatcherEid()); }
 
 void KCMainCtlr::updateOscPortsMenu() { getProperty(kActiveOscPorts, dispatcherEid()); }
 

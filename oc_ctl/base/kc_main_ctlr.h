@@ -13,6 +13,7 @@ class KCMessageCtlr;
 class KCModuleDetailCtlr;
 class KCNameitController;
 class KCProgressCtlr;
+class KCRemoteSetupCtlr;
 class StackLibrary;
 namespace quarlo_model {
 class ModuleMeta;
@@ -57,9 +58,10 @@ class KCMainCtlr : public KCController {
   PortMenus& portMenus() { return portMenus_; }
   static constexpr unsigned kPortMenusChanged = 8001;  // of the domain: type × 10 + mode of the ports that changed
   StackLibrary& stackLibrary();
-  virtual float tempo() const { return 120; }  // beats a minute
+  virtual float tempo() const { return 120; }                            // beats a minute
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
   void updateOscPortsMenu();
+  void editControllerSetup();  // in the one window for it, wherever that is open
   const platform::Settings& settings() const { return settings_; }
 
   // Dialogs. Confirming answers whether OK was pressed.
@@ -96,4 +98,5 @@ class KCMainCtlr : public KCController {
   std::unique_ptr<KCNameitController> nameitCtlr_;
   std::unique_ptr<StackLibrary> stackLibrary_;
   std::unique_ptr<KCExportModuleCtlr> exportModuleCtlr_;
+  ui::Ref<KCRemoteSetupCtlr> remoteSetupCtlr_;
 };

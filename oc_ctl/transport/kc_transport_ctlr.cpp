@@ -20,6 +20,7 @@
 #include "views/kv_number_box.h"
 #include "views/palette.h"
 #include "views/vector_icons.h"
+#include "views/view_images.h"
 
 using namespace quarlo_model;
 
@@ -78,6 +79,7 @@ void KCTransportCtlr::init() {
   view.setBackgroundColor(bar);
   view.setDrawTopBorder(false);
   view.setDrawBottomBorder(false);
+  out<KVGradient>("_topGradient").setGradientImage(imageNamed("GradientHorizA-5x16"));
   auto& line = out<KVBevel>("_bottomBevel");
   line.setMainColor(paletteColor("Gray4Clr"));
   auto& centre = out<KVBlock>("_centerBlock");

@@ -125,4 +125,20 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   EXPECT_FLOAT_EQ(other->out<KVKnob>("_levelAKnob").floatValue(), dragged);
 }
 
+TEST_F(ModuleHeader, WindowsOfAModuleGoWithIt) {
+  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
+  program->finishPass();
+  settle();
+  editor("Qz05_MonoNote")->editMidiOscMappings();
+  const std::string title = "MIDI/OSC Mappings for Stack 1 MonoNote";
+  EXPECT_TRUE(hand.window(title));
+  editor("Qz05_MonoNote")->showModuleSettings();
+  EXPECT_TRUE(hand.window("Settings: Stack 1 : MonoNote"));
+  stack().deleteModule(editor("Qz05_MonoNote")->moduleEid());
+  program->finishPass();
+  settle();
+  EXPECT_FALSE(hand.window(title));
+  EXPECT_FALSE(hand.window("Settings: Stack 1 : MonoNote"));
+}
+
 }  // namespace
