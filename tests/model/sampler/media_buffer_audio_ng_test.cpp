@@ -46,7 +46,7 @@ TEST_F(MediaBufferAudioNgTest, IsRecordedOnOneThreadAndReadOnAnother) {
     quarlo_base::MemoryManager memory;
     quarlo_base::Domain hub(memory, quarlo_base::kDispatcherDomain);
     const quarlo_base::DomainScope scope(hub);
-    auto* waveform = MediaBuffer::newBuffer(&memory, kAudioPort, 4, 2);
+    const Ref<MediaBuffer> waveform = MediaBuffer::newBuffer(&memory, kAudioPort, 4, 2);
     while (!engineIsDone || drawn < 50) {
       Event* event = toDispatcher.remove(&hub);
       if (!event) continue;
