@@ -187,9 +187,9 @@ void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) 
 }
 
 void GroupOut::leaveNotes() {
-  Port* out = getPort(kMidiPort, kOutputPort, 0);
   for (const auto& note : noteTracker_)
-    if (out) out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0.5f));
+    getPort(kMidiPort, kOutputPort, 0)
+        ->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0.5f));
   noteTracker_.clear();
 }
 

@@ -5,6 +5,20 @@
 
 namespace {
 
+// Every test begins with an empty home.
+class Sweeper : public testing::EmptyTestEventListener {
+ public:
+  explicit Sweeper(std::filesystem::path home) : home_(std::move(home)) {}
+
+ private:
+  void OnTestEnd(const testing::TestInfo&) override {
+    std::error_code ignored;
+    for (const auto& item : std::filesystem::directory_iterator(home_, ignored))
+      std::filesystem::remove_all(item, ignored);
+  }
+  const std::filesystem::path home_;
+};
+
 // Every test program has a home folder of its own: no test sees or changes the user's files and settings.
 class IsolatedHome : public testing::Environment {
  public:
@@ -13,6 +27,7 @@ class IsolatedHome : public testing::Environment {
     if (!mkdtemp(name)) std::abort();
     home_ = name;
     setenv("HOME", name, 1);
+    testing::UnitTest::GetInstance()->listeners().Append(new Sweeper(home_));
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(folder);
   }
   void TearDown() override {
