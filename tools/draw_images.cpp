@@ -401,8 +401,8 @@ void addSigns() {
   addSign("ShowInFinder", normal, kSearch, kLight);
   addSign("Navigator-Doc", normal, kPage, kLight);
   addSign("Navigator-Video", normal, kFilm, kLight);
-  addSign("Playlist-ExitLoopLt", mark, kRedo, white(1));
-  addSign("Playlist-ExitLoopDk", mark, kRedo, kDark);
+  addSign("Playlist-ExitLoopLt", {24, 18}, kRedo, white(1));
+  addSign("Playlist-ExitLoopDk", {24, 18}, kRedo, kDark);
 
   addSign("AudioRecOn", normal, both(kRing, filled(Path::oval({3.5, 3.5, 5, 5}))), kRed);
   addSign("AudioRecOff", normal, kRing, kDim);

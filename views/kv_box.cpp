@@ -55,6 +55,10 @@ void KVBox::mouseUp(const Event& event) {
   _delegate->editStylesForKVBox(*this);
 }
 
+void KVBox::scrollWheel(const Event& event) {
+  if (superview()) superview()->scrollWheel(event);
+}
+
 // "bg=k3MnBg1 edges=tb": the letters of top, left, bottom and right.
 bool KVBox::setFileValue(std::string_view key, std::string_view value) {
   int number = 0;

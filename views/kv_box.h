@@ -50,6 +50,7 @@ class KVBox : public ui::Box, public ViewLog {
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDragged(const ui::Event&) override {}
   void mouseUp(const ui::Event&) override;
+  void scrollWheel(const ui::Event&) override;  // past the controller, to what scrolls the box
   bool setFileValue(std::string_view key, std::string_view value) override;
 
  protected:

@@ -45,6 +45,7 @@ class KVNumberBox : public KVView {
 
   bool isOpaque() const override { return _bgColor && _bgColor->a == 1; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
+  bool isTabStop() const override { return acceptsFirstResponder(); }
   bool resignFirstResponder() override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;

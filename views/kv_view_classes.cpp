@@ -39,6 +39,21 @@
 
 using ui::addViewClass;
 
+namespace {
+
+// What lies in a panel has its text on one line with the buttons beside it.
+template <class T>
+void addTextClass(const char* name, ui::Size size, void (*prepare)(T&)) {
+  addViewClass(name, {[=](ui::Rect frame) -> ui::Ref<ui::View> {
+                        auto view = ui::make<T>(frame);
+                        prepare(*view);
+                        return view;
+                      },
+                      size});
+}
+
+}  // namespace
+
 void addKVViewClasses() {
   addViewClass<KVAudioMeter>("KVAudioMeter", {16, 100});
   addViewClass<KVAudioWaveform>("KVAudioWaveform", {130, 50});
@@ -58,7 +73,7 @@ void addKVViewClasses() {
   addViewClass<KVItemPicker>("KVItemPicker", {160, 200});
   addViewClass<KVKeyboard>("KVKeyboard", {400, 50});
   addViewClass<KVKnob>("KVKnob", {35, 35});
-  addViewClass<KVLabel>("KVLabel", {60, 15});
+  addTextClass<KVLabel>("KVLabel", {60, 15}, [](KVLabel& label) { label.setViewStyle(0); });
   addViewClass<KVLed>("KVLed", {12, 12});
   addViewClass<KVListView>("KVListView", {200, 200});
   addViewClass<KVMatrixRow>("KVMatrixRow", {512, 16});
@@ -73,7 +88,8 @@ void addKVViewClasses() {
   addViewClass<KVMultiButton>("KVMultiButton", {120, 18});
   addViewClass<KVNeonBlock>("KVNeonBlock", {100, 60});
   addViewClass<KVNoteView>("KVNoteView", {512, 1664});
-  addViewClass<KVNumberBox>("KVNumberBox", {45, 18});
+  addTextClass<KVNumberBox>("KVNumberBox", {45, 18},
+                            [](KVNumberBox& box) { box.setValueYOffset(int(box.bounds().h - 12) / 2); });
   addViewClass<KVOverlay>("KVOverlay", {100, 40});
   addViewClass<KVPortBox>("KVPortBox", {170, 20});
   addViewClass<KVPortView>("KVPortView", {246, 18});

@@ -32,12 +32,12 @@ void MonoNote::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
 }
 
 void MonoNote::handleEvent(Event* event) {
-  const int timbreMode = getIntParamById(kNsTimbreEditModeID);
   switch (event->getEventType()) {
     case kClearIntervals:
       return setAllStepValues(kSeqStepValueID, 0.f);
     case kResetTimbreLane:
-      if (timbreMode >= 0 && timbreMode <= 7) setAllStepValues(timbreLane(), resetValueOf(timbreLane(), 0));
+      if (const int mode = getIntParamById(kNsTimbreEditModeID); mode >= 0 && mode <= 7)
+        setAllStepValues(timbreLane(), resetValueOf(timbreLane(), 0));
       return;
   }
   ModuleType::handleEvent(event);

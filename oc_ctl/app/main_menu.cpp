@@ -28,7 +28,10 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
   for (const std::string& path : state.recentProjects)
     recent.push_back(item(std::filesystem::path(path).stem(), kFirstRecentProject + int(recent.size())));
   const auto titled = [](const char* verb, const std::string& what) {
-    return what.empty() ? std::string(verb) : verb + (" " + what);
+    constexpr size_t kLongest = 60;  // the end of it names what was changed
+    size_t from = what.size() > kLongest ? what.size() - kLongest : 0;
+    while (from && from < what.size() && (what[from] & 0xC0) == 0x80) ++from;  // never inside a character
+    return verb + std::string(what.empty() ? "" : from ? " …" : " ") + what.substr(from);
   };
   return {
       menuOf("Project",

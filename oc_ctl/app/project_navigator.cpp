@@ -1,6 +1,7 @@
 #include "oc_ctl/app/project_navigator.h"
 
 #include <filesystem>
+#include <utility>
 
 #include "platform/files.h"
 #include "platform/folders.h"
@@ -12,6 +13,8 @@
 #include "views/resources.h"
 
 namespace {
+
+constexpr std::chrono::milliseconds kDoubleClick{500};
 
 // Where a project lies, short enough to be read in a row: "~/Music/Quarlo/Projects".
 std::string folderText(const std::string& path) {
@@ -52,8 +55,10 @@ ui::Ref<KVListItem> ProjectNavigator::listItemForRow(int row, KVListView& list) 
   return item;
 }
 
-// The list goes on with its click after this.
+// The list goes on with its click after this. A double-click opens a project once.
 void ProjectNavigator::itemSelectedInListView(int item, KVListView&) {
+  const auto now = std::chrono::steady_clock::now();
+  if (now - std::exchange(lastChoice_, now) < kDoubleClick) return;
   if (item >= 0 && item < int(projects_.size()))
     ui::App::later([this, path = projects_[size_t(item)]] { openPath(path); });
 }

@@ -340,6 +340,8 @@ void KCBindingCtlr::changed(int tag, int index, ParamValue value, unsigned modFl
 void KCBindingCtlr::registerUndo(ParamChangeCommand* command, const ViewSpec* spec, int index) {
   const auto view = std::static_pointer_cast<KVView>(spec ? spec->getView() : nullptr);
   if (!view || !(view->undoFlags() & KVView::Undoable)) return;
+  if (const auto* button = dynamic_cast<const KVButton*>(view.get()); button && button->mode() == 1)
+    return;  // an order
   const bool row = dynamic_cast<const KVRow*>(view.get());
   if (view->undoFlags() & KVView::PrevIsFloat)
     command->setPrevValue(ParamValue(row ? view->prevFloatValueAtIndex(index) : view->prevFloatValue()));

@@ -10,7 +10,11 @@ void KCDialog::endWith(const std::string& action, int code) {
   file_.onAction(action, [this, code] { endPanel(code); });
 }
 
-int KCDialog::runPanel() { return panel_->panel()->runModal(); }
+int KCDialog::runPanel() {
+  for (const char* name : {"_nameField", "nameField"})  // takes what is typed without a click
+    if (file_.has(name)) panel_->panel()->makeFirstResponder(file_.find(name).get());
+  return panel_->panel()->runModal();
+}
 
 void KCDialog::endPanel(int code) {
   panel_->panel()->makeFirstResponder(nullptr);

@@ -4,6 +4,7 @@
 
 #include "platform/ui/buttons.h"
 #include "platform/ui/indicators.h"
+#include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
 #include "views/palette.h"
 #include "views/resources.h"
@@ -14,7 +15,8 @@ using ui::TextView;
 
 namespace {
 enum Button { Closed = 0, First, Second, Third };
-}
+constexpr double kTallestMessage = 244;
+}  // namespace
 
 // Confirmation --------------------------------------------------------------------------------------------------------
 
@@ -46,7 +48,13 @@ int KCMessageCtlr::runModalWithMessage(const std::string& message) {
   const bool big = length > kLongestSmallMessage;
   const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
   out<TextView>(big ? "bigMessageField" : "messageField")->setText(message);
-  if (big) out<TextView>("bigMessageField")->fitHeight();
+  if (big) {
+    const auto text = out<TextView>("bigMessageField");
+    const auto& window = panel->panel();
+    text->fitHeight();
+    const double height = std::min(text->frame().h, kTallestMessage);  // beyond that it scrolls
+    window->setSize({window->size().w, window->size().h + height - text->enclosingScrollView()->frame().h});
+  }
   out<PushButton>(big ? "bigMsgOkButton" : "okButton")->setTitle(okTitle_);
   const auto cancel = out<PushButton>(big ? "bigMsgCancelButton" : "cancelButton");
   cancel->setTitle(cancelTitle_);

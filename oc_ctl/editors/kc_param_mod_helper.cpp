@@ -4,6 +4,7 @@
 
 #include "model/module/param_meta.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "views/kv_label.h"
 
 using quarlo_model::ParamMeta;
 
@@ -78,6 +79,7 @@ void ModTarget::showParam(int paramId, KCParamModHelper::Range range) {
   if (boxes_.ofTarget) range = KCParamModHelper::SetMinAndMax;
   const bool hasElements = helper().updateViewsForParamId(paramId, 0, controls, range);
   controls.index.setHidden(paramId && !hasElements);
+  editor_.out<KVLabel>("_indexLabel").setHidden(controls.index.hidden());
 }
 
 void ModTarget::paramChanged(int id, int index, quarlo_primitive::ParamValue value, int ignoreTag) {

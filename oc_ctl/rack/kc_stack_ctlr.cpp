@@ -238,6 +238,7 @@ float KCStackCtlr::currScrollY() const {
 }
 
 void KCStackCtlr::scrollToYFraction(float fraction) {
+  scrollTo_.reset();
   const double travel = column_->frame().h - scrollView().contentView().frame().h;
   fraction = std::clamp(std::isnan(fraction) ? 1.f : fraction, 0.f, 1.f);
   if (travel > 0)

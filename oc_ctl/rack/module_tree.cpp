@@ -43,8 +43,10 @@ OutlineItem ModuleTree::child(int index, const OutlineItem& item) { return nodeO
 bool ModuleTree::isExpandable(const OutlineItem& item) { return nodeOf(item).refString.empty(); }
 std::string ModuleTree::persistentName(const OutlineItem& item) { return nodeOf(item).name; }
 
-void ModuleTree::drawItem(const OutlineItem& item, ui::Canvas& canvas, ui::Rect cell, bool) {
+void ModuleTree::drawItem(const OutlineItem& item, ui::Canvas& canvas, ui::Rect cell, bool selected) {
   KVOutlineTextCell{nodeOf(item).name}.drawInteriorWithFrame(canvas, cell);
+  for (const double line : {0, 1})
+    if (selected) canvas.frame(cell.inset(line), ui::Color::white(1));
 }
 
 void ModuleTree::doubleClicked(const OutlineItem& item) {

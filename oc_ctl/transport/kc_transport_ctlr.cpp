@@ -91,6 +91,7 @@ void KCTransportCtlr::init() {
   auto& load = out<KVLabel>("_cpuLabel");
   load.setTextColor(text);
   load.setToolTip("Rendering CPU load in percent");
+  showLoad(0);  // the engine tells changes
   out<KVLabel>("_messageLabel").setTextColor(text);
   subscribeToPropertyChange(kSessionMasterClockEid, sessionEid_);
   for (const unsigned id : {kEngineRenderLoad, kEngineRtaState, kEngineRtaReportNeeded})
@@ -122,6 +123,8 @@ void KCTransportCtlr::createBindings() {
   };
   for (const char* outlet : {"_barValueNumBox", "_beatValueNumBox", "_beatBarLabel"}) font(outlet, 18);
   font("_bpmNumBox", 14);
+  for (const char* outlet : {"_barValueNumBox", "_beatValueNumBox", "_bpmNumBox"})
+    out<KVNumberBox>(outlet).setValueYOffset(1);  // their figures are taller
   out<KVNumberBox>("_barValueNumBox").setReadonly(true);
   out<KVNumberBox>("_beatValueNumBox").setReadonly(true);
   for (const char* outlet : {"_transLoopStartNumBox", "_transLoopEndNumBox"}) {

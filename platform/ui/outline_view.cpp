@@ -112,10 +112,11 @@ void OutlineView::drawRect(Canvas& canvas, Rect dirty) {
     if (!r.intersects(dirty)) continue;
     const Row& row = rows_[size_t(i)];
     const bool selected = row.item == selected_;
-    if (selected) canvas.fill(r, focused() ? theme::kSelection : theme::kFaceDown);
     const double x = 4 + row.depth * kIndent;
+    const Rect cell{x + kIndent, r.y, r.w - x - kIndent, r.h};
+    if (selected) canvas.fill(cell, focused() ? theme::kSelection : theme::kFaceDown);
     if (row.expandable) theme::drawArrow(canvas, {x + 5, r.midY()}, row.open, theme::kFaint);
-    source_->drawItem(row.item, canvas, {x + kIndent, r.y, r.w - x - kIndent, r.h}, selected);
+    source_->drawItem(row.item, canvas, cell, selected);
     if (i == dropRow_) canvas.frame(r, theme::kAccent);
   }
 }

@@ -85,6 +85,7 @@ class View : public Responder {
 
   // Keyboard
   virtual bool acceptsFirstResponder() const { return false; }
+  virtual bool isTabStop() const { return false; }  // the Tab key goes from one to the next
   virtual bool becomeFirstResponder() { return true; }
   virtual bool resignFirstResponder() { return true; }
 

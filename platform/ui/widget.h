@@ -20,6 +20,7 @@ class Widget : public View {
   virtual void setEnabled(bool);
   const std::string& actionName() const { return actionName_; }  // from an interface file
 
+  bool isTabStop() const override { return acceptsFirstResponder(); }
   bool becomeFirstResponder() override;
   bool resignFirstResponder() override;
   bool setFileValue(std::string_view key, std::string_view value) override;  // tag, action, enabled

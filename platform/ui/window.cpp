@@ -141,7 +141,7 @@ void Window::selectNextField(bool backwards) {
   // Reading order: from the top down, then from the left.
   std::vector<View*> fields;
   anyView(*content_, [&](View& view) {
-    if (view.acceptsFirstResponder() && dynamic_cast<Widget*>(&view)) fields.push_back(&view);
+    if (view.isTabStop()) fields.push_back(&view);
     return false;
   });
   if (fields.empty()) return;

@@ -1,9 +1,11 @@
 // Buttons, labels and boxes, driven as a user would.
 #include <gmock/gmock.h>
 
+#include "platform/ui/scroll_view.h"
 #include "support/mouse.h"
 #include "support/record_canvas.h"
 #include "support/report_log.h"
+#include "views/kv_box.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_multi_button.h"
@@ -136,6 +138,21 @@ TEST(KVBox, DrawsItsEdges) {
   box->setColor(ui::Color::hsb(0.5, 1, 1));
   EXPECT_NEAR(box->altColor()->saturation(), 0.7, 1e-3);
   EXPECT_NEAR(box->altColor()->brightness(), 0.8, 1e-3);
+}
+
+// A panel's keys go to its controller; the wheel goes on to what scrolls the panel.
+TEST(KVBox, IsScrolledByTheWheel) {
+  auto scroll = ui::make<ui::ScrollView>(ui::Rect{0, 0, 100, 100});
+  auto panel = ui::make<KVBox>(ui::Rect{0, 0, 50, 500});
+  scroll->setDocumentView(panel);
+  const auto controller = ui::make<ui::Responder>();
+  panel->setNextResponder(controller);
+  ui::TestWindow test(scroll);
+  scroll->scrollTo({0, 400});
+  for (const double y : {360, 320}) {
+    test.wheel(*panel, {20, 450}, -1);
+    EXPECT_EQ(scroll->documentVisibleRect().y, y);
+  }
 }
 
 TEST_F(Buttons, BoxesAskForTheirStyles) {

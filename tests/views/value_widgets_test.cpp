@@ -190,6 +190,18 @@ TEST_F(NumberBox, TakesTypedValuesIntoItsBounds) {
   EXPECT_THAT(box.log.take(), ElementsAre("1 = 7"));
 }
 
+TEST_F(NumberBox, HandsTheKeyboardToTheNextBoxWithTab) {
+  auto root = ui::make<ui::View>(ui::Rect{0, 0, 100, 100});
+  std::vector<ui::Ref<KVNumberBox>> boxes;
+  for (const double y : {70, 40}) root->addSubview(boxes.emplace_back(ui::make<KVNumberBox>(ui::Rect{0, y, 60, 18})));
+  root->addSubview(ui::make<KVKnob>(ui::Rect{70, 55, 30, 30}));
+  ui::TestWindow test(root);
+  test.window->makeFirstResponder(boxes[0].get());
+  test.type(U"3\t7\r");
+  EXPECT_EQ(boxes[0]->intValue(), 3);
+  EXPECT_EQ(boxes[1]->intValue(), 7);
+}
+
 TEST_F(NumberBox, TakesNoteNames) {
   box->setDisplayMode(KVNumberBox::NoteName);
   for (const auto& [from, keys, note] : {std::tuple(60, U"g", "G3"),

@@ -92,8 +92,10 @@ int showAlert(std::string title, std::string text, std::vector<std::string> butt
 }
 
 void openColorPanel(Color color, std::function<void(Color)> changed) {
+  QWidget* owner = QApplication::activeWindow();  // behind a modal one it could be neither seen nor used
+  if (colorPanel && colorPanel != owner && colorPanel->parentWidget() != owner) delete colorPanel;
   if (!colorPanel) {
-    colorPanel = new QColorDialog;
+    colorPanel = new QColorDialog(owner);
     colorPanel->setOptions(QColorDialog::DontUseNativeDialog | QColorDialog::NoButtons);
     colorPanel->setAttribute(Qt::WA_DeleteOnClose);
   }

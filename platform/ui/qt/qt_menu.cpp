@@ -9,6 +9,13 @@
 namespace ui {
 namespace {
 
+// Rows 17 high: a menu opens with the chosen one over its button.
+constexpr const char* kStyle =
+    "QMenu { background: palette(base); border: 1px solid palette(mid); }"
+    "QMenu::item { padding: 1px 24px 2px 20px; }"
+    "QMenu::item:selected { background: palette(highlight); }"
+    "QMenu::item:disabled { color: palette(placeholder-text); }";
+
 // Calls `made` for each entry that can be chosen.
 void build(QMenu& menu, const std::vector<MenuEntry>& entries, std::vector<int>& path,
            const std::function<void(QAction&, const MenuEntry&, const std::vector<int>& path)>& made) {
@@ -39,6 +46,7 @@ void build(QMenu& menu, const std::vector<MenuEntry>& entries, std::vector<int>&
 }  // namespace
 
 void fillMenu(QMenu& menu, const std::vector<MenuEntry>& entries, const std::function<void(int)>& chosen) {
+  menu.setStyleSheet(kStyle);
   std::vector<int> path;
   build(menu, entries, path, [&](QAction& action, const MenuEntry& entry, const std::vector<int>&) {
     QObject::connect(&action, &QAction::triggered, &menu, [chosen, tag = entry.tag] {
@@ -52,6 +60,7 @@ void fillMenu(QMenu& menu, const std::vector<MenuEntry>& entries, const std::fun
 std::vector<int> runMenu(const std::vector<MenuEntry>& entries, QPoint at, QWidget* parent) {
   const ModalScope scope;
   QMenu menu(parent);
+  menu.setStyleSheet(kStyle);
   std::vector<int> path, chosen;
   build(menu, entries, path, [&](QAction& action, const MenuEntry&, const std::vector<int>& where) {
     QObject::connect(&action, &QAction::triggered, &menu, [&chosen, where] { chosen = where; });

@@ -3,6 +3,7 @@
 
 #include "platform/files.h"
 #include "views/kv_knob.h"
+#include "views/kv_list_item.h"
 #include "views/kv_slider_row2.h"
 #include "walk/studio.h"
 
@@ -79,6 +80,31 @@ TEST_F(Projects, EachNewOneHasTheMenu) {
     ASSERT_TRUE(program->sessionCtlr());
     EXPECT_NE(session().modelEid(), before);
   }
+}
+
+TEST_F(Projects, OpensOnceWhereItWasLeft) {
+  startProgram();
+  addSequencer();
+  for (int i = 0; i < 3; ++i) rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
+  program->finishPass();
+  settle();
+  stack().stackCtlr().scrollToTop();
+  save(folder.path() + "/Song.kmp");
+  const auto before = session().modelEid();
+  program->closeProject();
+  settle();
+
+  const auto* project = findIn<KVListItem>(*hand.window("Kaleidorum")->contentView(), 0);
+  ASSERT_TRUE(project);
+  const auto rest = std::exchange(hand.rest, nullptr);  // opening takes longer than a double-click
+  hand.doubleClick(*project);
+  hand.rest = rest;
+  for (int i = 0; i < 3; ++i) settle();
+  ASSERT_TRUE(program->sessionCtlr());
+  EXPECT_EQ(session().modelEid().scope, before.scope + 1);
+  EXPECT_EQ(stack().stackCtlr().currScrollY(), 1);
+  session().rackCtlr().currGroupCtlr()->stackCtlr().updateLayout(true);
+  EXPECT_EQ(stack().stackCtlr().currScrollY(), 1);
 }
 
 TEST_F(Projects, AnEditWhileSavingIsNotSaved) {
