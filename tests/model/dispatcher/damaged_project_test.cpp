@@ -82,6 +82,25 @@ std::vector<std::pair<size_t, size_t>> numbersOf(const std::string& text) {
   return found;
 }
 
+// One of each module, played and closed.
+TEST_F(DamagedProject, AWholeOneLeavesNothingBehind) {
+  fileWithEverything();
+  std::vector<size_t> blocks;
+  for (int round = 0; round < 4; ++round) {
+    app->openSession(path);
+    run();
+    ASSERT_TRUE(session());
+    {
+      const quarlo_base::DomainScope scope(app->getEngine());
+      session()->getMasterClock()->setIntParamById(150, 1);
+    }
+    run(200);
+    close();
+    blocks.push_back(app->getDispatcher().mm()->numLiveBlocks() + app->getEngine().mm()->numLiveBlocks());
+  }
+  EXPECT_EQ(blocks[3], blocks[1]);
+}
+
 // From one wrong number to hundreds. The render thread neither crashes nor works for long.
 TEST_F(DamagedProject, PlaysOrIsRefusedWithAMessage) {
   const std::string whole = fileWithEverything();
