@@ -96,6 +96,8 @@ TEST_F(DamagedProject, AWholeOneLeavesNothingBehind) {
     }
     run(200);
     close();
+    forget();
+    run();
     blocks.push_back(app->getDispatcher().mm()->numLiveBlocks() + app->getEngine().mm()->numLiveBlocks());
   }
   EXPECT_EQ(blocks[3], blocks[1]);
