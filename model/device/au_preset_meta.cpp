@@ -37,7 +37,7 @@ std::string AuPresetMeta::fileIn(const std::string& folder) const {
   return folder.empty() || name.empty() || name.find('/') != std::string::npos ? "" : folder + "/" + name;
 }
 
-bool AuPresetMeta::readClassInfo(const std::string& folder, const ComponentId& unit) {
+void AuPresetMeta::readClassInfo(const std::string& folder, const ComponentId& unit) {
   auto state = platform::readFile(fileIn(folder), kMaxStateBytes);
   if (!state) {
     error("GenericAuModule.loadAuPresetsFromMediaFolder, can't find preset file: %s\n",
@@ -45,12 +45,12 @@ bool AuPresetMeta::readClassInfo(const std::string& folder, const ComponentId& u
     if (loadPath && isStateOf(unit, loadPath->str())) state = platform::readFile(loadPath->str(), kMaxStateBytes);
   }
   if (state) classInfo = String::newFromCString(mm(), *state);
-  return state.has_value();
 }
 
 std::error_code AuPresetMeta::writeClassInfo(const std::string& folder) const {
   const std::string path = fileIn(folder);
-  if (!classInfo || path.empty()) return {};
+  if (!classInfo) return {};
+  if (path.empty()) return std::make_error_code(std::errc::no_such_file_or_directory);
   const auto there = platform::readFile(path, kMaxStateBytes);
   return there && *there == classInfo->view() ? std::error_code() : platform::writeFile(path, classInfo->view());
 }

@@ -24,7 +24,7 @@ class AuPresetMeta : public Class<AuPresetMeta, Object> {
   Object* clone() override { return copy(); }
 
   // From that folder; when it is gone, from where the user once loaded it, if that file is one of this unit.
-  bool readClassInfo(const std::string& folder, const ComponentId&);
+  void readClassInfo(const std::string& folder, const ComponentId&);
   std::error_code writeClassInfo(const std::string& folder) const;  // unless it is there already
 
   Ref<String> presetName;

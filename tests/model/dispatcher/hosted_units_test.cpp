@@ -70,6 +70,12 @@ class HostedUnits : public ApplicationFixture {
     preset->classInfo = String::newFromCString(mm, state);
     last()->setAuPresetMetaForTag(3, preset);
   }
+  void save(const std::string& path) {
+    send([&](MemoryManager* mm) {
+      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
+                                           String::newFromCString(mm, path), nullptr);
+    });
+  }
   unsigned modules() { return session()->getGroup(1)->getNumModules(); }
   void tell(unsigned event) {
     {
@@ -141,12 +147,6 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
   const std::string state = "<plist>only the unit knows</plist>";
   const std::string here = folder.path() + "/here", there = folder.path() + "/there", back = folder.path() + "/back";
   for (const std::string& place : {here, there, back}) platform::makeFolders(place);
-  const auto save = [&](const std::string& path) {
-    send([&](MemoryManager* mm) {
-      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
-                                           String::newFromCString(mm, path), nullptr);
-    });
-  };
   const auto states = [&](const std::string& place) {
     std::vector<std::string> found;
     for (const std::string& file : platform::filesBelow(place + "/Song.media/AUPresets"))
@@ -181,6 +181,14 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
   });
   save(back + "/Song.kmp");
   EXPECT_EQ(states(back), std::vector<std::string>{state});
+}
+
+TEST_F(HostedUnits, TheUserHearsOfAStateThatHasNoPlace) {
+  create("aufx_echo_Able");
+  giveState("state");
+  platform::writeFile(folder / "Song.media", "in the way");
+  save(folder / "Song.kmp");
+  EXPECT_EQ(count(kUserError), 1u);
 }
 
 TEST_F(HostedUnits, AFileOfAModuleKeepsTheStateOfItsUnit) {
