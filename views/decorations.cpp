@@ -39,7 +39,7 @@ void KVNeonBlock::setEnableNeon(bool enable) {
 void KVNeonBlock::drawRect(Canvas& canvas, Rect dirty) {
   KVBlock::drawRect(canvas, dirty);
   if (!_drawNeon || !_enableNeon || !_mainColor) return;
-  const Corners round{Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded};
+  const Corners round = Corners::all(Corner::Rounded);
   for (const auto& [inset, width, alpha] : {std::tuple(1.0, 2.0, 1.0), {2.5, 3.0, 0.3}, {4.0, 3.0, 0.12}})
     canvas.stroke(borderOutline(bounds().inset(inset), round, _radius), _mainColor->withAlpha(alpha), width);
 }

@@ -130,9 +130,13 @@ class ViewDelegate {
   virtual void moduleBackgroundDrawn(KVModuleBgView&) {}
   virtual void deselectAllPortViews() {}
 
+ protected:
+  // For destructors: views that leave their window then enter what was typed into them.
+  void stopListening() { alive_ = nullptr; }
+
  private:
   friend class DelegateRef;
-  const std::shared_ptr<char> alive_ = std::make_shared<char>();
+  std::shared_ptr<char> alive_ = std::make_shared<char>();
 };
 
 // A view's delegate: not owned, and a delegate that doesn't hear anything once the real one is gone.

@@ -9,13 +9,11 @@
 #include "platform/ui/tab_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "views/palette.h"
 
 using namespace quarlo_model;
 
 namespace {
 
-enum Code { Save = 1, Cancel = 2 };
 enum Tag { InputDevice = 0, OutputDevice = 1, BufferSize = 4 };
 constexpr int kNoDevice = 0;
 
@@ -86,8 +84,7 @@ const platform::AudioDeviceDesc* find(const std::vector<const platform::AudioDev
 
 KCPrefsCtlr::KCPrefsCtlr(KCMainCtlr& main, const AudioDevices& devices)
     : KCDialog("PrefsProto", "dialogPanel"), main_(main), devices_(devices) {
-  endWith("saveAction", Save);
-  endWith("cancelAction", Cancel);
+  endWith("saveAction", Ok);
   setupMenus();
 }
 
@@ -98,7 +95,6 @@ void KCPrefsCtlr::setupMenus() {
     button->setTag(tag);
     button->setDelegate(this);
     button->setKVMenu(menu);
-    button->setBackgroundColor(paletteColor("k4NavBg2"));
     if (toolTip) button->setToolTip(toolTip);
     return menu;
   };
@@ -119,7 +115,6 @@ void KCPrefsCtlr::setupMenus() {
   }
   for (const Switch& option : kSwitches) out<ui::CheckBox>(option.outlet)->setToolTip(option.toolTip);
   const auto offset = out<KVNumberBox>("midiAudioSampleOffsetNumBox");
-  offset->setBackgroundColor(paletteColor("k4NavBg2"));
   offset->setMode(1);
   offset->setMinValue(0);
   offset->setMaxValue(2048);
@@ -131,8 +126,7 @@ void KCPrefsCtlr::run() {
   updateSelfFromUserPrefs();
   needToShowRestartWarning_ = false;
   out<ui::TabView>("prefsTabView")->selectPage(0);
-  if (runPanel() != Save) return;
-  out<KVNumberBox>("midiAudioSampleOffsetNumBox")->makeNextValueActive();
+  if (runPanel() != Ok) return;
   updateUserPrefsFromSelf();
   if (needToShowRestartWarning_)
     main_.showInfoMessage("Changes to Audio preferences will not take effect until Kaleidorum is restarted!",

@@ -51,6 +51,7 @@ class KCSessionCtlr : public KCController {
   void animate(int blinkPhase) override;
   void runLocateDialog();
   void saveWindowSize();
+  void endEditing() { window_->makeFirstResponder(nullptr); }  // what was typed and not yet entered counts
 
  private:
   void groupAdded(const quarlo_base::Event&);

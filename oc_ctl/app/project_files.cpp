@@ -116,6 +116,7 @@ void KCAppCtlr::saveProjectAs(const Done& done) {
 
 void KCAppCtlr::saveTo(const std::string& path, const Done& done) {
   if (!session_ || save_) return done ? done(false) : void();
+  session_->endEditing();
   session_->rackCtlr().saveUiState();
   save_ = Save{path, session_->numEdits(), done};
   sendCommand(OfflineCommand::newOfflineCmd(mm(), uiDomainEid(), engineEid(), engineEid(), kOlSaveSession,
@@ -141,6 +142,7 @@ void KCAppCtlr::saveFinished(bool saved) {
 
 void KCAppCtlr::closeThen(const std::function<void()>& next) {
   if (!session_) return next();
+  session_->endEditing();
   if (!session_->edited()) {
     closeNow();
     return next();

@@ -32,6 +32,8 @@ KCBindingCtlr::KCBindingCtlr(std::string moduleName, entityId module, KCControll
   setModelEid(module);
 }
 
+KCBindingCtlr::~KCBindingCtlr() { stopListening(); }
+
 void KCBindingCtlr::init() {
   if (!mainCtlr()) return;
   mainCtlr()->setupController(*this, modelEid().scope);

@@ -25,6 +25,7 @@ class KCBindingCtlr : public KCController {
   using ViewSpec = quarlo_model::ViewSpec;
 
   KCBindingCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString);
+  ~KCBindingCtlr() override;
   void init() override;  // gives it its address
 
   entityId moduleEid() const { return modelEid(); }
@@ -106,6 +107,7 @@ class KCBindingCtlr : public KCController {
 
  protected:
   ui::InterfaceFile& load(const std::string& fileName);
+  void takeOutletsOf(const ui::InterfaceFile& file) { files_.push_back(file); }
   virtual void moduleNameChanged(const std::string& name) { moduleName_ = name; }
   virtual ui::Color accentColor() const;
   virtual ui::Color bodyColor() const;

@@ -151,7 +151,7 @@ bool KCMainCtlr::showConfirmMessage(const std::string& message, const std::strin
   messageCtlr_->setTitle(title);
   messageCtlr_->setOkButtonTitle(okLabel);
   messageCtlr_->setCancelButtonTitle(cancelLabel);
-  return messageCtlr_->runModalWithMessage(message) == KCMessageCtlr::Ok;
+  return messageCtlr_->runModalWithMessage(message);
 }
 
 void KCMainCtlr::runProgressDialog(const std::string& messageA, const std::string& messageB, const std::string& title) {

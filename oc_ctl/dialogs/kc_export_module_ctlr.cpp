@@ -5,13 +5,7 @@
 #include "platform/ui/buttons.h"
 #include "platform/ui/text_field.h"
 
-namespace {
-enum Code { Ok = 1, Cancel = 2 };
-}
-
 KCExportModuleCtlr::KCExportModuleCtlr() : KCDialog("ExportModuleProto", "exportModulePanel") {
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
   out<ui::TextField>("nameField")->textChanged = [this] { runExistsCheck(); };
 }
 

@@ -3,14 +3,7 @@
 #include "platform/ui/text_field.h"
 #include "views/kv_label.h"
 
-namespace {
-enum Button { Ok = 1, Cancel = 2 };
-}
-
-KCNameitController::KCNameitController() : KCDialog("NameitProto", "nameitPanel") {
-  endWith("nameOkAction", Ok);
-  endWith("nameCancelAction", Cancel);
-}
+KCNameitController::KCNameitController() : KCDialog("NameitProto", "nameitPanel") {}
 
 void KCNameitController::runModalWithLabel(KVLabel& label) {
   const auto kept = label.ref<KVLabel>();

@@ -14,24 +14,19 @@ using ui::TextField;
 using ui::TextView;
 
 namespace {
-enum Button { Closed = 0, First, Second, Third };
 constexpr double kTallestMessage = 244;
-}  // namespace
+}
 
 // Confirmation --------------------------------------------------------------------------------------------------------
 
-KCConfirmationCtlr::KCConfirmationCtlr() : KCDialog("ConfirmationProto", "confirmationPanel") {
-  endWith("okAction", First);
-  endWith("cancelAction", Second);
-}
+KCConfirmationCtlr::KCConfirmationCtlr() : KCDialog("ConfirmationProto", "confirmationPanel") {}
 
 void KCConfirmationCtlr::runModalWithMessage(const std::string& message, const std::string& title, int mode,
                                              const std::function<void()>& confirmed) {
   setTitle(title);
   out<PushButton>("cancelButton")->setHidden(mode != OkAndCancel);
   out<TextView>("promptField")->setText(message);
-  result_ = runPanel() == First;
-  if (result_ && confirmed) confirmed();
+  if (runPanel() == Ok && confirmed) confirmed();
 }
 
 // Message -------------------------------------------------------------------------------------------------------------
@@ -39,11 +34,9 @@ void KCConfirmationCtlr::runModalWithMessage(const std::string& message, const s
 KCMessageCtlr::KCMessageCtlr() : KCDialog("MessageProto", "messagePanel") {
   for (const char* panel : {"messagePanel", "bigMessagePanel"})
     out<ui::Panel>(panel)->setBackgroundColor(paletteColor("k3StackBg"));
-  endWith("okAction", First);
-  endWith("cancelAction", Second);
 }
 
-int KCMessageCtlr::runModalWithMessage(const std::string& message) {
+bool KCMessageCtlr::runModalWithMessage(const std::string& message) {
   const auto length = std::ranges::count_if(message, [](char c) { return (c & 0xC0) != 0x80; });  // in characters
   const bool big = length > kLongestSmallMessage;
   const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
@@ -60,7 +53,7 @@ int KCMessageCtlr::runModalWithMessage(const std::string& message) {
   cancel->setTitle(cancelTitle_);
   cancel->setHidden(std::exchange(cancelHidden_, false));
   panel->setTitle(title_);
-  return result_ = panel->panel()->runModal() == First ? Ok : Cancel;
+  return runPanel(*panel) == Ok;
 }
 
 // Progress ------------------------------------------------------------------------------------------------------------
@@ -86,15 +79,13 @@ void KCProgressCtlr::cancelModalAndHide() {
 
 KCQuitChangesCtlr::KCQuitChangesCtlr() : KCDialog("QuitChangesProto2", "messagePanel") {
   panel_->setBackgroundColor(paletteColor("k4NavBg"));
-  endWith("yesAction", First);
-  endWith("noAction", Second);
-  endWith("cancelAction", Third);
+  endWith("yesAction", Yes);
+  endWith("noAction", No);
 }
 
 int KCQuitChangesCtlr::runModalWithMessage(const std::string& message) {
   out<TextView>("messageField")->setText(message);
-  const int button = runPanel();
-  return result_ = button == First ? Yes : button == Second ? No : Cancel;
+  return runPanel();
 }
 
 KCSaveSubpanelCtlr::KCSaveSubpanelCtlr()
@@ -108,8 +99,6 @@ bool KCSaveSubpanelCtlr::saveToMediaFolder() { return file_.out<ui::CheckBox>("s
 
 KCModuleDetailCtlr::KCModuleDetailCtlr() : KCDialog("ModuleDetailProto", "moduleDetailPanel") {
   panel_->setBackgroundColor(paletteColor("k4NavBg2"));
-  endWith("okAction", First);
-  endWith("cancelAction", Second);
 }
 
 void KCModuleDetailCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
@@ -120,5 +109,5 @@ void KCModuleDetailCtlr::editModuleDetail(const std::string& name, const std::st
   out<TextField>("moduleTitleField")->setText(title);
   out<TextField>("groupNameField")->setText(groupName);
   out<TextField>("nameField")->selectAll();
-  if (runPanel() == First) update(out<TextField>("nameField")->text(), out<TextView>("commentField")->text());
+  if (runPanel() == Ok) update(out<TextField>("nameField")->text(), out<TextView>("commentField")->text());
 }

@@ -14,29 +14,22 @@ class KCConfirmationCtlr : public KCDialog {
   // Runs `confirmed` after OK.
   void runModalWithMessage(const std::string& message, const std::string& title, int mode = OkAndCancel,
                            const std::function<void()>& confirmed = {});
-  bool result() const { return result_; }
-
- private:
-  bool result_ = false;
 };
 
 // A message of any length: a long one gets the big panel.
 class KCMessageCtlr : public KCDialog {
  public:
-  enum Result { Ok = 0, Cancel = 1 };
   KCMessageCtlr();
   void setOkButtonTitle(const std::string& title) { okTitle_ = title; }
   void setCancelButtonTitle(const std::string& title) { cancelTitle_ = title; }
   void setTitle(const std::string& title) { title_ = title; }
-  void hideCancelButton() { cancelHidden_ = true; }  // for one run
-  int runModalWithMessage(const std::string& message);
-  int result() const { return result_; }
+  void hideCancelButton() { cancelHidden_ = true; }      // for one run
+  bool runModalWithMessage(const std::string& message);  // whether OK was pressed
 
  private:
   static constexpr long kLongestSmallMessage = 80;
   std::string title_, okTitle_ = "Ok", cancelTitle_ = "Cancel";
   bool cancelHidden_ = false;
-  int result_ = Cancel;
 };
 
 // Two lines over work that goes on meanwhile.
@@ -50,13 +43,9 @@ class KCProgressCtlr : public KCDialog {
 // Whether to save what would be lost.
 class KCQuitChangesCtlr : public KCDialog {
  public:
-  enum Result { Yes = 0, No = 1, Cancel = 2 };
+  enum Answer { Yes = Ok, No = Cancel + 1 };
   KCQuitChangesCtlr();
-  int runModalWithMessage(const std::string& message);
-  int result() const { return result_; }
-
- private:
-  int result_ = Cancel;
+  int runModalWithMessage(const std::string& message);  // Yes or No; all else: neither
 };
 
 // What the save panel also asks.

@@ -6,14 +6,11 @@
 #include "model/module/module_meta.h"
 #include "model/module/param_meta.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
-#include "views/decorations.h"
 #include "views/kv_label.h"
 #include "views/kv_view_manager.h"
-#include "views/palette.h"
 
 namespace {
 enum Tag { TypeTag = -100, MinTag = -101, MaxTag = -102, ModuleTag = -103, ParamTag = -104, IndexTag = -105 };
-enum Code { Ok = 1, Cancel = 2 };
 
 std::vector<std::string> modulesFor(int type) {
   enum Type { Lfo, Sequencer, TriggeredEnvelope, ManualEnvelope };
@@ -44,10 +41,6 @@ ui::Ref<KVMenu> availableTypes() {
 }  // namespace
 
 KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPanel") {
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
-  const ui::Color panel = paletteColor("k4NavBg2"), field = paletteColor("k4NavBg3");
-  control<KVBlock>("_bgBlock").setBackgroundColor(field);
   static constexpr std::pair<const char*, const char*> kLabels[] = {
       {"_modLbl", "Module:"},        {"_paramLbl", "Param:"},       {"_typeLbl", "Type"},
       {"_minValueLbl", "Min Value"}, {"_maxValueLbl", "Max Value"}, {"_paramIndexLbl", "Index"}};
@@ -58,17 +51,16 @@ KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPan
   auto& prompt = control<KVLabel>("_promptLbl");
   prompt.setJustification(KVLabel::Centred);
   prompt.setFontAttrKey("KGroupWhiteTitleFont");
-  const auto own = [this](KVView& view, int tag, ui::Color color) {
+  const auto own = [this](KVView& view, int tag) {
     view.setTag(tag);
     view.setDelegate(this);
-    view.setBackgroundColor(color);
   };
-  own(control<KVMenuButton>("_modMenu"), ModuleTag, panel);
-  own(control<KVMenuButton>("_paramMenu"), ParamTag, panel);
-  own(control<KVMenuButton>("_typeMenu"), TypeTag, field);
-  own(control<KVNumberBox>("_minValueNumBox"), MinTag, field);
-  own(control<KVNumberBox>("_maxValueNumBox"), MaxTag, field);
-  own(control<KVNumberBox>("_paramIndexNumBox"), IndexTag, panel);
+  own(control<KVMenuButton>("_modMenu"), ModuleTag);
+  own(control<KVMenuButton>("_paramMenu"), ParamTag);
+  own(control<KVMenuButton>("_typeMenu"), TypeTag);
+  own(control<KVNumberBox>("_minValueNumBox"), MinTag);
+  own(control<KVNumberBox>("_maxValueNumBox"), MaxTag);
+  own(control<KVNumberBox>("_paramIndexNumBox"), IndexTag);
   auto& type = control<KVMenuButton>("_typeMenu");
   type.setKVMenu(availableTypes());
   type.selectItemWithTag(0);
@@ -95,10 +87,7 @@ void KCAddModulationCtlr::showTarget(bool choose) {
 
 bool KCAddModulationCtlr::run(const std::string& title) {
   setTitle(title);
-  const bool ok = runPanel() == Ok;
-  for (const char* outlet : {"_paramIndexNumBox", "_minValueNumBox", "_maxValueNumBox"})
-    ok ? control<KVNumberBox>(outlet).makeNextValueActive() : control<KVNumberBox>(outlet).abortNextValue();
-  return ok;
+  return runPanel() == Ok;
 }
 
 bool KCAddModulationCtlr::runModalForGroup(KCStackCtlr& stack) {

@@ -6,7 +6,6 @@
 #include "model/module/param_value_array.h"
 #include "model/module/standard_module.h"
 #include "model/primitive/param_value_groups.h"
-#include "platform/ui/panel.h"
 #include "views/decorations.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
@@ -68,35 +67,20 @@ std::string nameForEvoTrans(int number) {
 }  // namespace
 
 void KCEvolveEditCtlr::init() {
-  KCBindingCtlr::init();
-  load("EvolveEditProto");
-  for (const Control& control : kControls) {
-    setup(control);
-    auto& view = out<KVView>(control.outlet);
-    if (control.kind == Control::Label)
-      view.setTextColor(paletteColor("Gray8Clr"));
-    else
-      view.setBackgroundColor(paletteColor("Gray1Clr"));
-  }
+  KCBindingDialog::init();
+  for (const Control& control : kControls) setup(control);
   for (const char* outlet : {"xLabel", "yLabel", "zLabel"}) out<KVLabel>(outlet).setFontAttrKey("GroupName");
-  for (const char* outlet : {"xBlock", "yBlock", "zBlock"}) {
-    auto& block = out<KVBlock>(outlet);
-    block.setBackgroundColor(paletteColor("Gray1Clr"));
-    block.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
-  }
   updateViewsFromBindings();
   for (unsigned d = 0; d < kDimensions; ++d) subscribeToPropertyChange(kPropAutoEvolveAmounts + d);
   getProperty(kPropSupportedEvoTransformations);
 }
-
-void KCEvolveEditCtlr::setTitle(const std::string& title) { out<ui::Panel>("panel").setTitle(title); }
 
 void KCEvolveEditCtlr::show() {
   for (unsigned d = 0; d < kDimensions; ++d) {
     getProperty(kPropEvolveSettings + d);
     getProperty(kPropAutoEvolveAmounts + d);
   }
-  out<ui::Panel>("panel").panel()->show();
+  KCBindingDialog::show();
 }
 
 void KCEvolveEditCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
@@ -117,13 +101,11 @@ void KCEvolveEditCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& cha
 
 void KCEvolveEditCtlr::layoutEditControls(const ui::Ref<KVMenu>& transformations) {
   constexpr double kTop = 250, kRowHeight = 30;
-  const ui::Color color = paletteColor("Gray1Clr");
   const char* blocks[] = {"xBlock", "yBlock", "zBlock"};
   for (int d = 0; d < kDimensions; ++d) {
     auto& block = out<KVBlock>(blocks[d]);
     const auto bind = [&](KVView& view, unsigned firstProperty, int row, ViewSpec* spec) {
       view.setTag(takeTag());
-      view.setBackgroundColor(color);
       auto* binding =
           PropertyBinding::newBinding(mm(), eid(), view.tag(), modelEid(), firstProperty + unsigned(d), row);
       binding->setViewSpec(spec);
@@ -136,8 +118,6 @@ void KCEvolveEditCtlr::layoutEditControls(const ui::Ref<KVMenu>& transformations
       const auto number = ui::make<KVLabel>(ui::Rect{5, y, 15, 18});
       number->setStringValue(std::to_string(i + 1));
       number->setJustification(KVLabel::Left);
-      number->setTextColor(paletteColor("Gray8Clr"));
-      number->setDrawBorder(false);
       block.addSubview(number);
       const auto menu = ui::make<KVMenuButton>(ui::Rect{20, y, 190, 18});
       menu->setKVMenu(transformations);
@@ -147,6 +127,7 @@ void KCEvolveEditCtlr::layoutEditControls(const ui::Ref<KVMenu>& transformations
       bind(*box, kPropEvolveProbabilities, i, NumberBoxSpec::newSpec(mm(), 1, 0, 100));
       rows_.push_back({menu, box});
     }
+    dress(block);
     updateWithSettings(nullptr, d);
   }
 }

@@ -1,17 +1,16 @@
 #pragma once
-#include "oc_ctl/base/kc_binding_ctlr.h"
+#include "oc_ctl/dialogs/kc_binding_dialog.h"
 
 // The window in which the user says how a module evolves: in each of three dimensions, which transformations with which
 // probability, and how often by itself. Every choice goes to the module at once.
-class KCEvolveEditCtlr : public KCBindingCtlr {
+class KCEvolveEditCtlr : public KCBindingDialog {
  public:
   static constexpr int kDimensions = 3, kRows = 8;  // transformations a dimension
 
-  using KCBindingCtlr::KCBindingCtlr;
+  KCEvolveEditCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
+      : KCBindingDialog({"EvolveEditProto", "panel"}, std::move(moduleName), module, parent, std::move(refString)) {}
   void init() override;
-  ui::Ref<ui::View> bodyView() const override { return find("panel"); }
-  void setTitle(const std::string&);
-  void show();  // in front, with the module's settings
+  void show() override;  // with the module's settings
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
 
  private:

@@ -42,7 +42,7 @@ void KCMappingCtlr::show() {
   setTitle("MIDI/OSC Mappings for " + module_.groupName() + " " + module_.moduleName());
   module_.mainCtlr()->updateOscPortsMenu();
   listParams();
-  panel_->panel()->show();
+  KCDialog::show();
 }
 
 ui::Ref<KVListItem> KCMappingCtlr::listItemForRow(int row, KVListView& list) {

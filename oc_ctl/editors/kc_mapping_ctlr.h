@@ -17,9 +17,8 @@ class HashMap;
 class KCMappingCtlr : public KCDialog, public ViewDelegate {
  public:
   explicit KCMappingCtlr(KCModuleCtlr& module);
-  void show();
+  void show() override;
   void listParams();  // anew: there may be more or fewer steps
-  void hide() { panel_->panel()->hide(); }
 
   // From the module: all that it knows, and every change
   void setParamDetailMap(const quarlo_base::HashMap&);

@@ -3,16 +3,12 @@
 #include <utility>
 
 #include "oc_ctl/base/kc_main_ctlr.h"
-#include "platform/ui/window.h"
 #include "views/decorations.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_view_manager.h"
-#include "views/palette.h"
 
 namespace {
-
-enum Code { Ok = 1, Cancel = 2 };
 
 constexpr Control kControls[] = {
     label("_runModeLbl", "Play Mode"),
@@ -39,23 +35,8 @@ constexpr Control kControls[] = {
 }  // namespace
 
 void KCModRunModeCtlr::init() {
-  KCBindingCtlr::init();
-  auto& file = load("ModRunModeProto");
-  for (const Control& control : kControls) {
-    setup(control);
-    auto& view = out<KVView>(control.outlet);
-    if (control.kind == Control::Label)
-      view.setTextColor(paletteColor("Gray8Clr"));
-    else
-      view.setBackgroundColor(paletteColor("Gray2Clr"));
-  }
-  for (const char* outlet : {"_playBlock", "_recBlock"}) {
-    auto& block = out<KVBlock>(outlet);
-    block.setBackgroundColor(paletteColor("Gray1Clr"));
-    block.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
-  }
-  file.onAction("okAction", [] { ui::Window::stopModal(Ok); });
-  file.onAction("cancelAction", [] { ui::Window::stopModal(Cancel); });
+  KCBindingDialog::init();
+  for (const Control& control : kControls) setup(control);
   updateViewsFromBindings();
 }
 
@@ -96,7 +77,7 @@ void KCModRunModeCtlr::layout(const Layout& layout) {
     block.setFrame({frame.x, frame.y + kRow, frame.w, frame.h - kRow});
     unused += kRow;
   }
-  const auto& window = out<ui::Panel>("_panel").panel();
+  const auto& window = panel_->panel();
   window->setSize({window->size().w, window->size().h - unused});
 }
 
@@ -106,14 +87,6 @@ void KCModRunModeCtlr::setupForDrumSeq() {
 }
 
 void KCModRunModeCtlr::runModal() {
-  auto& panel = out<ui::Panel>("_panel");
-  panel.setTitle("Run Mode: " + moduleName());
-  result_ = panel.panel()->runModal() == Ok;
-}
-
-void KCModRunModeCtlr::keyDown(const ui::Event& event) {
-  for (const char32_t key : event.keys) {
-    if (key == ui::Return || key == ui::Enter) ui::Window::stopModal(Ok);
-    if (key == ui::Escape) ui::Window::stopModal(Cancel);
-  }
+  setTitle("Run Mode: " + moduleName());
+  result_ = runPanel() == Ok;
 }

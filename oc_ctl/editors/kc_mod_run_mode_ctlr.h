@@ -1,22 +1,20 @@
 #pragma once
-#include "oc_ctl/base/kc_binding_ctlr.h"
-#include "platform/ui/panel.h"
+#include "oc_ctl/dialogs/kc_binding_dialog.h"
 
-// How a sequencer runs and records. Each choice goes to the module at once: closing sends nothing, however it is done.
-class KCModRunModeCtlr : public KCBindingCtlr {
+// How a sequencer runs and records.
+class KCModRunModeCtlr : public KCBindingDialog {
  public:
   struct Values {
     int runMode = 0, recMode = 0, midiTranspose = 0, autoReset = 0, triggerQuantize = 0, loopMode = 0, recVelocity = 0,
         usePitch = 0, useMod = 0;
   };
-  using KCBindingCtlr::KCBindingCtlr;
+  KCModRunModeCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
+      : KCBindingDialog({"ModRunModeProto", "_panel"}, std::move(moduleName), module, parent, std::move(refString)) {}
   void init() override;
-  ui::Ref<ui::View> bodyView() const override { return find("_panel"); }
 
   void setValues(const Values&);  // shows them, and sends nothing
   void runModal();
   bool result() const { return result_; }
-  void keyDown(const ui::Event&) override;
 
   // What each type of sequencer has
   void setupForMonoNote() { layout({.menuKey = "noteSeqRunMode2", .transpose = Transpose::Switch, .recording = true}); }

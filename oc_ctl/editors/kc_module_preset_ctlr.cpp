@@ -22,7 +22,7 @@ KCModulePresetCtlr::KCModulePresetCtlr(std::string folder)
 
 void KCModulePresetCtlr::show() {
   updatePresetList();
-  panel_->panel()->show();
+  KCDialog::show();
 }
 
 void KCModulePresetCtlr::updatePresetList() {

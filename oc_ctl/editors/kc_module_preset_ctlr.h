@@ -14,8 +14,7 @@ class KCModulePresetCtlr : public KCDialog, public ViewDelegate {
   std::function<void(const std::string& path)> loadModuleSettings;  // without extension
   std::function<void()> exportModule;
 
-  void show();
-  void hide() { panel_->panel()->hide(); }
+  void show() override;
   void updatePresetList();
   void clearSelectedSetting();  // the module no longer is as it was stored
 

@@ -6,10 +6,8 @@
 #include "views/kv_label.h"
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
-#include "views/palette.h"
 
 namespace {
-enum Button { Ok = 1, Cancel = 2 };
 constexpr int kTemplateTag = -100;
 constexpr const char* kLibraryCategory = "Sequencing";
 }  // namespace
@@ -19,19 +17,13 @@ KCAddGroupCtlr::KCAddGroupCtlr(StackLibrary& library) : KCDialog("AddGroupProto"
     const auto label = out<KVLabel>(outlet);
     label->setStringValue(text);
     label->setJustification(KVLabel::Right);
-    label->setFontAttrs({"Liberation Sans", 12, ui::Color::white(0.9)});
-    label->setViewStyle(0);
-    label->setDrawBorder(false);
   };
   caption("_promptLbl", "Add New Stack");
   caption("_templateLbl", "Stack Template");
   const auto menu = out<KVMenuButton>("_templateMenu");
   menu->setTag(kTemplateTag);
   menu->setDelegate(this);
-  menu->setBackgroundColor(paletteColor("k4NavBg2"));
   out<KVListView>("_listView")->setDelegate(this);
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
 }
 
 void KCAddGroupCtlr::setTemplateMenu(const ui::Ref<KVMenu>& menu, const std::string& selectedTitle) {

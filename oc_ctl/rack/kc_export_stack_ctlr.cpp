@@ -5,13 +5,11 @@
 #include "views/kv_button.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "views/palette.h"
 
 using ui::TextField;
 using ui::TextView;
 
 namespace {
-enum Button { Ok = 1, Cancel = 2 };
 constexpr int kNewCategoryTag = -2;
 }  // namespace
 
@@ -24,16 +22,10 @@ KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library, const StackExport& p
   tempo->setMinValue(5);
   tempo->setMaxValue(500);
   tempo->setFloatValue(proposed.origBpm);
-  tempo->setPassUpReturnAndEscape(true);
   const auto button = out<KVButton>("newCategoryButton");
   button->setTag(kNewCategoryTag);
   button->setDelegate(this);
   button->setLabel("New");
-  button->setMainColor(paletteColor("KaleiBrightBlueClr"));
-  for (const char* outlet : {"newCategoryButton", "categoryMenu", "origBpmNumBox"})
-    out<KVView>(outlet)->setBackgroundColor(paletteColor("k4NavBg2"));
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
 }
 
 void KCExportStackCtlr::showCategories() {
@@ -52,10 +44,7 @@ bool KCExportStackCtlr::runModalWithName(const std::string& stackName) {
   showCategories();
   out<KVButton>("newCategoryButton")->setIntValue(0);
   viewChangedIntValue(kNewCategoryTag, 0);
-  const bool ok = runPanel() == Ok;
-  const auto tempo = out<KVNumberBox>("origBpmNumBox");
-  ok ? tempo->makeNextValueActive() : tempo->abortNextValue();
-  return ok;
+  return runPanel() == Ok;
 }
 
 void KCExportStackCtlr::viewChangedIntValue(int tag, int value) {
@@ -64,8 +53,7 @@ void KCExportStackCtlr::viewChangedIntValue(int tag, int value) {
   out<TextField>("newCategoryField")->setHidden(value != 1);
 }
 
-// What was entered
-// -----------------------------------------------------------------------------------------------------
+// What was entered ----------------------------------------------------------------------------------------------------
 
 std::string KCExportStackCtlr::stackName() { return out<TextField>("nameField")->text(); }
 std::string KCExportStackCtlr::author() { return out<TextField>("authorField")->text(); }

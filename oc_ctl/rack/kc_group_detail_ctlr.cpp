@@ -2,36 +2,22 @@
 
 #include "platform/ui/color_well.h"
 #include "platform/ui/text_field.h"
-#include "views/decorations.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_view_manager.h"
-#include "views/palette.h"
 
 using ui::TextField;
 
 namespace {
-enum Button { Ok = 1, Cancel = 2 };
 enum Tag { AssignType = -200, AssignNumber = -201, AssignChannel = -202, AutoAssign = -203 };
 enum AssignTo { Notes = 1, ProgramChanges = 2 };
-constexpr Corners kRounded{Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded};
 }  // namespace
 
 KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDetailPanel") {
-  const ui::Color background = paletteColor("k4NavBg3");
-  for (const char* outlet : {"_aBlock", "_bBlock"}) {
-    const auto block = out<KVBlock>(outlet);
-    block->setBackgroundColor(background);
-    block->setBorderColor(paletteColor("Gray1Clr"));
-    block->setCorners(kRounded);
-    block->setCornerRadius(10);
-  }
   const auto reset = out<KVMultiButton>("_resetOnPresetChangeMBtn");
   reset->addItem("No");
   reset->addItem("Yes");
-  reset->setMainColor(paletteColor("KaleiBrightBlueClr"));
-  reset->setBackgroundColor(background);
 
   const auto types = std::make_shared<KVMenu>(0, ui::Size{90, 16});
   types->addItemWithTitle("Note", Notes);
@@ -41,7 +27,6 @@ KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDet
     button->setTag(tag);
     button->setDelegate(this);
     button->setKVMenu(items);
-    button->setBackgroundColor(background);
   };
   auto& manager = KVViewManager::instance();
   menu("_autoAssnMenu", AutoAssign, manager.getMenu("onOff"));
@@ -52,10 +37,6 @@ KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDet
   number->setMode(1);
   number->setMinValue(0);
   number->setMaxValue(127);
-  number->setPassUpReturnAndEscape(true);
-  number->setBackgroundColor(background);
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
 }
 
 bool KCGroupDetailCtlr::editGroupDetail(StackEdit& stack) {
@@ -78,7 +59,6 @@ bool KCGroupDetailCtlr::editGroupDetail(StackEdit& stack) {
 
   const bool ok = runPanel() == Ok;
   ui::closeColorPanel();
-  ok ? number->makeNextValueActive() : number->abortNextValue();
   if (!ok) return false;
   stack = {name->text(),
            color->color(),

@@ -9,7 +9,6 @@
 #include "views/palette.h"
 
 namespace {
-enum Button { Ok = 1, Cancel = 2 };
 constexpr double kRowHeight = 20;
 }  // namespace
 
@@ -65,8 +64,6 @@ class NameTable : public ui::Widget {
 };
 
 KCGroupImportCtlr::KCGroupImportCtlr() : KCDialog("GroupImportProto", "_groupImportPanel") {
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
   tableView_ = ui::make<NameTable>();
   tableView_->doubleClicked = [this] { endPanel(Ok); };
   out<ui::ScrollView>("_tableScrollView")->setDocumentView(tableView_);

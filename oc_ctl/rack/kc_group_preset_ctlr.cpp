@@ -20,7 +20,7 @@ using namespace quarlo_model;
 namespace {
 enum Tag { Snap = 1, Delete = 4, Save = 5, Dup = 7, Scroller = 8, SyncMode = 9, PlaylistOn = 10, ExitLoop = 11 };
 constexpr double kItemHeight = 30;
-constexpr Corners kRounded{Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded};
+constexpr Corners kRounded = Corners::all(Corner::Rounded);
 }  // namespace
 
 KCGroupPresetCtlr::KCGroupPresetCtlr(KCGroupCtlr* parent)

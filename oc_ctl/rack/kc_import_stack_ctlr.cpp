@@ -6,10 +6,6 @@
 #include "views/kv_list_view.h"
 #include "views/palette.h"
 
-namespace {
-enum Button { Ok = 1, Cancel = 2 };
-}
-
 KCImportStackCtlr::KCImportStackCtlr(StackLibrary& library)
     : KCDialog("ImportStackProto", "dialogPanel"), library_(library) {
   for (const char* outlet : {"categoryListView", "stackListView"}) {
@@ -17,8 +13,6 @@ KCImportStackCtlr::KCImportStackCtlr(StackLibrary& library)
     out<KVListView>(outlet)->setBorderColor(paletteColor("Gray1Clr"));
   }
   out<KVListView>("stackListView")->setSelectionDrawStyle(1);
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
 }
 
 std::string KCImportStackCtlr::runModal() {

@@ -5,7 +5,6 @@
 #include "views/palette.h"
 
 namespace {
-enum Button { Ok = 1, Cancel = 2 };
 constexpr double kItemHeight = 15;
 }  // namespace
 
@@ -13,8 +12,6 @@ KCPickFactoryPresetCtlr::KCPickFactoryPresetCtlr(std::vector<std::string> names,
     : KCDialog("PickFactoryPresetProto", "_detailPanel"),
       presetNames_(std::move(names)),
       presetNumbers_(std::move(numbers)) {
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
   const auto view = out<ui::ScrollView>("_presetScrollView");
   presetPicker_ = ui::make<KVItemPicker>(ui::Rect{0, 0, view->contentView().frame().w, calcPresetPickerTargetHeight()});
   presetPicker_->setItemHeight(kItemHeight);

@@ -5,19 +5,15 @@
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/text_field.h"
-#include "views/decorations.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_view_manager.h"
-#include "views/palette.h"
 
 using quarlo_model::PresetSettings;
 using ui::TextField;
 
 namespace {
-enum Button { Ok = 1, Cancel = 2 };
 enum Tag { Rating = -1, MidiType = -3, MidiNumber = -4, Length = -5 };
-constexpr Corners kRounded{Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded};
 constexpr double kListenSeconds = 1 / 30.0;
 
 bool isLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
@@ -30,20 +26,11 @@ std::string KCPresetDetailCtlr::stripNewlineAndTab(const std::string& text) {
 }
 
 KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_presetDetailPanel") {
-  const ui::Color background = paletteColor("k4NavBg3");
-  for (const char* outlet : {"_aBlock", "_bBlock", "_cBlock"}) {
-    const auto block = out<KVBlock>(outlet);
-    block->setBackgroundColor(background);
-    block->setBorderColor(paletteColor("Gray1Clr"));
-    block->setCorners(kRounded);
-    block->setCornerRadius(10);
-  }
   const auto menu = [&](const char* outlet, int tag, const char* key) {
     const auto button = out<KVMenuButton>(outlet);
     button->setTag(tag);
     button->setDelegate(this);
     button->setKVMenu(KVViewManager::instance().getMenu(key));
-    button->setBackgroundColor(background);
   };
   menu("_ratingMenu", Rating, "rating");
   menu("_midiAssnTypeMenu", MidiType, "midiAssnType");
@@ -55,14 +42,10 @@ KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_prese
     box->setMode(1);
     box->setMinValue(min);
     box->setMaxValue(max);
-    box->setPassUpReturnAndEscape(true);
-    box->setBackgroundColor(background);
   };
   number("_midiAssnNumBox", MidiNumber, 0, 127);
   number("_lenInBeatsNumBox", Length, 1, 999999);
   out<TextField>("_keyAssnField")->textChanged = [this] { keyFieldChanged(); };
-  endWith("okAction", Ok);
-  endWith("cancelAction", Cancel);
   file_.onAction("learnAction", [this] {
     owner_.learnMidiAssign();
     learn(true);
@@ -78,8 +61,6 @@ void KCPresetDetailCtlr::editPresetDetail(PresetEdit edit, Owner owner) {
   visible_ = false;
   learn(false);
   ui::closeColorPanel();
-  for (const char* outlet : {"_midiAssnNumBox", "_lenInBeatsNumBox"})
-    ok ? out<KVNumberBox>(outlet)->makeNextValueActive() : out<KVNumberBox>(outlet)->abortNextValue();
   if (!ok) return;
 
   edit_.name = stripNewlineAndTab(out<TextField>("_nameField")->text());

@@ -77,7 +77,7 @@ void KCGroupOutCtlr::createBindings() {
   addBevel(bodyView()->frame().h - 2);
   for (const char* outlet : {"_muteBtn", "_soloBtn"}) {
     auto& button = out<KVButton>(outlet);
-    button.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
+    button.setCorners(Corners::all(Corner::Rounded));
     button.setCornerRadius(8);
   }
   const auto recordButton = [this](const char* outlet, int on, int off) {

@@ -1,14 +1,14 @@
 #pragma once
-#include "oc_ctl/base/kc_binding_ctlr.h"
-#include "platform/ui/panel.h"
+#include "oc_ctl/dialogs/kc_binding_dialog.h"
 
-// Whether each of a stack's sends is taken before or after its fader. A choice holds at once, however the dialog ends.
-class KCGroupOutDetailCtlr final : public KCBindingCtlr {
+// Whether each of a stack's sends is taken before or after its fader.
+class KCGroupOutDetailCtlr final : public KCBindingDialog {
  public:
-  using KCBindingCtlr::KCBindingCtlr;
+  KCGroupOutDetailCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
+      : KCBindingDialog({"GroupOutDetailProto", "_groupDetailPanel"}, std::move(moduleName), module, parent,
+                        std::move(refString)) {}
   void init() override;
-  ui::Ref<ui::View> bodyView() const override { return find("_groupDetailPanel"); }
 
   void setPrePostValueForIndex(int value, int index);  // shows it, and sends nothing
-  void runModal() { out<ui::Panel>("_groupDetailPanel").panel()->runModal(); }
+  void runModal() { runPanel(); }
 };

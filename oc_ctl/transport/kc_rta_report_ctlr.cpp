@@ -66,7 +66,6 @@ KCRtaReportCtlr::KCRtaReportCtlr(KCController& owner) : KCDialog("RtaReportProto
   record->setLabel("Record");
   out<KVListView>("trackListView")->setSelectionDrawStyle(2);
   out<KVListView>("trackListView")->setDelegate(this);
-  file_.onAction("closeAction", [this] { panel_->panel()->hide(); });
 }
 
 // A row of the report: stack, module and preset, the module itself, the parameter's id, item and name, its beats,

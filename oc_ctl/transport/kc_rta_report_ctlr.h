@@ -14,7 +14,6 @@ class KCRtaReportCtlr : public KCDialog, public ViewDelegate {
  public:
   explicit KCRtaReportCtlr(KCController& owner);  // whose commands it sends
   std::function<void()> tracksChanged;            // by the user: the report is no longer true
-  void show() { panel_->panel()->show(); }
   void updateRtaReportData(const quarlo_base::ArrayList& rows);
   void updateRtaState(int state, int beatCount);  // RtaState; the beats run while it records
 

@@ -1,9 +1,5 @@
 #include "oc_ctl/transport/kc_sync_setup_ctlr.h"
 
-#include "platform/ui/panel.h"
-#include "views/decorations.h"
-#include "views/palette.h"
-
 namespace {
 
 using quarlo_primitive::kInputPort;
@@ -27,20 +23,8 @@ constexpr Control kControls[] = {
 }  // namespace
 
 void KCSyncSetupCtlr::init() {
-  KCBindingCtlr::init();
-  auto& file = load("SyncSetupProto");
-  for (const Control& control : kControls) {
-    setup(control);
-    auto& view = out<KVView>(control.outlet);
-    control.kind == Control::Label ? view.setTextColor(paletteColor("Gray8Clr"))
-                                   : view.setBackgroundColor(paletteColor("Gray2Clr"));
-  }
-  for (const char* outlet : {"syncInBlock", "syncOutBlock", "smpteModeBlock"}) {
-    auto& block = out<KVBlock>(outlet);
-    block.setBackgroundColor(paletteColor("Gray1Clr"));
-    block.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
-  }
-  file.onAction("saveAction", [this] { out<ui::Panel>("dialogPanel").panel()->hide(); });
+  KCBindingDialog::init();
+  for (const Control& control : kControls) setup(control);
   updateViewsFromBindings();
 }
 
@@ -48,5 +32,5 @@ void KCSyncSetupCtlr::show() {
   for (const Control& control : kControls)
     if (control.kind != Control::Label)
       control.kind == Control::PortMenu ? getPortRef(control.target.id) : getParam(control.target.id);
-  out<ui::Panel>("dialogPanel").panel()->show();
+  KCBindingDialog::show();
 }

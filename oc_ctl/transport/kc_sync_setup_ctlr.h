@@ -1,12 +1,12 @@
 #pragma once
-#include "oc_ctl/base/kc_binding_ctlr.h"
+#include "oc_ctl/dialogs/kc_binding_dialog.h"
 
 // How a project's master clock follows others and leads them. It stays open; every choice counts at once.
-class KCSyncSetupCtlr : public KCBindingCtlr {
+class KCSyncSetupCtlr : public KCBindingDialog {
  public:
-  KCSyncSetupCtlr(entityId clock, KCController* parent) : KCBindingCtlr("Sync-Clock", clock, parent, "Qz05_GrvClk") {}
+  KCSyncSetupCtlr(entityId clock, KCController* parent)
+      : KCBindingDialog({"SyncSetupProto", "dialogPanel"}, "Sync-Clock", clock, parent, "Qz05_GrvClk") {}
   void init() override;
-  ui::Ref<ui::View> bodyView() const override { return find("dialogPanel"); }
-  void show();
+  void show() override;
   void registerUndoableCommand(quarlo_base::Command*, const std::string&) override {}
 };

@@ -84,7 +84,7 @@ void KCTransportCtlr::init() {
   line.setMainColor(paletteColor("Gray4Clr"));
   auto& centre = out<KVBlock>("_centerBlock");
   centre.setBackgroundColor(field);
-  centre.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
+  centre.setCorners(Corners::all(Corner::Rounded));
   centre.setCornerRadius(10);
   centre.setDrawBorder(false);
   centre.setViewStyle(4);
@@ -138,7 +138,7 @@ void KCTransportCtlr::createBindings() {
   rta.setMode(1);
   rta.setBackgroundColor(field);
   rta.setMainColor(field);
-  rta.setCorners({Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded});
+  rta.setCorners(Corners::all(Corner::Rounded));
   rta.setCornerRadius(4);
   rta.setDrawBorder(false);
   rta.setViewStyle(0);

@@ -1,0 +1,7 @@
+#include "oc_ctl/dialogs/kc_binding_dialog.h"
+
+void KCBindingDialog::init() {
+  KCBindingCtlr::init();
+  takeOutletsOf(file_);
+  setNextResponder(panel_->panel());  // keys are for the buttons of the panel, and never for the project behind it
+}

@@ -1,0 +1,115 @@
+// What holds for every dialog and window beside the project's own.
+#include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/editors/kc_evolve_edit_ctlr.h"
+#include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "platform/ui/timer.h"
+#include "views/kv_multi_button.h"
+#include "views/kv_number_box.h"
+#include "walk/studio.h"
+
+namespace {
+
+class Dialogs : public Studio {
+ protected:
+  Dialogs() {
+    startProgram();
+    rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
+    program->finishPass();
+    settle();
+  }
+  KCModuleCtlr& sequencer() { return *editor("Qz05_MonoNote"); }
+};
+
+TEST_F(Dialogs, KeysAreForTheOneInFront) {
+  const int preset = stack().currPresetNum();
+  const uint64_t edits = session().numEdits();
+  hand.inNextDialog([&](ui::Window& window) {
+    hand.click(*findIn<KVMultiButton>(*window.contentView(), 3), {5, 9});
+    hand.key(window, "Space");
+    hand.key(window, "Return");
+  });
+  const ui::Timer hangs(
+      5, false,
+      [] {
+        ADD_FAILURE() << "Return closes it, whatever was clicked before";
+        ui::Window::stopModal(0);
+      },
+      true);
+  hand.choose(editor("Qz05_GroupOut")->out<ui::View>("_detailMenu"), "Advanced Settings");
+  EXPECT_FALSE(session().transportCtlr().running()) << "the project behind it hears nothing";
+  EXPECT_EQ(stack().currPresetNum(), preset);
+  EXPECT_GT(session().numEdits(), edits);
+}
+
+TEST_F(Dialogs, ThoseThatStayOpenHaveAButtonThatClosesThem) {
+  const auto choose = [&](const char* title) {
+    hand.choose(sequencer().out<ui::View>("_detailMenu"), title);
+    settle();
+  };
+  choose("Edit MIDI/OSC Mappings");
+  choose("Module Settings");
+  sequencer().editEvolveSettings();
+  program->menuChosen(kSyncSetup);
+  program->menuChosen(kAutomation);
+  for (const char* title : {"MIDI/OSC Mappings for Stack 1 MonoNote", "Settings: Stack 1 : MonoNote",
+                            "Evolve Edit: Stack 1 : MonoNote", "Sync Setup", "Real-Time Automation"}) {
+    ui::Window* window = hand.window(title);
+    ASSERT_TRUE(window) << title;
+    hand.pressButton(*window, "Close");
+    EXPECT_FALSE(window->visible()) << title;
+  }
+}
+
+TEST_F(Dialogs, WhatIsTypedInAWindowGoesWithItsModule) {
+  sequencer().editEvolveSettings();
+  settle();
+  ui::Window& window = *hand.window("Evolve Edit: Stack 1 : MonoNote");
+  auto* chance = findIn<KVNumberBox>(*window.contentView(), 17);
+  ASSERT_TRUE(chance);
+  hand.click(*chance);
+  hand.key(window, "7");
+  ASSERT_TRUE(chance->hasPendingValue());
+  const uint64_t edits = session().numEdits();
+  stack().deleteModule(sequencer().moduleEid());
+  EXPECT_EQ(session().numEdits(), edits + 1) << "the number changes nothing more";
+}
+
+TEST_F(Dialogs, OnlyWithOkDoTypedNumbersCount) {
+  const auto locate = [&](const char* button) {
+    int shown = 0;
+    hand.inNextDialog([&, button](ui::Window& window) {
+      auto* box = findIn<KVNumberBox>(*window.contentView(), 0);
+      shown = box->intValue();
+      hand.key(window, "5");
+      hand.pressButton(window, button);
+    });
+    program->menuChosen(kLocate);
+    settle();
+    return shown;
+  };
+  EXPECT_EQ(locate("Cancel"), 1);
+  EXPECT_EQ(locate("OK"), 1) << "cancelled: forgotten";
+  EXPECT_EQ(locate("Cancel"), 5);
+}
+
+TEST_F(Dialogs, ATypedNumberIsSavedWithoutReturn) {
+  const std::string song = folder.path() + "/Song.kmp";
+  hand.nameFileInDialog(song);
+  program->saveProjectAs();
+  settle();
+  ASSERT_FALSE(session().edited());
+  auto& tempo = session().transportCtlr().out<KVNumberBox>("_bpmNumBox");
+  hand.click(tempo);
+  for (const char* key : {"9", "0"}) hand.key(session().window(), key);
+  ASSERT_TRUE(tempo.hasPendingValue());
+  hand.pressInDialog("Save");
+  program->closeProject();
+  settle();
+  settle();
+  ASSERT_FALSE(program->sessionCtlr());
+  program->openProject(song);
+  settle();
+  EXPECT_EQ(session().transportCtlr().tempo(), 90);
+}
+
+}  // namespace
