@@ -2,21 +2,14 @@
 
 #include "model/dispatcher/dispatcher.h"
 #include "model/events/osc_event.h"
+#include "model/remote/remote_events.h"
 
 namespace quarlo_model {
 
 using namespace quarlo_event;
 
 namespace {
-enum : unsigned {
-  kRtaState = 7020,
-  kRmRcsMidiLearn = 7563,
-  kRmRcsOscLearn = 7564,
-  kCtlrSetupRequestDialog = 9019,
-  kCtlrSetupShowDialog = 9020,
-  kCtlrSetupDialogDidShow = 9021,
-  kCtlrSetupDialogDidClose = 9022,
-};
+constexpr unsigned kRtaState = 7020;
 
 template <class T>
 const T* argument(const StandardMessage& request, size_t index) {
@@ -50,13 +43,29 @@ bool ControllerLearn::handleOscLearn(Dispatcher& dispatcher, OscEvent* event) {
   return true;
 }
 
+void ControllerLearn::setRcsOscLearnCmd(Dispatcher& dispatcher, StandardMessage* request) {
+  osc_ = request->getArg() ? request : nullptr;
+  if (const auto* port = argument<Integer>(*request, 2)) listenAt(dispatcher, unsigned(port->getIntValue()));
+}
+
+void ControllerLearn::listenAt(Dispatcher& dispatcher, unsigned oscPort) {
+  if (oscPort == oscPort_) return;
+  if (oscPort_) dispatcher.shutdownOscServer(oscPort_, &dispatcher);
+  oscPort_ = oscPort && dispatcher.setupOscServer(oscPort, &dispatcher) ? oscPort : 0;
+}
+
+void ControllerLearn::stop(Dispatcher& dispatcher) {
+  midi_ = osc_ = nullptr;
+  listenAt(dispatcher, 0);
+}
+
 // Requests ------------------------------------------------------------------------------------------------------------
 
 static void setRcsMidiLearnCmd(Dispatcher& dispatcher, StandardMessage* request) {
   dispatcher.getLearn().setRcsMidiLearnCmd(request);
 }
 static void setRcsOscLearnCmd(Dispatcher& dispatcher, StandardMessage* request) {
-  dispatcher.getLearn().setRcsOscLearnCmd(request);
+  dispatcher.getLearn().setRcsOscLearnCmd(dispatcher, request);
 }
 static void tellEngines(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.sendMessageToAllEngines(message);
@@ -74,7 +83,7 @@ static void dialogDidShow(Dispatcher& dispatcher, Message* message) {
 }
 static void dialogDidClose(Dispatcher& dispatcher, Message*) {
   dispatcher.getLearn().openDialog = {};
-  dispatcher.getLearn().stop();
+  dispatcher.getLearn().stop(dispatcher);
 }
 
 std::span<const Route> controllerRoutes() {

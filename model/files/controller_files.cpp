@@ -45,6 +45,16 @@ ControllerSpec* KaleiFileUtils::readControllerSpecFile(MemoryManager* mm, const 
   return nullptr;
 }
 
+bool KaleiFileUtils::writeControllerSpecFile(ControllerSpec* spec, const std::string& path) {
+  quarlo_base::TextFileObjectOutputStream out(path);
+  out.writeMagicNumber(getControllerSpecMagicCode());
+  out.writeObject(FileHeader::newFileHeader(spec->mm(), 1, 310, 0, 45));
+  out.writeObject(spec);
+  const int failure = out.close();
+  if (failure) print("ERROR KCRemoteSetupCtlr: can't write file: %s error: %d\n", path.c_str(), failure);
+  return !failure;
+}
+
 bool KaleiFileUtils::saveControllerSpecFile(ControllerSpec* spec) {
   const std::string folder = getPathnameForControllerSpecs();
   if (folder.empty()) {
@@ -54,14 +64,7 @@ bool KaleiFileUtils::saveControllerSpecFile(ControllerSpec* spec) {
   std::string name = spec->name ? spec->name->str() : "";
   std::ranges::replace(name, '/', '_');
   const std::string path = folder + "/" + name + ".qcs";
-  quarlo_base::TextFileObjectOutputStream out(path);
-  out.writeMagicNumber(getControllerSpecMagicCode());
-  out.writeObject(FileHeader::newFileHeader(spec->mm(), 1, 310, 0, 45));
-  out.writeObject(spec);
-  if (const int failure = out.close()) {
-    print("ERROR KCRemoteSetupCtlr: can't write file: %s error: %d\n", path.c_str(), failure);
-    return false;
-  }
+  if (!writeControllerSpecFile(spec, path)) return false;
   const std::string old = spec->filePath ? spec->filePath->str() : "";
   if (!old.empty() && old != path && platform::removeFile(old))
     print("ERROR KCRemoteSetupCtlr: can't delete file: %s\n", old.c_str());

@@ -62,6 +62,7 @@ class KaleiFileUtils {
   static ControllerSpec* readControllerSpecFile(quarlo_base::MemoryManager*, const std::string& path);  // null: none
   // Under the set-up's name; the file that it came from goes when it has another. False: all is as before.
   static bool saveControllerSpecFile(ControllerSpec*);
+  static bool writeControllerSpecFile(ControllerSpec*, const std::string& path);  // a copy, wherever
 
   // The notes and controllers of the first track that has any, as MidiEvents with their beats: 129 at most.
   // Null with an error code: 1 empty or above 5 MB, 2 can't be opened.

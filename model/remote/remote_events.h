@@ -63,6 +63,18 @@ enum RemoteEvent : unsigned {
   kRmUpdateRunningCtlrSpec = 7565,  // the value is the ControllerSpec
   kRmNewRemoteCtlr = 7574,          // the same, for one that doesn't run yet
 
+  // The set-up window asks the dispatcher what a device sends next; the answer is the same message with that event. The
+  // argument is a list: the set-up's name, the control's key, then a MIDI input and its channel (-1: any) or an OSC
+  // port.
+  // Without one it is no longer asked.
+  kRmRcsMidiLearn = 7563,
+  kRmRcsOscLearn = 7564,
+  // One such window is open for all: who wants it asks, and whoever is told to show it reports that.
+  kCtlrSetupRequestDialog = 9019,
+  kCtlrSetupShowDialog = 9020,
+  kCtlrSetupDialogDidShow = 9021,
+  kCtlrSetupDialogDidClose = 9022,
+
   // Which stack the windows show.
   kRmStackSelected = 7610,  // its index in the project
   kRmStackActive = 7612,    // its group id

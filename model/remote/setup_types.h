@@ -12,7 +12,7 @@ struct SetupType {
   bool needsOscPort = false;                          // it is given the next free port
   bool isOffered = true;                              // among the new ones that a user chooses from
 };
-std::span<const SetupType> setupTypes();
+std::span<const SetupType> setupTypes();  // in the order in which they are offered
 
 ControllerSpec* newControllerSpec(MemoryManager*, unsigned type);  // null: there is no such kind
 

@@ -13,6 +13,7 @@
 #include "oc_ctl/app/project_navigator.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/remote/kc_remote_setup_ctlr.h"
 #include "platform/files.h"
 #include "platform/ui/app.h"
 #include "platform/ui/file_dialogs.h"
@@ -176,9 +177,11 @@ void KCAppCtlr::closeProject() {
 }
 
 void KCAppCtlr::quit() {
-  if (quitting_) return;
-  closeThen([this] {
+  KCRemoteSetupCtlr* controllers = remoteSetupCtlr() && remoteSetupCtlr()->visible() ? remoteSetupCtlr() : nullptr;
+  if (quitting_ || (controllers && controllers->checkSaveCurrSpec())) return;
+  closeThen([this, controllers] {
     quitting_ = true;
+    if (controllers) controllers->stop();
     navigator_->hide();
     sendCommand(quarlo_base::Command::newCmd(mm(), eid(), engineEid(), kShutdownEngine, 0));
     endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, [this] {

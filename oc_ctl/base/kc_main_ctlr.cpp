@@ -3,6 +3,7 @@
 #include "model/engine/app_engine.h"
 #include "model/events/standard.h"
 #include "model/module/module_meta.h"
+#include "model/remote/remote_events.h"
 #include "oc_ctl/dialogs/kc_export_module_ctlr.h"
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
@@ -16,12 +17,7 @@ using quarlo_base::PointerRef;
 using quarlo_event::StandardMessage;
 
 namespace {
-enum : unsigned {
-  kActiveOscPorts = 8006,
-  kCtlrSetupRequestDialog = 9019,
-  kCtlrSetupShowDialog = 9020,
-  kCtlrSetupDialogDidShow = 9021
-};
+constexpr unsigned kActiveOscPorts = 8006;
 }
 
 KCMainCtlr::KCMainCtlr(quarlo_base::Domain& ui, platform::Settings settings)
@@ -73,9 +69,9 @@ void KCMainCtlr::handleEvent(Event* event) {
   if (!event->isMessage()) return debug("KCMainCtlr, event: %u\n", event->getEventType());
   auto& message = static_cast<quarlo_base::Message&>(*event);
   const unsigned type = message.getEventType();
-  if (type == kCtlrSetupShowDialog) {
+  if (type == quarlo_model::kCtlrSetupShowDialog) {
     if (!remoteSetupCtlr_) remoteSetupCtlr_ = ui::make<KCRemoteSetupCtlr>(*this);
-    sendEvent(kCtlrSetupDialogDidShow, nullptr, nullptr, dispatcherEid());
+    sendEvent(quarlo_model::kCtlrSetupDialogDidShow, nullptr, nullptr, dispatcherEid());
     return remoteSetupCtlr_->run();
   }
   if (type > quarlo_event::kLogLine && type <= quarlo_event::kLogLine + unsigned(quarlo_base::kLogPanic)) {
@@ -95,7 +91,9 @@ void KCMainCtlr::askForPorts() {
   getProperty(quarlo_model::kPatchbayOutputPorts, engineEid());
 }
 
-void KCMainCtlr::editControllerSetup() { sendEvent(kCtlrSetupRequestDialog, nullptr, nullptr, dispatcherEid()); }
+void KCMainCtlr::editControllerSetup() {
+  sendEvent(quarlo_model::kCtlrSetupRequestDialog, nullptr, nullptr, dispatcherEid());
+}
 
 void KCMainCtlr::updateOscPortsMenu() { getProperty(kActiveOscPorts, dispatcherEid()); }
 

@@ -62,6 +62,7 @@ class KCMainCtlr : public KCController {
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
   void updateOscPortsMenu();
   void editControllerSetup();  // in the one window for it, wherever that is open
+  KCRemoteSetupCtlr* remoteSetupCtlr() const { return remoteSetupCtlr_.get(); }  // null: it was never open here
   const platform::Settings& settings() const { return settings_; }
 
   // Dialogs. Confirming answers whether OK was pressed.

@@ -1,9 +1,11 @@
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <random>
 
-#include "model/base/domain.h"
+#include "model/device/midi_endpoint.h"
+#include "model/engine/app_engine.h"
 #include "model/events/midi_event.h"
 #include "model/events/osc_event.h"
 #include "model/files/kalei_file_utils.h"
@@ -15,33 +17,32 @@
 #include "platform/files.h"
 #include "platform/ui/app.h"
 #include "platform/ui/buttons.h"
-#include "platform/ui/panel.h"
+#include "platform/ui/file_dialogs.h"
+#include "platform/ui/text_field.h"
+#include "views/fitted_text.h"
 #include "views/kv_box.h"
 #include "views/kv_button.h"
+#include "views/kv_label.h"
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_view_manager.h"
-#include "views/palette.h"
 #include "views/resources.h"
 
-using namespace quarlo_model;
 using namespace quarlo_event;
+using namespace quarlo_model;
 using quarlo_base::Integer;
 using ui::TextField;
 
 namespace {
 
-enum Tag { Add, Delete, InNav, InEdit, OutNav, OutEdit, ChannelNav, ChannelEdit, OscPort, Auto };
-enum : unsigned { kRmRcsMidiLearn = 7563, kRmRcsOscLearn = 7564, kCtlrSetupDialogDidClose = 9022 };
-constexpr unsigned kFirstFreeOscPort = 2512, kLastOscPort = 65535;
-constexpr const char *kError = "Controller Setup Error", *kNone = "None";
+enum Tag { AddMenu, Delete, NavInput, EditInput, NavOutput, EditOutput, NavChannel, EditChannel, OscPort, AutoLearn };
+enum : unsigned { kMidiInputs = 6012, kMidiOutputs = 6013, kActiveOscPorts = 8006 };
+constexpr unsigned kFirstNewOscPort = 2512, kLastOscPort = 65535;
+constexpr const char *kErrorTitle = "Controller Setup Error", *kNoPort = "None", *kExtension = "qcs";
 
-struct Hint {
-  unsigned setupType;
-  const char* text;
-};
-constexpr Hint kHints[] = {
+// By the type of the set-up: which of a device's ports to choose.
+constexpr std::pair<unsigned, const char*> kNotes[] = {
     {1, "Choose both the MIDI Input and Output for your Launchpad!"},
     {10, "For both input and output, select the 'User' ports for your Ableton Push."},
     {18, "Choose both the MIDI Input and Output for your Launchpad MkII!"},
@@ -59,415 +60,589 @@ const SetupType* setupType(unsigned type) {
 std::string createUUID() {
   std::random_device random;
   std::string text;
-  for (const int digits : {8, 4, 4, 4, 12}) {
-    if (!text.empty()) text += '-';
-    for (int i = 0; i < digits; ++i) text += "0123456789ABCDEF"[random() & 15];
+  for (int i = 0; i < 32; ++i) {
+    if (i == 8 || i == 12 || i == 16 || i == 20) text += '-';
+    const unsigned digit = random() % 16;
+    text += "0123456789ABCDEF"[i == 12 ? 4 : i == 16 ? 8 + digit % 4 : digit];
   }
   return text;
 }
+
+// The name of a set-up, and a light that tells how it is.
+class SetupListItem final : public KVSimpleListItem {
+ public:
+  using KVSimpleListItem::KVSimpleListItem;
+  void setState(ui::Color light, std::string meaning) {
+    setMainColor(light);
+    setToolTip(std::move(meaning));
+  }
+  void drawRect(ui::Canvas& canvas, ui::Rect dirty) override {
+    KVListItem::drawRect(canvas, dirty);
+    const double y = bounds().midY();
+    canvas.fill(ui::Path::oval({10, y - 4, 8, 8}), mainColor().value_or(ui::Color()));
+    const FittedText name = fitText(_title, {"Liberation Sans", 12, ui::Color::white(1), true}, bounds().w - 46);
+    canvas.text(name.text, {27, y - ui::textSize(name.text, name.font).h / 2}, name.font);
+  }
+};
 
 }  // namespace
 
 KCRemoteSetupCtlr::KCRemoteSetupCtlr(KCMainCtlr& main)
     : KCController(&main), file_(ui::InterfaceFile::load(resourcePath("views/RemoteSetupProto.view"))) {}
 
+KCRemoteSetupCtlr::~KCRemoteSetupCtlr() { panel()->didResignKey = nullptr; }
+
 void KCRemoteSetupCtlr::init() {
   mainCtlr()->setupController(*this, 0);
-  out<KVBox>("bgBox").setBackgroundColor(paletteColor("k4NavBg2"));
-  for (const char* list : {"allSpecsListView", "specEditListView"}) out<KVListView>(list).setDelegate(this);
-  out<KVListView>("specEditListView").setSelectionDrawStyle(2);
-  const auto control = [this](auto& view, int tag) {
-    view.setTag(tag);
-    view.setDelegate(this);
-    view.setBackgroundColor(paletteColor("k4NavBg2"));
-  };
-  const auto menu = [&](const char* outlet, int tag, const ui::Ref<KVMenu>& items) {
-    auto& button = out<KVMenuButton>(outlet);
-    control(button, tag);
-    button.setKVMenu(items);
-  };
-  const auto newSetups = std::make_shared<KVMenu>(0, ui::Size{55, 18});
+  const ui::Color background = paletteColor("k4NavBg2");
+  out<KVBox>("bgBox")->setBackgroundColor(background);
+  out<KVBox>("bgBox")->setBorderColor(background);
+  out<KVListView>("allSpecsListView")->setBackgroundColor(paletteColor("k4NavBg"));
+  for (const auto& [outlet, tag] : {std::pair{"addSpecMenuBtn", AddMenu},
+                                    {"deleteSpecButton", Delete},
+                                    {"midiInNavMenuBtn", NavInput},
+                                    {"midiInEditMenuBtn", EditInput},
+                                    {"midiOutNavMenuBtn", NavOutput},
+                                    {"midiOutEditMenuBtn", EditOutput},
+                                    {"midiChNavMenuBtn", NavChannel},
+                                    {"midiChEditMenuBtn", EditChannel},
+                                    {"oscPortNumBox", OscPort},
+                                    {"autoLearnBtn", AutoLearn}}) {
+    const auto control = out<KVView>(outlet);
+    control->setTag(tag);
+    control->setDelegate(this);
+    control->setBackgroundColor(background);
+  }
+  const auto types = std::make_shared<KVMenu>(0, ui::Size{55, 18});
   for (const SetupType& type : setupTypes())
-    if (type.isOffered) newSetups->addItemWithTitle(std::string("Add Setup: ") + type.name, int(type.type));
-  menu("addSpecMenuBtn", Add, newSetups);
-  out<KVMenuButton>("addSpecMenuBtn").setMenuMode(1);
-  out<KVMenuButton>("addSpecMenuBtn").setDetail1Color(ui::Color::white(1));
-  using quarlo_primitive::kMidiPort;
-  auto& ports = mainCtlr()->portMenus();
-  const auto inputs = ports.menuFor(kMidiPort, quarlo_primitive::kOutputPort, false);
-  const auto outputs = ports.menuFor(kMidiPort, quarlo_primitive::kInputPort, false);
-  menu("midiInNavMenuBtn", InNav, inputs);
-  menu("midiInEditMenuBtn", InEdit, inputs);
-  menu("midiOutNavMenuBtn", OutNav, outputs);
-  menu("midiOutEditMenuBtn", OutEdit, outputs);
-  const auto channels = KVViewManager::instance().getMenu("MidiChWOmni");
-  menu("midiChNavMenuBtn", ChannelNav, channels);
-  menu("midiChEditMenuBtn", ChannelEdit, channels);
-  control(out<KVButton>("deleteSpecButton"), Delete);
-  out<KVButton>("deleteSpecButton").setLabel("-");
-  out<KVButton>("deleteSpecButton").setMode(1);
-  control(out<KVButton>("autoLearnBtn"), Auto);
-  out<KVButton>("autoLearnBtn").setLabel("Auto");
-  out<KVButton>("autoLearnBtn").setMainColor(paletteColor("KaleiBrightBlueClr"));
-  auto& port = out<KVNumberBox>("oscPortNumBox");
-  control(port, OscPort);
-  port.setMode(1);
-  port.setMinValue(ControllerSpec::kFirstOscPort);
-  port.setMaxValue(kLastOscPort);
-  const auto name = file_.out<TextField>("specNameField");
-  name->textChanged = [this, name] {
-    if (const std::string safe = filenameSafeStringFor(name->text()); safe != name->text()) name->setText(safe);
-    setCurrSpecModified();
-  };
+    if (type.isOffered && type.make) types->addItemWithTitle("Add Setup: " + std::string(type.name), int(type.type));
+  const auto add = out<KVMenuButton>("addSpecMenuBtn");
+  add->setKVMenu(types);
+  add->setMenuMode(1);
+  add->setMainColor(ui::Color::white(1));
+  add->setDetail1Color(ui::Color::white(1));
+  const auto remove = out<KVButton>("deleteSpecButton");
+  remove->setLabel("-");
+  remove->setMode(1);
+  const auto autoLearn = out<KVButton>("autoLearnBtn");
+  autoLearn->setLabel("Auto");
+  autoLearn->setMainColor(paletteColor("KaleiBrightBlueClr"));
+  for (const char* outlet : {"midiChNavMenuBtn", "midiChEditMenuBtn"})
+    out<KVMenuButton>(outlet)->setKVMenu(KVViewManager::instance().getMenu("MidiChWOmni"));
+  const auto port = out<KVNumberBox>("oscPortNumBox");
+  port->setMode(1);
+  port->setMinValue(ControllerSpec::kFirstOscPort);
+  port->setMaxValue(kLastOscPort);
+  const auto type = out<KVLabel>("specTypeLabel");
+  type->setJustification(KVLabel::Left);
+  type->setFontAttrKey("KGroupTitleFont");
+  type->setTextColor(ui::Color::white(1));
+  type->setBackgroundColor(background);
+  type->setDrawBorder(false);
+  out<TextField>("specNameField")->textChanged = [this] { nameChanged(); };
+  out<KVListView>("allSpecsListView")->setDelegate(this);
+  out<KVListView>("specEditListView")->setDelegate(this);
+  out<KVListView>("specEditListView")->setSelectionDrawStyle(2);
+
   file_.onAction("saveAction", [this] { save(); });
-  out<ui::Panel>("dialogPanel").panel()->shouldClose = [this] {
+  file_.onAction("cancelAction", [this] { panel()->close(); });
+  file_.onAction("importAction", [this] { importSetup(); });
+  file_.onAction("exportAction", [this] { exportSetup(); });
+  panel()->shouldClose = [this] {
     if (checkSaveCurrSpec()) return false;
-    ui::App::later([this] { stop(); });
+    stop();
     return true;
   };
+  panel()->didResignKey = [this] { cancelAnyCtlrLearn(); };
+  subscribeToPropertyChange(kMidiEnvironment, mainCtlr()->dispatcherEid());
+  editSpecAtIndex(-1);
 }
 
-// Window --------------------------------------------------------------------------------------------------------------
-
 void KCRemoteSetupCtlr::run() {
-  if (!std::exchange(wasRead_, true)) readAllSpecs();
-  out<ui::Panel>("dialogPanel").panel()->show();
+  if (setups_.empty()) readAllSpecs();
+  askForDevices();
+  panel()->show();
 }
 
 void KCRemoteSetupCtlr::stop() {
-  cancelLearning();
+  cancelAnyCtlrLearn();
   sendEvent(kCtlrSetupDialogDidClose, nullptr, nullptr, mainCtlr()->dispatcherEid());
-  out<ui::Panel>("dialogPanel").panel()->hide();
+  panel()->hide();
 }
 
-bool KCRemoteSetupCtlr::visible() { return out<ui::Panel>("dialogPanel").panel()->visible(); }
-
-void KCRemoteSetupCtlr::show(bool shown, std::initializer_list<const char*> outlets) {
-  for (const char* outlet : outlets) out<ui::View>(outlet).setHidden(!shown);
+void KCRemoteSetupCtlr::showError(const std::string& message) {
+  ui::App::later([main = mainCtlr(), message] { main->showInfoMessage(message, kErrorTitle); });
 }
 
-// Set-ups -------------------------------------------------------------------------------------------------------------
+// From the dispatcher -------------------------------------------------------------------------------------------------
+
+void KCRemoteSetupCtlr::handleEvent(Event* event) {
+  const unsigned type = event->getEventType();
+  auto* message = dynamic_cast<StandardMessage*>(event);
+  if (message && (type == kRmRcsMidiLearn || type == kRmRcsOscLearn)) return handleCtlrLearn(*message);
+  KCController::handleEvent(event);
+}
+
+void KCRemoteSetupCtlr::askForDevices() {
+  for (const unsigned id : {unsigned(kMidiInputs), unsigned(kMidiOutputs), unsigned(kActiveOscPorts)})
+    getProperty(id, mainCtlr()->dispatcherEid());
+}
+
+void KCRemoteSetupCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId == kMidiEnvironment) return askForDevices();
+  const auto* list = dynamic_cast<const ArrayList*>(change.value.get());
+  if (!list) return;
+  if (change.propertyId == kActiveOscPorts) {
+    oscPorts_.clear();
+    for (const auto& port : *list) oscPorts_.insert(unsigned(intOf(port)));
+  } else {
+    auto& ports = ports_[change.propertyId == kMidiOutputs];
+    ports.clear();
+    for (const auto& item : *list)
+      if (const auto* endpoint = dynamic_cast<const MidiEndpoint*>(item.get())) ports.push_back(endpoint->nameText());
+    showPorts();
+  }
+  showStates();
+}
+
+// The list of set-ups -------------------------------------------------------------------------------------------------
 
 void KCRemoteSetupCtlr::readAllSpecs() {
-  quarlo_base::Ref<ArrayList> all = ArrayList::newArray(mm(), 8);
-  KaleiFileUtils::readAllControllerSpecs(mm(), all);
-  for (const auto& spec : *all) specs_.emplace_back(static_cast<ControllerSpec*>(spec.get()));
-  out<KVListView>("allSpecsListView").reload();
-  out<KVListView>("allSpecsListView").selectItemAtIndex(0);
-  editSpecAtIndex(specs_.empty() ? -1 : 0);
-}
-
-void KCRemoteSetupCtlr::editSpecAtIndex(int index) {
-  cancelLearning();
-  current_ = index;
-  ControllerSpec* spec = currSpec();
-  show(spec, {"specNameField", "specNameLabelField", "specTypeLabel", "specTypeLabelField", "deleteSpecButton"});
-  show(!spec, {"promptLabelField"});
-  show(spec && spec->modified.value, {"saveButton"});
-  show(false, {"navIoLabel", "editIoLabel", "inputLabelField", "outputLabelField", "midiChannelLabel", "oscIoLabel",
-               "oscPortNumBox", "midiInNavMenuBtn", "midiOutNavMenuBtn", "midiChNavMenuBtn", "midiInEditMenuBtn",
-               "midiOutEditMenuBtn", "midiChEditMenuBtn", "notesLabelField"});
-  show(spec && spec->io().editable, {"controlSetupLabel", "specEditListView", "autoLearnBtn"});
-  if (spec) {
-    const SetupType* type = setupType(spec->setupType);
-    out<TextField>("specNameField").setText(textOf(spec->name));
-    out<TextField>("specTypeLabel").setText(type ? type->name : "");
-    const auto hint = std::ranges::find(kHints, spec->setupType, &Hint::setupType);
-    show(hint != std::end(kHints), {"notesLabelField"});
-    if (hint != std::end(kHints)) out<TextField>("notesLabelField").setText(hint->text);
-    showConnections(*spec);
+  ArrayList* specs = ArrayList::newArray(mm(), 8);
+  KaleiFileUtils::readAllControllerSpecs(mm(), specs);
+  std::set<std::string> read;
+  for (const auto& item : *specs) {
+    auto* spec = static_cast<ControllerSpec*>(item.get());
+    setups_.push_back({spec, spec->name->str()});
+    read.insert(std::filesystem::path(spec->filePath->str()).filename());
   }
-  out<KVListView>("specEditListView").reload();
+  std::string damaged;
+  for (const std::string& name : platform::entriesOf(KaleiFileUtils::getPathnameForControllerSpecs()))
+    if (name.ends_with(".qcs") && !read.contains(name)) damaged += "\n" + name;
+  if (!damaged.empty()) showError("These controller setups are damaged and can't be used:" + damaged);
+  out<KVListView>("allSpecsListView")->reload();
+  editSpecAtIndex(setups_.empty() ? -1 : 0);
 }
 
-void KCRemoteSetupCtlr::showConnections(const ControllerSpec& spec) {
-  const ControllerIo io = spec.io();
-  const bool two = io.mode == 2 || io.mode == 3;
-  const bool navMidi = io.nav == ControllerIo::kMidi, editMidi = two && io.edit == ControllerIo::kMidi;
-  show(two, {"navIoLabel", "editIoLabel"});
-  out<TextField>("navIoLabel").setText(io.mode == 3 ? "Controls" : "Nav");
-  out<TextField>("editIoLabel").setText(io.mode == 3 ? "Keys" : "Edit");
-  show(navMidi || editMidi, {"inputLabelField", "outputLabelField"});
-  show(navMidi, {"midiInNavMenuBtn", "midiOutNavMenuBtn"});
-  show(editMidi, {"midiInEditMenuBtn", "midiOutEditMenuBtn", "midiChEditMenuBtn"});
-  show(io.channel, {"midiChNavMenuBtn"});
-  show(io.channel || editMidi, {"midiChannelLabel"});
-  show(io.nav == ControllerIo::kOsc || (two && io.edit == ControllerIo::kOsc), {"oscIoLabel", "oscPortNumBox"});
-  const auto select = [this](const char* outlet, const String* port) {
-    auto& menu = out<KVMenuButton>(outlet);
-    if (!port || !menu.selectItemWithTitle(port->str())) menu.selectItemWithTag(0);
-  };
-  select("midiInNavMenuBtn", spec.getMidiInputName(0));
-  select("midiInEditMenuBtn", spec.getMidiInputName(1));
-  select("midiOutNavMenuBtn", spec.getMidiOutputName(0));
-  select("midiOutEditMenuBtn", spec.getMidiOutputName(1));
-  out<KVMenuButton>("midiChNavMenuBtn").selectItemWithTag(int(spec.getMidiChannel(0)));
-  out<KVMenuButton>("midiChEditMenuBtn").selectItemWithTag(int(spec.getMidiChannel(1)));
-  out<KVNumberBox>("oscPortNumBox").setIntValue(int(spec.oscPortNum));
+const ControllerSpec* KCRemoteSetupCtlr::setupForName(const std::string& name) const {
+  const auto found = std::ranges::find_if(
+      setups_, [&](const Setup& setup) { return setup.spec->name->equals(std::string_view(name)); });
+  return found == setups_.end() ? nullptr : found->spec.get();
 }
 
-void KCRemoteSetupCtlr::addSetupOfType(unsigned typeNumber) {
-  const SetupType* type = setupType(typeNumber);
-  ControllerSpec* spec = newControllerSpec(mm(), typeNumber);
-  if (!type || !spec) return;
-  const auto exists = [this](auto matches) { return std::ranges::any_of(specs_, matches); };
-  std::string name;
-  for (int n = 1; name.empty() || exists([&](const auto& other) { return textOf(other->name) == name; }); ++n)
-    name = std::string(type->fileWord) + "_" + std::to_string(n);
-  if (type->needsOscPort) {
-    spec->oscPortNum = kFirstFreeOscPort;
-    while (spec->oscPortNum < kLastOscPort &&
-           exists([&](const auto& other) { return other->oscPortNum == spec->oscPortNum; }))
-      ++spec->oscPortNum;
-  }
-  spec->name = String::newFromCString(mm(), name);
+std::string KCRemoteSetupCtlr::newUniqueName(const std::string& base) const {
+  for (int n = 1;; ++n)
+    if (const std::string name = base + "_" + std::to_string(n); !setupForName(name)) return name;
+}
+
+unsigned KCRemoteSetupCtlr::nextOscPortNum() const {
+  unsigned port = kFirstNewOscPort;
+  const auto taken = [&](const Setup& setup) { return setup.spec->oscPortNum == port; };
+  while (port < kLastOscPort && std::ranges::any_of(setups_, taken)) ++port;
+  return port;
+}
+
+void KCRemoteSetupCtlr::addSetupOfType(unsigned typeNum) {
+  const SetupType* type = setupType(typeNum);
+  if (!type || checkSaveCurrSpec()) return;
+  ControllerSpec* spec = newControllerSpec(mm(), typeNum);
+  if (!spec) return;
+  if (type->needsOscPort) spec->oscPortNum = nextOscPortNum();
+  spec->name = String::newFromCString(mm(), newUniqueName(type->fileWord));
+  addSetup(spec);
+}
+
+void KCRemoteSetupCtlr::addSetup(ControllerSpec* spec) {
+  updateCurrSpecInMemory();
   spec->uuid = String::newFromCString(mm(), createUUID());
-  specs_.emplace_back(spec);
-  auto& list = out<KVListView>("allSpecsListView");
-  list.reload();
-  list.selectItemAtIndex(int(specs_.size()) - 1);
-  editSpecAtIndex(int(specs_.size()) - 1);
+  setups_.push_back({spec, ""});
+  out<KVListView>("allSpecsListView")->reload();
+  editSpecAtIndex(int(setups_.size()) - 1);
   setCurrSpecModified();
 }
 
-void KCRemoteSetupCtlr::setCurrSpecModified() {
+void KCRemoteSetupCtlr::importSetup() {
+  const auto files = ui::openFiles("Import Controller Setup", {kExtension});
+  if (files.empty() || checkSaveCurrSpec()) return;
+  ControllerSpec* spec = KaleiFileUtils::readControllerSpecFile(mm(), files.front());
+  if (!spec)
+    return showError("\"" + std::filesystem::path(files.front()).filename().string() +
+                     "\" is damaged, or no controller setup.");
+  const std::string name = filenameSafeStringFor(spec->name->str());
+  spec->name = String::newFromCString(mm(), setupForName(name) ? newUniqueName(name) : name);
+  spec->filePath = nullptr;
+  addSetup(spec);
+}
+
+void KCRemoteSetupCtlr::exportSetup() {
+  finishTyping();
   if (!currSpec()) return;
-  currSpec()->modified.value = true;
-  show(true, {"saveButton"});
-}
-
-bool KCRemoteSetupCtlr::nameIsUnique() {
-  const std::string name = out<TextField>("specNameField").text();
-  const bool taken = name.empty() || std::ranges::any_of(specs_, [&](const auto& other) {
-                       return other.get() != currSpec() && textOf(other->name) == name;
-                     });
-  if (taken) mainCtlr()->showInfoMessage("Each controller must have a unique name!", kError);
-  return !taken;
-}
-
-void KCRemoteSetupCtlr::save() {
-  ControllerSpec* spec = currSpec();
-  if (!spec || !nameIsUnique()) return;
-  spec->name = String::newFromCString(mm(), out<TextField>("specNameField").text());
-  if (!KaleiFileUtils::saveControllerSpecFile(spec))
-    return mainCtlr()->showInfoMessage("The setup could not be written to disk.", kError);
-  sendEvent(kRmUpdateRunningCtlrSpec, nullptr, spec->clone(), mainCtlr()->dispatcherEid());
-  show(false, {"saveButton"});
-  mainCtlr()->updateOscPortsMenu();
-  auto& list = out<KVListView>("allSpecsListView");
-  list.reload();
-  list.selectItemAtIndex(current_);
-}
-
-bool KCRemoteSetupCtlr::checkSaveCurrSpec() {
-  const ControllerSpec* spec = currSpec();
-  if (!spec || !spec->modified.value) return false;
-  KCQuitChangesCtlr question;
-  question.setTitle("Save Changes to Controller Setup");
-  const int answer = question.runModalWithMessage("Save changes to " + textOf(spec->name) + "?");
-  if (answer == KCQuitChangesCtlr::Yes) save();
-  return answer == KCQuitChangesCtlr::Cancel || (answer == KCQuitChangesCtlr::Yes && spec->modified.value);
+  updateCurrSpecInMemory();
+  const std::string path = ui::saveFile("Export Controller Setup", currSpec()->name->str(), kExtension);
+  if (!path.empty() && !KaleiFileUtils::writeControllerSpecFile(currSpec(), path))
+    showError("\"" + path + "\" can't be written.");
 }
 
 void KCRemoteSetupCtlr::deleteCurrSpec() {
-  const quarlo_base::Ref<ControllerSpec> spec = currSpec();
-  if (!spec || !mainCtlr()->showConfirmMessage("Delete Controller: " + textOf(spec->name), "Delete Controller")) return;
-  if (!spec->filePath)
-    warn("KCRemoteSetupCtlr deleteCurrSpec: no path for spec!\n");
-  else if (const auto failure = platform::removeFile(spec->filePath->str()))
-    error("KCRemoteSetupCtlr: can't delete %s: %s\n", spec->filePath->getCString(), failure.message().c_str());
-  sendEvent(kRmDeleteRemoteCtlr, spec->name->clone(), nullptr, mainCtlr()->dispatcherEid());
+  if (!currSpec() ||
+      !mainCtlr()->showConfirmMessage("Delete Controller: " + currSpec()->name->str(), "Delete Controller"))
+    return;
+  const Setup deleted = setups_[size_t(currIndex_)];
+  const std::string path = deleted.spec->filePath ? deleted.spec->filePath->str() : "";
+  if (path.empty()) info("KCRemoteSetupCtlr deleteCurrSpec: no path for spec!\n");
+  if (!path.empty() && platform::removeFile(path))
+    error("KCRemoteSetupCtlr deleteCurrSpec: can't delete file: %s\n", path.c_str());
+  if (!deleted.runsAs.empty())
+    sendEvent(kRmDeleteRemoteCtlr, String::newFromCString(mm(), deleted.runsAs), nullptr, mainCtlr()->dispatcherEid());
+  setups_.erase(setups_.begin() + currIndex_);
+  currIndex_ = -1;
   mainCtlr()->updateOscPortsMenu();
-  specs_.erase(specs_.begin() + current_);
-  auto& list = out<KVListView>("allSpecsListView");
-  list.reload();
-  list.selectItemAtIndex(int(specs_.size()) - 1);
-  editSpecAtIndex(int(specs_.size()) - 1);
+  askForDevices();
+  out<KVListView>("allSpecsListView")->reload();
+  editSpecAtIndex(int(setups_.size()) - 1);
 }
 
-// Lists ---------------------------------------------------------------------------------------------------------------
-
 int KCRemoteSetupCtlr::numRowsForListView(KVListView& list) {
-  if (&list == &out<KVListView>("allSpecsListView")) return int(specs_.size());
-  return currSpec() ? int(currSpec()->getEventKeys()->size()) : 0;
+  if (&list == out<KVListView>("allSpecsListView").get()) return int(setups_.size());
+  return currSpec() && currSpec()->io().editable ? int(currSpec()->getEventKeys()->size()) : 0;
 }
 
 double KCRemoteSetupCtlr::heightForRow(int, KVListView& list) {
-  return &list == &out<KVListView>("allSpecsListView") ? 24 : 32;
+  return &list == out<KVListView>("allSpecsListView").get() ? 24 : 32;
 }
 
 ui::Ref<KVListItem> KCRemoteSetupCtlr::listItemForRow(int row, KVListView& list) {
-  if (&list == &out<KVListView>("allSpecsListView")) {
-    const auto item = ui::make<KVSimpleListItem>(ui::Rect{0, 0, list.bounds().w, 24});
-    item->setTitle(textOf(specs_[size_t(row)]->name));
-    item->setFont({"Liberation Sans", 12, ui::Color::white(1), true});
-    item->setBackgroundColor(paletteColor("k4NavBg3"));
+  const double width = list.bounds().w;
+  if (&list == out<KVListView>("allSpecsListView").get()) {
+    const auto item = ui::make<SetupListItem>(ui::Rect{0, 0, width, 24});
+    item->setTitle(setups_[size_t(row)].spec->name->str());
     return item;
   }
   const ControllerSpec& spec = *currSpec();
   const int key = spec.getEventKeys()->get(size_t(row)).asInt();
   const auto item =
-      ui::make<KVControlListItem>(ui::Rect{0, 0, list.bounds().w, 32}, key, spec.controlTypeForKey(key) == kLitSwitch);
-  item->setBackgroundColor(paletteColor("k4NavBg3"));
+      ui::make<KVControlListItem>(ui::Rect{0, 0, width, 32}, key, spec.controlTypeForKey(key) == kLitSwitch);
+  std::string title = spec.descriptionForKey(key)->str();
+  std::erase(title, '\n');
+  item->setTitle(title);
   item->layout();
-  item->setTitle(textOf(spec.descriptionForKey(key)));
-  item->showMeta(spec.getEventMeta(key));
+  item->showMeta(*spec.getEventMeta(key));
   return item;
 }
 
-void KCRemoteSetupCtlr::itemSelectedInListView(int item, KVListView& list) {
-  if (&list != &out<KVListView>("allSpecsListView") || item == current_) return;
-  ui::App::later([this, item] {  // the list goes on with its click
-    if (!checkSaveCurrSpec()) editSpecAtIndex(item);
-    out<KVListView>("allSpecsListView").selectItemAtIndex(current_);
-  });
+void KCRemoteSetupCtlr::itemSelectedInListView(int row, KVListView& list) {
+  if (&list != out<KVListView>("allSpecsListView").get() || row == currIndex_) return;
+  if (checkSaveCurrSpec()) return list.selectItemAtIndex(currIndex_);
+  updateCurrSpecInMemory();
+  editSpecAtIndex(row);
+}
+
+// The current one -----------------------------------------------------------------------------------------------------
+
+void KCRemoteSetupCtlr::editSpecAtIndex(int index) {
+  cancelAnyCtlrLearn();
+  currIndex_ = index;
+  const ControllerSpec* spec = currSpec();
+  const auto show = [this](const char* outlet, bool visible) { out<ui::View>(outlet)->setHidden(!visible); };
+  show("detailView", spec);
+  show("promptLabelField", !spec);
+  show("deleteSpecButton", spec);
+  show("exportButton", spec);
+  out<KVListView>("allSpecsListView")->selectItemAtIndex(index);
+  out<KVListView>("specEditListView")->reload();
+  showStates();
+  if (!spec) return;
+
+  out<TextField>("specNameField")->setText(spec->name->str());
+  const SetupType* type = setupType(spec->setupType);
+  out<KVLabel>("specTypeLabel")->setStringValue(type ? type->name : "");
+  const ControllerIo io = spec->io();
+  const bool hasPair = io.mode == 2 || io.mode == 3;
+  const ControllerIo::Way edit = hasPair ? io.edit : ControllerIo::kNone;
+  const auto caption = [&](const char* outlet, const char* nav, const char* keys) {
+    out<TextField>(outlet)->setText(!hasPair ? "MIDI" : io.mode == 2 ? nav : keys);
+  };
+  caption("navIoLabel", "Nav", "Controls");
+  caption("editIoLabel", "Edit", "Keys");
+  const bool midi = io.nav == ControllerIo::kMidi || edit == ControllerIo::kMidi;
+  const bool osc = io.nav == ControllerIo::kOsc || edit == ControllerIo::kOsc;
+  show("portCaptions", midi);
+  show("midiChannelLabel", io.channel);
+  show("navIoView", io.nav == ControllerIo::kMidi);
+  show("midiChNavMenuBtn", io.channel);
+  show("editIoView", edit == ControllerIo::kMidi);
+  show("oscIoView", osc);
+  const auto note = std::ranges::find(kNotes, spec->setupType, &std::pair<unsigned, const char*>::first);
+  out<TextField>("notesLabelField")->setText(note == std::end(kNotes) ? "" : note->second);
+  for (const char* outlet : {"controlSetupLabel", "specEditListView", "autoLearnBtn"}) show(outlet, io.editable);
+  out<KVMenuButton>("midiChNavMenuBtn")->selectItemWithTag(int(spec->getMidiChannel(0)));
+  out<KVMenuButton>("midiChEditMenuBtn")->selectItemWithTag(int(spec->getMidiChannel(1)));
+  out<KVNumberBox>("oscPortNumBox")->setIntValue(int(spec->oscPortNum));
+  showPorts();
+}
+
+// The devices that are there, and the one that the set-up names.
+void KCRemoteSetupCtlr::showPorts() {
+  const ControllerSpec* spec = currSpec();
+  if (!spec) return;
+  const auto show = [&](const char* outlet, const std::vector<std::string>& ports, const String* chosen) {
+    const auto menu = std::make_shared<KVMenu>(0, ui::Size{150, 15});
+    menu->addItemWithTitle(kNoPort);
+    for (const std::string& port : ports) menu->addItemWithTitle(port, menu->numItems());
+    const std::string name = chosen ? chosen->str() : kNoPort;
+    if (!menu->itemWithTitle(name)) menu->addItemWithTitle(name, menu->numItems())->setEnabled(false);
+    const auto button = out<KVMenuButton>(outlet);
+    button->setKVMenu(menu);
+    button->selectItemWithTitle(name);
+  };
+  show("midiInNavMenuBtn", ports_[0], spec->getMidiInputName(0));
+  show("midiInEditMenuBtn", ports_[0], spec->getMidiInputName(1));
+  show("midiOutNavMenuBtn", ports_[1], spec->getMidiOutputName(0));
+  show("midiOutEditMenuBtn", ports_[1], spec->getMidiOutputName(1));
+}
+
+KCRemoteSetupCtlr::State KCRemoteSetupCtlr::stateOf(const ControllerSpec& spec) const {
+  if (spec.modified.value) return State::Changed;
+  const auto isThere = [](const std::vector<std::string>& ports, const String* name) {
+    return name && std::ranges::find(ports, name->view()) != ports.end();
+  };
+  const bool midi = isThere(ports_[0], spec.getMidiInputName(0)) &&
+                    (!spec.io().output || isThere(ports_[1], spec.getMidiOutputName(0)));
+  return midi || oscPorts_.contains(spec.oscPortNum) ? State::Connected : State::NotConnected;
+}
+
+void KCRemoteSetupCtlr::showStates() {
+  static const std::pair<ui::Color, const char*> kStates[] = {{paletteColor("k3MainSel"), "Not saved"},
+                                                              {ui::Color::hsb(0.36, 0.7, 0.75), "Connected"},
+                                                              {paletteColor("Gray3Clr"), "Not connected"}};
+  const auto list = out<KVListView>("allSpecsListView");
+  for (int i = 0; i < list->numberOfListItems(); ++i) {
+    const auto& [light, meaning] = kStates[int(stateOf(*setups_[size_t(i)].spec))];
+    static_cast<SetupListItem&>(*list->listItemAtIndex(i)).setState(light, meaning);
+    if (i == currIndex_) out<TextField>("stateLabel")->setText(meaning);
+  }
+  out<ui::View>("saveButton")->setHidden(!currSpec() || !currSpec()->modified.value);
+}
+
+void KCRemoteSetupCtlr::setCurrSpecModified() {
+  if (!currSpec()) return;
+  currSpec()->modified.value = true;
+  showStates();
+}
+
+void KCRemoteSetupCtlr::nameChanged() {
+  const auto field = out<TextField>("specNameField");
+  if (const std::string safe = filenameSafeStringFor(field->text()); safe != field->text()) field->setText(safe);
+  setCurrSpecModified();
+}
+
+bool KCRemoteSetupCtlr::checkCurrSpecNameIsUnique() {
+  const std::string name = out<TextField>("specNameField")->text();
+  const ControllerSpec* other = setupForName(name);
+  if (!name.empty() && (!other || other == currSpec())) return true;
+  mainCtlr()->showInfoMessage("Each controller must have a unique name!", kErrorTitle);
+  return false;
+}
+
+void KCRemoteSetupCtlr::updateCurrSpecInMemory() {
+  const std::string name = out<TextField>("specNameField")->text();
+  if (!currSpec() || name.empty() || setupForName(name)) return;
+  currSpec()->name = String::newFromCString(mm(), name);
+  const auto item = out<KVListView>("allSpecsListView")->listItemAtIndex(currIndex_);
+  if (item) item->setTitle(name);
+}
+
+// The running controller follows even when the disk is full.
+void KCRemoteSetupCtlr::save() {
+  finishTyping();
+  if (!currSpec() || !checkCurrSpecNameIsUnique()) return;
+  updateCurrSpecInMemory();
+  Setup& setup = setups_[size_t(currIndex_)];
+  const bool saved = KaleiFileUtils::saveControllerSpecFile(setup.spec);
+  setup.runsAs = setup.spec->name->str();
+  sendEvent(kRmUpdateRunningCtlrSpec, nullptr, setup.spec->clone(), mainCtlr()->dispatcherEid());
+  mainCtlr()->updateOscPortsMenu();
+  askForDevices();
+  showStates();
+  if (!saved) showError("\"" + setup.runsAs + "\" could not be saved. The changes are kept until you quit.");
+}
+
+bool KCRemoteSetupCtlr::checkSaveCurrSpec() {
+  finishTyping();
+  if (!currSpec() || !currSpec()->modified.value || !checkCurrSpecNameIsUnique()) return false;
+  if (!quitChangesCtlr_) quitChangesCtlr_ = std::make_unique<KCQuitChangesCtlr>();
+  quitChangesCtlr_->setTitle("Save Changes to Controller Setup");
+  const int answer = quitChangesCtlr_->runModalWithMessage("Save changes to " + currSpec()->name->str() + "?");
+  if (answer == KCQuitChangesCtlr::Yes) save();
+  return answer == KCQuitChangesCtlr::Cancel;
 }
 
 // From the controls ---------------------------------------------------------------------------------------------------
 
 void KCRemoteSetupCtlr::viewChangedIntValue(int tag, int value) {
+  if (tag == AddMenu) return addSetupOfType(unsigned(value));
   ControllerSpec* spec = currSpec();
+  if (!spec) return;
+  const auto chosenPort = [&](const char* outlet) {
+    return String::newFromCString(mm(), out<KVMenuButton>(outlet)->selectedItemTitle());
+  };
   switch (tag) {
-    case Add:
-      return checkSaveCurrSpec() ? void() : addSetupOfType(unsigned(value));
     case Delete:
-      return value ? ui::App::later([this] { deleteCurrSpec(); }) : void();
-    case Auto:
-      if (!value) return cancelLearning();
-      if (KVControlListItem* first = rowAt(0)) learn(*first);
+      return value ? deleteCurrSpec() : void();
+    case AutoLearn:
+      return value ? learnNext(0) : cancelAnyCtlrLearn();
+    case NavInput:
+      spec->setMidiInputName(0, chosenPort("midiInNavMenuBtn"));
+      break;
+    case EditInput:
+      spec->setMidiInputName(1, chosenPort("midiInEditMenuBtn"));
+      break;
+    case NavOutput:
+      spec->setMidiOutputName(0, chosenPort("midiOutNavMenuBtn"));
+      break;
+    case EditOutput:
+      spec->setMidiOutputName(1, chosenPort("midiOutEditMenuBtn"));
+      break;
+    case NavChannel:
+    case EditChannel:
+      spec->setMidiChannel(tag == EditChannel, value);
+      break;
+    case OscPort:
+      spec->oscPortNum = unsigned(value);
+      break;
+    default:
       return;
   }
-  if (!spec) return;
-  if (tag == ChannelNav || tag == ChannelEdit) spec->setMidiChannel(tag == ChannelEdit, value);
-  if (tag == OscPort) spec->oscPortNum = unsigned(value);
-  setCurrSpecModified();
-}
-
-void KCRemoteSetupCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int, const ObjectValue&, int,
-                                                                         unsigned) {
-  ControllerSpec* spec = currSpec();
-  if (!spec) return;
-  const auto chosen = [this](const char* outlet) {
-    return String::newFromCString(mm(), out<KVMenuButton>(outlet).selectedItemTitle());
-  };
-  if (tag == InNav) spec->setMidiInputName(0, chosen("midiInNavMenuBtn"));
-  if (tag == InEdit) spec->setMidiInputName(1, chosen("midiInEditMenuBtn"));
-  if (tag == OutNav) spec->setMidiOutputName(0, chosen("midiOutNavMenuBtn"));
-  if (tag == OutEdit) spec->setMidiOutputName(1, chosen("midiOutEditMenuBtn"));
+  cancelAnyCtlrLearn();  // it listens to the old port
   setCurrSpecModified();
 }
 
 void KCRemoteSetupCtlr::viewChangedIntValueListItem(int tag, int value, KVListItem& item) {
   auto& row = static_cast<KVControlListItem&>(item);
-  ControllerSpec* spec = currSpec();
-  EventMeta* meta = spec ? spec->getEventMeta(row.key) : nullptr;
-  if (!meta) return error("KCRemoteSetupCtlr no spec for key: %d\n", row.key);
-  if (tag == KVControlListItem::LearnTag) return value ? learn(row) : cancelLearning();
-  setCurrSpecModified();
-  auto* midi = dynamic_cast<MidiEventMeta*>(meta);
-  if (tag == KVControlListItem::NumberTag && midi) midi->number = value;
-  if (tag != KVControlListItem::TypeTag) return;
-  const int channel = int(spec->getMidiEditChannel());
-  if (!midi) {
-    auto* osc = OscEventMeta::newOscEventMeta(mm(), "");
-    if (!value) osc->eventType = kUnassignedEvent;
-    spec->setEventMeta(row.key, osc);
-  } else if (value == KVControlListItem::NoEvent) {
-    spec->setupMidiParamDefault(row.key);
-  } else if (value == KVControlListItem::MidiCc) {
-    spec->setEventMeta(row.key, MidiEventMeta::newMidiCcMeta(mm(), 0, channel));
-  } else if (value == KVControlListItem::MidiProgram) {
-    spec->setEventMeta(row.key, MidiEventMeta::newMidiProgChangeMeta(mm(), 0, channel));
-  } else if (value == KVControlListItem::MidiNote) {
-    spec->setEventMeta(row.key, MidiEventMeta::newMidiNoteOnMeta(mm(), 0, channel));
+  if (!currSpec()) return error("KCRemoteSetupCtlr no spec for key: %d\n", row.key);
+  if (tag == KVControlListItem::LearnTag)
+    return value ? startCtlrLearn(out<KVListView>("specEditListView")->indexOfListItem(item)) : cancelAnyCtlrLearn();
+  const EventMeta* meta = currSpec()->getEventMeta(row.key);
+  if (tag == KVControlListItem::NumberTag) {
+    if (auto* midi = dynamic_cast<MidiEventMeta*>(currSpec()->getEventMeta(row.key))) midi->number = value;
+  } else if (tag == KVControlListItem::TypeTag) {
+    const unsigned type = KVControlListItem::eventTypeFor(value);
+    if (dynamic_cast<const OscEventMeta*>(meta)) {
+      OscEventMeta* osc = OscEventMeta::newOscEventMeta(mm(), "");
+      osc->eventType = type;
+      setEventMeta(row, osc);
+    } else {
+      setEventMeta(row, MidiEventMeta::newMidiEventMeta(mm(), type, 0, int(currSpec()->getMidiEditChannel())));
+    }
   }
-  row.showMeta(spec->getEventMeta(row.key));
+  setCurrSpecModified();
 }
 
 void KCRemoteSetupCtlr::viewChangedListItemObjectValue(int tag, KVListItem& item, const ObjectValue& value) {
-  const int key = static_cast<KVControlListItem&>(item).key;
-  EventMeta* meta = currSpec() ? currSpec()->getEventMeta(key) : nullptr;
-  if (!meta || !value.text()) return error("KCRemoteSetupCtlr no spec for key: %d\n", key);
-  setCurrSpecModified();
-  String* text = String::newFromCString(mm(), *value.text());
-  if (auto* osc = dynamic_cast<OscEventMeta*>(meta); osc && tag == KVControlListItem::OscAddressTag)
+  auto& row = static_cast<KVControlListItem&>(item);
+  if (!currSpec()) return error("KCRemoteSetupCtlr no spec for key: %d\n", row.key);
+  EventMeta* meta = currSpec()->getEventMeta(row.key);
+  auto* midi = dynamic_cast<MidiEventMeta*>(meta);
+  auto* osc = dynamic_cast<OscEventMeta*>(meta);
+  String* text = String::newFromCString(mm(), value.text() ? *value.text() : "");
+  if (tag == KVControlListItem::OnStringTag && midi)
+    midi->onString = text;
+  else if (tag == KVControlListItem::OffStringTag && midi)
+    midi->offString = text;
+  else if (tag == KVControlListItem::OscAddressTag && osc)
     osc->oscAddress = text;
-  if (auto* midi = dynamic_cast<MidiEventMeta*>(meta); midi && tag != KVControlListItem::OscAddressTag)
-    (tag == KVControlListItem::OnStringTag ? midi->onString : midi->offString) = text;
+  else
+    return error("KCRemoteSetupCtlr, text of another kind of control, key: %d\n", row.key);
+  setCurrSpecModified();
+}
+
+// A button keeps its light, whatever it sends.
+void KCRemoteSetupCtlr::setEventMeta(KVControlListItem& row, EventMeta* meta) {
+  const Ref<EventMeta> former = currSpec()->getEventMeta(row.key);
+  const auto* before = dynamic_cast<const MidiEventMeta*>(former.get());
+  if (auto* midi = dynamic_cast<MidiEventMeta*>(meta); midi && before) {
+    midi->onString = before->onString;
+    midi->offString = before->offString;
+  }
+  currSpec()->setEventMeta(row.key, meta);
+  row.showMeta(*meta);
 }
 
 // Learning ------------------------------------------------------------------------------------------------------------
 
-KVControlListItem* KCRemoteSetupCtlr::rowAt(int index) {
-  return dynamic_cast<KVControlListItem*>(out<KVListView>("specEditListView").listItemAtIndex(index).get());
+ui::Ref<KVControlListItem> KCRemoteSetupCtlr::controlRow(int row) {
+  return std::static_pointer_cast<KVControlListItem>(out<KVListView>("specEditListView")->listItemAtIndex(row));
 }
 
-void KCRemoteSetupCtlr::cancelLearning() {
-  for (int i = 0; KVControlListItem* row = rowAt(i); ++i) row->setLearning(false);
-  out<KVButton>("autoLearnBtn").setIntValue(0);
+void KCRemoteSetupCtlr::startCtlrLearn(int row) {
+  if (const auto former = controlRow(learningRow_); former && row != learningRow_) former->setLearnBtn(false);
+  learningRow_ = row;
+  const auto item = controlRow(row);
+  const ControllerSpec* spec = currSpec();
+  if (!item || !spec) return;
+  const auto number = [this](int value) { return Integer::newInteger(mm(), value); };
+  ArrayList* request = ArrayList::newArray(mm(), 6);
+  request->add(spec->name->clone());
+  request->add(number(item->key));
+  if (dynamic_cast<OscEventMeta*>(spec->getEventMeta(item->key))) {
+    if (!spec->oscPortNum) {
+      cancelAnyCtlrLearn();
+      return showError("Learn mode cannot be used with OSC until an OSC port set for this controller!");
+    }
+    request->add(number(int(spec->oscPortNum)));
+    return askForNextEvent(kRmRcsOscLearn, request);
+  }
+  if (const String* input = spec->getMidiInputName(0); !input || input->equals(std::string_view(kNoPort))) {
+    cancelAnyCtlrLearn();
+    return showError("Learn mode cannot be used with MIDI until a MIDI input is setup for this controller!");
+  }
+  for (size_t i = 0; i < 2; ++i) {
+    if (!spec->getMidiInputName(i)) continue;
+    request->add(spec->getMidiInputName(i)->clone());
+    request->add(number(int(spec->getMidiChannel(i)) - 1));
+  }
+  askForNextEvent(kRmRcsMidiLearn, request);
+}
+
+// Meanwhile no controller works. Without a request the dispatcher forgets the last one.
+void KCRemoteSetupCtlr::askForNextEvent(unsigned eventType, ArrayList* request) {
+  sendEvent(eventType, request, nullptr, mainCtlr()->dispatcherEid());
+  awaited_ = request ? eventType : 0;
+}
+
+void KCRemoteSetupCtlr::learnNext(int row) {
+  const auto item = controlRow(row);
+  if (!item) return cancelAnyCtlrLearn();
+  item->setLearnBtn(true);
+  out<KVListView>("specEditListView")->scrollToItem(row);
+  startCtlrLearn(row);
+}
+
+void KCRemoteSetupCtlr::cancelAnyCtlrLearn() {
+  if (awaited_) askForNextEvent(awaited_, nullptr);
+  if (const auto item = controlRow(learningRow_)) item->setLearnBtn(false);
   learningRow_ = -1;
   lastLearned_ = nullptr;
+  out<KVButton>("autoLearnBtn")->setIntValue(0);
 }
 
-void KCRemoteSetupCtlr::learn(KVControlListItem& row) {
-  const int index = out<KVListView>("specEditListView").indexOfListItem(row);
-  for (int i = 0; KVControlListItem* other = rowAt(i); ++i) other->setLearning(i == index);
-  learningRow_ = index;
-  const ControllerSpec& spec = *currSpec();
-  const bool osc = dynamic_cast<const OscEventMeta*>(spec.getEventMeta(row.key));
-  const String* input = spec.getMidiInputName(0);
-  if (osc ? !spec.oscPortNum : !input || input->equals(kNone)) {
-    cancelLearning();
-    const char* message = osc ? "Learn mode cannot be used with OSC until an OSC port set for this controller!"
-                              : "Learn mode cannot be used with MIDI until a MIDI input is setup for this controller!";
-    return ui::App::later([this, message] { mainCtlr()->showInfoMessage(message, kError); });
-  }
-  const auto number = [this](int n) { return Integer::newInteger(mm(), n); };
-  ArrayList* request = ArrayList::newArray(mm(), 6);
-  request->add(spec.name->clone());
-  request->add(number(row.key));
-  if (osc) {
-    request->add(number(int(spec.oscPortNum)));
-  } else {
-    request->add(const_cast<String*>(input)->clone());
-    request->add(number(int(spec.getMidiChannel(0)) - 1));
-    if (String* edit = spec.getMidiInputName(1)) {
-      request->add(edit->clone());
-      request->add(number(int(spec.getMidiChannel(1)) - 1));
-    }
-  }
-  sendEvent(osc ? kRmRcsOscLearn : kRmRcsMidiLearn, request, nullptr, mainCtlr()->dispatcherEid());
-}
+void KCRemoteSetupCtlr::handleCtlrLearn(StandardMessage& reply) {
+  awaited_ = 0;
+  const auto row = controlRow(learningRow_);
+  const auto* event = dynamic_cast<const Event*>(reply.getValue());
+  const auto* request = dynamic_cast<const ArrayList*>(reply.getArg());
+  if (!row || !event || !currSpec() || !request || intOf(request->get<Integer>(1), -1) != row->key) return;
+  if (lastLearned_ && lastLearned_->matches(*event)) return startCtlrLearn(learningRow_);  // the last one still moves
 
-void KCRemoteSetupCtlr::handleEvent(quarlo_base::Event* event) {
-  const auto* reply = dynamic_cast<const StandardMessage*>(event);
-  if (reply && (reply->getEventType() == kRmRcsMidiLearn || reply->getEventType() == kRmRcsOscLearn))
-    return learned(*reply);
-  KCController::handleEvent(event);
-}
-
-// What a control goes on to send after it was learned isn't taken for the next one.
-void KCRemoteSetupCtlr::learned(const StandardMessage& reply) {
-  KVControlListItem* row = rowAt(learningRow_);
-  const auto* event = dynamic_cast<const quarlo_base::Event*>(reply.getValue());
-  if (!row || !event || !currSpec()) return;
-  if (lastLearned_ && lastLearned_->matches(*event)) return learn(*row);
-  constexpr int kAnyChannel = -1;
   EventMeta* meta = nullptr;
-  if (const auto* midi = dynamic_cast<const MidiEvent*>(event)) {
-    const int number = int(midi->getData2());
-    if (midi->getEventType() == kControlChange) meta = MidiEventMeta::newMidiCcMeta(mm(), number, kAnyChannel);
-    if (midi->getEventType() == kProgramChange) meta = MidiEventMeta::newMidiProgChangeMeta(mm(), number, kAnyChannel);
-    if (midi->getEventType() == kNoteOn) meta = MidiEventMeta::newMidiNoteOnMeta(mm(), number, kAnyChannel);
-  } else if (const auto* osc = dynamic_cast<const OscEvent*>(event); osc && osc->getAddress()) {
+  if (const auto* osc = dynamic_cast<const OscEvent*>(event); osc && osc->getAddress())
     meta = OscEventMeta::newOscEventMeta(mm(), osc->getAddress()->view());
-  }
-  if (!meta) return cancelLearning();
-  currSpec()->setEventMeta(row->key, meta);
-  row->showMeta(meta);
-  KVControlListItem* next = out<KVButton>("autoLearnBtn").intValue() ? rowAt(learningRow_ + 1) : nullptr;
+  if (const auto* midi = dynamic_cast<const MidiEvent*>(event))
+    meta = MidiEventMeta::newMidiEventMeta(mm(), midi->getEventType(), midi->getCcNum(), -1);
+  if (!meta) return cancelAnyCtlrLearn();
+  setEventMeta(*row, meta);
   setCurrSpecModified();
-  if (!next) return cancelLearning();
+  if (!out<KVButton>("autoLearnBtn")->intValue()) return cancelAnyCtlrLearn();
   lastLearned_ = meta;
-  learn(*next);
+  learnNext(learningRow_ + 1);
 }

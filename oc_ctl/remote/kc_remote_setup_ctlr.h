@@ -1,68 +1,100 @@
 #pragma once
+#include <set>
 #include <vector>
 
 #include "model/remote/controller_spec.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "platform/ui/interface_file.h"
+#include "platform/ui/panel.h"
 
+class KCQuitChangesCtlr;
 class KVControlListItem;
-namespace ui {
-class Panel;
+namespace quarlo_event {
+class StandardMessage;
 }
 
-// The set-ups of the user's controllers: which there are, where each is connected, and what its controls send. A set-up
-// runs, and is on disk, as it was when it was saved last.
+// The set-ups of hardware and OSC controllers: where each is connected, and which message each of its controls sends.
+// The user types it in, or moves the control. What is saved runs at once.
 class KCRemoteSetupCtlr : public KCController {
  public:
   explicit KCRemoteSetupCtlr(KCMainCtlr&);
+  ~KCRemoteSetupCtlr() override;
   void init() override;
-  void run();
-  void stop();
-  bool visible();
+
+  void run();   // opens the window, or brings it to the front
+  void stop();  // closes it
+  bool visible() { return panel()->visible(); }
+  bool checkSaveCurrSpec();  // offers to save changes; true: the user wants to go on with them
 
   void handleEvent(quarlo_base::Event*) override;
+  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+
   int numRowsForListView(KVListView&) override;
   double heightForRow(int, KVListView&) override;
   ui::Ref<KVListItem> listItemForRow(int row, KVListView&) override;
-  void itemSelectedInListView(int item, KVListView&) override;
+  void itemSelectedInListView(int row, KVListView&) override;
   void viewChangedIntValue(int tag, int value) override;
-  void viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int index, const ObjectValue&, int selectionType,
-                                                        unsigned modFlags) override;
   void viewChangedIntValueListItem(int tag, int value, KVListItem&) override;
   void viewChangedListItemObjectValue(int tag, KVListItem&, const ObjectValue&) override;
 
  private:
   using ControllerSpec = quarlo_model::ControllerSpec;
   template <class T>
-  T& out(const std::string& outlet) {
-    return *file_.out<T>(outlet);
-  }
-  ControllerSpec* currSpec() const {  // null: there is none
-    return current_ >= 0 && current_ < int(specs_.size()) ? specs_[size_t(current_)].get() : nullptr;
-  }
+  using Ref = quarlo_base::Ref<T>;
+  struct Setup {
+    Ref<ControllerSpec> spec;
+    std::string runsAs;  // the name of its running controller; empty: it has never been saved
+  };
+  enum class State { Changed, Connected, NotConnected };
 
-  // Set-ups
+  template <class T>
+  ui::Ref<T> out(const std::string& outlet) {
+    return file_.out<T>(outlet);
+  }
+  const ui::Ref<ui::Window>& panel() { return out<ui::Panel>("dialogPanel")->panel(); }
+  void finishTyping() { panel()->makeFirstResponder(nullptr); }
+
+  // The list of set-ups
   void readAllSpecs();
-  void editSpecAtIndex(int index);
-  void showConnections(const ControllerSpec&);
+  ControllerSpec* currSpec() const { return currIndex_ < 0 ? nullptr : setups_[size_t(currIndex_)].spec.get(); }
+  const ControllerSpec* setupForName(const std::string&) const;
+  std::string newUniqueName(const std::string& base) const;
+  unsigned nextOscPortNum() const;
   void addSetupOfType(unsigned type);
-  bool nameIsUnique();
-  void save();
-  bool checkSaveCurrSpec();  // whether the user wants to stay
+  void addSetup(ControllerSpec*);
+  void importSetup();
+  void exportSetup();
   void deleteCurrSpec();
-  void setCurrSpecModified();
-  void show(bool shown, std::initializer_list<const char*> outlets);
 
-  // Learning: a request at a time, answered by the next event of the device
-  void learn(KVControlListItem&);
-  void learned(const quarlo_event::StandardMessage& reply);
-  void cancelLearning();
-  KVControlListItem* rowAt(int index);
+  // The current one
+  void editSpecAtIndex(int index);
+  void showPorts();
+  void showStates();
+  State stateOf(const ControllerSpec&) const;
+  void setCurrSpecModified();
+  void nameChanged();
+  bool checkCurrSpecNameIsUnique();
+  void updateCurrSpecInMemory();
+  void save();
+  void askForDevices();
+  void showError(const std::string& message);  // once the event is handled
+
+  // Learning
+  void startCtlrLearn(int row);
+  void askForNextEvent(unsigned eventType, quarlo_base::ArrayList* request);
+  void learnNext(int row);
+  void cancelAnyCtlrLearn();
+  void handleCtlrLearn(quarlo_event::StandardMessage& reply);
+  ui::Ref<KVControlListItem> controlRow(int row);
+  void setEventMeta(KVControlListItem&, quarlo_event::EventMeta*);
 
   ui::InterfaceFile file_;
-  std::vector<quarlo_base::Ref<ControllerSpec>> specs_;
-  int current_ = -1;
-  bool wasRead_ = false;
-  int learningRow_ = -1;
-  quarlo_base::Ref<quarlo_event::EventMeta> lastLearned_;
+  std::vector<Setup> setups_;
+  int currIndex_ = -1;                        // -1: there is none
+  std::vector<std::string> ports_[2];         // of MIDI devices that are there: inputs, outputs
+  std::set<unsigned> oscPorts_;               // on which a controller listens
+  int learningRow_ = -1;                      // -1: no control is being learned
+  unsigned awaited_ = 0;                      // the answer that the dispatcher owes
+  Ref<quarlo_event::EventMeta> lastLearned_;  // a knob sends more than one message
+  std::unique_ptr<KCQuitChangesCtlr> quitChangesCtlr_;
 };

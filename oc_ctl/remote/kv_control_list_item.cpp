@@ -1,98 +1,119 @@
 #include "oc_ctl/remote/kv_control_list_item.h"
 
+#include <algorithm>
+
 #include "model/events/midi_event.h"
 #include "model/events/osc_event.h"
 #include "model/remote/event_meta.h"
+#include "platform/ui/text_field.h"
 #include "views/kv_button.h"
+#include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_view_manager.h"
 
 using namespace quarlo_event;
-using ui::Rect;
-using ui::TextField;
+
+namespace {
+constexpr unsigned kEventTypes[] = {kUnassignedEvent, kControlChange, kProgramChange, kNoteOn, kOscEvent};
+constexpr int kLongestMidiString = 16;
+
+void colorText(ui::TextField& field, ui::Color color) {
+  ui::FontAttrs font = field.font();
+  font.color = color;
+  field.setFont(font);
+}
+void showText(ui::TextField& field, const String* text) {
+  field.setText(text ? text->str() : "");
+  colorText(field, ui::Color::white(1));
+}
+}  // namespace
+
+unsigned KVControlListItem::eventTypeFor(int value) {
+  return value >= 0 && size_t(value) < std::size(kEventTypes) ? kEventTypes[value] : kUnassignedEvent;
+}
 
 void KVControlListItem::layout() {
-  if (titleField_) return KVListItem::layout();
-  constexpr double y = 7;
-  const double width = bounds().w;
-  const ui::Color background = backgroundColor().value_or(paletteColor("k4NavBg3"));
-  titleField_ = ui::make<TextField>(Rect{10, y, 186, 18});
-  titleField_->setEditable(false);
-  titleField_->setDrawsBackground(false);
-  titleField_->setFont({"Liberation Sans", 12, paletteColor("k3MainSel")});
-  addSubview(titleField_);
-  const auto control = [&](auto& view, Tag tag, Rect place) {
+  if (typeMenuBtn_) return KVListItem::layout();
+  const ui::Color background = paletteColor("k4NavBg3");
+  setBackgroundColor(background);
+  constexpr double y = 7, kScroller = 14;
+  const double width = bounds().w - kScroller;
+  const auto title = ui::make<KVLabel>(ui::Rect{10, y, 126, 18});
+  title->setStringValue(_title);
+  title->setJustification(KVLabel::Left);
+  title->setFontAttrs({"Liberation Sans", 11, paletteColor("k3MainSel")});
+  title->setBackgroundColor(background);
+  title->setDrawBorder(false);
+  title->setViewStyle(0);
+  addSubview(title);
+
+  const auto control = [&](auto& view, Tag tag, ui::Rect place) {
     view = ui::make<typename std::remove_reference_t<decltype(view)>::element_type>(place);
+    view->setBackgroundColor(background);
     view->setTag(tag);
     view->setDelegate(this);
-    view->setBackgroundColor(background);
     addSubview(view);
   };
-  control(typeMenuBtn_, TypeTag, {200, y, 100, 18});
-  control(midiDataNumBox_, NumberTag, {308, y, 45, 18});
+  control(typeMenuBtn_, TypeTag, {140, y, 92, 18});
+  control(midiDataNumBox_, NumberTag, {240, y, 45, 18});
   midiDataNumBox_->setMode(1);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);
-  const auto field = [&](ui::Ref<TextField>& text, Tag tag, Rect place, const char* tip, bool midi) {
-    text = ui::make<TextField>(place);
-    text->setFont({"Liberation Sans", 12, ui::Color::white(1)});
-    text->setToolTip(tip);
-    text->textChanged = [this, &text, tag, midi] {
-      const bool valid = !midi || validateMidiString(text->text(), 16);
-      text->setFont({"Liberation Sans", 12, valid ? ui::Color::white(1) : ui::Color{1, 0, 0}});
-      if (valid) _delegate->viewChangedListItemObjectValue(tag, *this, ObjectValue(text->text()));
-    };
-    addSubview(text);
-  };
-  field(oscAddrField_, OscAddressTag, {308, y - 1, 190, 20}, "The OSC address that it sends", false);
-  field(midiOnStringField_, OnStringTag, {361, y - 1, 80, 20}, "Sent to switch its light on, as in 90 3C 7F", true);
-  field(midiOffStringField_, OffStringTag, {447, y - 1, 80, 20}, "Sent to switch its light off", true);
-  control(learnBtn_, LearnTag, {width - 70, y, 48, 18});
+  control(learnBtn_, LearnTag, {width - 58, y, 48, 18});
   learnBtn_->setLabel("Learn");
   learnBtn_->setMainColor(paletteColor("KaleiBrightBlueClr"));
-  updateLayout(false, NoEvent);
+
+  const auto field = [&](auto& view, ui::Rect place, const char* hint) {
+    view = ui::make<ui::TextField>(place);
+    view->setFont({"Liberation Sans", 11, ui::Color::white(1)});
+    view->setBackgroundColor(paletteColor("Gray1Clr"));
+    view->setPlaceholder(hint);
+    addSubview(view);
+  };
+  field(oscAddrField_, {240, y - 1, 220, 20}, "/1/oscEvent");
+  oscAddrField_->textChanged = [this] {
+    _delegate->viewChangedListItemObjectValue(OscAddressTag, *this, ObjectValue(oscAddrField_->text()));
+  };
+  field(midiOnStringField_, {315, y - 1, 88, 20}, "Light on");
+  midiOnStringField_->textChanged = [this] { lightStringChanged(*midiOnStringField_, OnStringTag); };
+  field(midiOffStringField_, {411, y - 1, 88, 20}, "Light off");
+  midiOffStringField_->textChanged = [this] { lightStringChanged(*midiOffStringField_, OffStringTag); };
   KVListItem::layout();
 }
 
-void KVControlListItem::setTitle(std::string title) {
-  titleField_->setText(title);
-  KVListItem::setTitle(std::move(title));
+void KVControlListItem::showMeta(const EventMeta& meta) {
+  const auto* midi = dynamic_cast<const MidiEventMeta*>(&meta);
+  const auto* osc = dynamic_cast<const OscEventMeta*>(&meta);
+  typeMenuBtn_->setKVMenu(KVViewManager::instance().getMenu(osc ? "RemoteOscEventType" : "RemoteMidiEventType"));
+  const int type = int(std::ranges::find(kEventTypes, meta.eventType) - kEventTypes);
+  typeMenuBtn_->selectItemWithTag(type);
+  showType(type);
+  midiDataNumBox_->setIntValue(midi ? midi->number : 0);
+  showText(*midiOnStringField_, midi ? midi->onString.get() : nullptr);
+  showText(*midiOffStringField_, midi ? midi->offString.get() : nullptr);
+  showText(*oscAddrField_, osc ? osc->oscAddress.get() : nullptr);
 }
 
-void KVControlListItem::setLearning(bool learning) { learnBtn_->setIntValue(learning); }
-
-void KVControlListItem::updateLayout(bool osc, int type) {
-  osc_ = osc;
-  typeMenuBtn_->setKVMenu(KVViewManager::instance().getMenu(osc ? "RemoteOscEventType" : "RemoteMidiEventType"));
-  const bool number = type == MidiCc || type == MidiProgram || type == MidiNote;
-  midiDataNumBox_->setHidden(!number);
+void KVControlListItem::showType(int type) {
+  midiDataNumBox_->setHidden(type == Unassigned || type == OscFloat);
   midiDataNumBox_->setDisplayMode(type == MidiNote ? KVNumberBox::NoteName : KVNumberBox::Number);
   oscAddrField_->setHidden(type != OscFloat);
-  const bool light = lit_ && (type == MidiCc || type == MidiNote);
-  midiOnStringField_->setHidden(!light);
-  midiOffStringField_->setHidden(!light);
+  const bool lit = hasLight_ && (type == MidiCc || type == MidiNote);
+  midiOnStringField_->setHidden(!lit);
+  midiOffStringField_->setHidden(!lit);
 }
 
-void KVControlListItem::showMeta(const EventMeta* meta) {
-  if (!meta) return;
-  const auto* osc = dynamic_cast<const OscEventMeta*>(meta);
-  const auto* midi = dynamic_cast<const MidiEventMeta*>(meta);
-  const int type = meta->eventType == kControlChange   ? MidiCc
-                   : meta->eventType == kProgramChange ? MidiProgram
-                   : meta->eventType == kNoteOn        ? MidiNote
-                   : meta->eventType == kOscEvent      ? OscFloat
-                                                       : NoEvent;
-  updateLayout(osc, type);
-  typeMenuBtn_->selectItemWithTag(type);
-  if (osc) oscAddrField_->setText(osc->oscAddress ? osc->oscAddress->str() : "");
-  if (!midi) return;
-  midiDataNumBox_->setIntValue(midi->number);
-  if (midi->onString) midiOnStringField_->setText(midi->onString->str());
-  if (midi->offString) midiOffStringField_->setText(midi->offString->str());
-}
+void KVControlListItem::setLearnBtn(bool on) { learnBtn_->setIntValue(on); }
 
 void KVControlListItem::viewChangedIntValue(int tag, int value) {
-  if (tag == TypeTag) updateLayout(osc_, value);
+  if (tag == TypeTag) showType(value);
   _delegate->viewChangedIntValueListItem(tag, value, *this);
+}
+
+// A text that is no MIDI message is red, and the last one that was stays.
+void KVControlListItem::lightStringChanged(ui::TextField& field, Tag tag) {
+  const bool valid = validateMidiString(field.text(), kLongestMidiString);
+  colorText(field, valid ? ui::Color::white(1) : ui::Color{1, 0.3f, 0.3f});
+  if (valid) _delegate->viewChangedListItemObjectValue(tag, *this, ObjectValue(field.text()));
 }

@@ -1,16 +1,17 @@
 #pragma once
-#include "platform/ui/text_field.h"
 #include "views/kv_list_item.h"
 
 class KVButton;
 class KVMenuButton;
 class KVNumberBox;
-
 namespace quarlo_event {
 class EventMeta;
 }
+namespace ui {
+class TextField;
+}
 
-// A control of a controller's set-up: what it sends, and for a lit one what it is sent.
+// One control of a controller's set-up: which message it sends, and what switches its light.
 class KVControlListItem : public KVListItem, private ViewDelegate {
  public:
   enum Tag {
@@ -21,25 +22,25 @@ class KVControlListItem : public KVListItem, private ViewDelegate {
     OnStringTag = -104,
     OffStringTag = -105
   };
-  enum Type { NoEvent, MidiCc, MidiProgram, MidiNote, OscFloat };  // in the menu of types
-
-  KVControlListItem(ui::Rect frame, int key, bool lit) : KVListItem(frame), key(key), lit_(lit) {}
-  const int key;  // of the event in its set-up
+  KVControlListItem(ui::Rect frame, int key, bool hasLight) : KVListItem(frame), key(key), hasLight_(hasLight) {}
+  const int key;  // in its set-up
 
   void layout() override;
-  void setTitle(std::string) override;
-  void showMeta(const quarlo_event::EventMeta*);
-  void setLearning(bool);
+  void showMeta(const quarlo_event::EventMeta&);
+  static unsigned eventTypeFor(int value);  // that the user chose in the type's menu
+  void setLearnBtn(bool on);
+
   ui::Ref<KVStyleTable> styleTable() override { return KVView::styleTable(); }
 
  private:
+  enum EventType { Unassigned, MidiCc, MidiProgramChange, MidiNote, OscFloat };
   void viewChangedIntValue(int tag, int value) override;
-  void updateLayout(bool osc, int type);
+  void showType(int type);
+  void lightStringChanged(ui::TextField&, Tag);
 
-  const bool lit_;
-  bool osc_ = false;
-  ui::Ref<ui::TextField> titleField_, oscAddrField_, midiOnStringField_, midiOffStringField_;
+  const bool hasLight_;
   ui::Ref<KVMenuButton> typeMenuBtn_;
   ui::Ref<KVNumberBox> midiDataNumBox_;
   ui::Ref<KVButton> learnBtn_;
+  ui::Ref<ui::TextField> oscAddrField_, midiOnStringField_, midiOffStringField_;
 };

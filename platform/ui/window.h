@@ -38,7 +38,7 @@ class Window : public Responder {
   void setMenuBar(std::vector<MenuEntry>, std::function<void(int tag)> chosen);
 
   std::function<bool()> shouldClose;  // before the user's closing; none: may close
-  std::function<void()> didResize, didBecomeKey;
+  std::function<void()> didResize, didBecomeKey, didResignKey;
 
   // Keyboard. The old holder may refuse to let go, the new one to take it.
   bool makeFirstResponder(View*);  // none: the window itself

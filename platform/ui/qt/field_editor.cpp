@@ -13,11 +13,6 @@
 namespace ui {
 
 FieldEditor::FieldEditor(const Ref<TextControl>& control, QWidget* parent) : QWidget(parent), control_(control) {
-  QPalette colors;
-  colors.setColor(QPalette::Text, toQt(control->font().color));
-  colors.setColor(QPalette::Base, toQt(control->backgroundColor()));
-  colors.setColor(QPalette::Highlight, toQt(theme::kSelection));
-  colors.setColor(QPalette::HighlightedText, toQt(theme::kText));
   if (control->multiLine()) {
     lines_ = new QPlainTextEdit(this);
     lines_->setFrameStyle(0);
@@ -35,10 +30,13 @@ FieldEditor::FieldEditor(const Ref<TextControl>& control, QWidget* parent) : QWi
                         : align == TextField::Align::Centre ? Qt::AlignHCenter
                                                             : Qt::AlignRight);
     connect(line_, &QLineEdit::textEdited, this, [this](const QString& text) {
-      if (const auto field = this->control()) field->typed(text.toStdString());
+      const auto field = this->control();
+      if (!field) return;
+      field->typed(text.toStdString());
+      showColors(*field);  // it may show a mistake
     });
   }
-  input()->setPalette(colors);
+  showColors(*control);
   input()->setFont(qtFont(control->font()).font);
   input()->installEventFilter(this);
   setFocusProxy(input());
@@ -46,6 +44,15 @@ FieldEditor::FieldEditor(const Ref<TextControl>& control, QWidget* parent) : QWi
 }
 
 QWidget* FieldEditor::input() const { return line_ ? static_cast<QWidget*>(line_) : lines_; }
+
+void FieldEditor::showColors(const TextControl& control) {
+  QPalette colors;
+  colors.setColor(QPalette::Text, toQt(control.font().color));
+  colors.setColor(QPalette::Base, toQt(control.backgroundColor()));
+  colors.setColor(QPalette::Highlight, toQt(theme::kSelection));
+  colors.setColor(QPalette::HighlightedText, toQt(theme::kText));
+  input()->setPalette(colors);
+}
 
 void FieldEditor::resizeEvent(QResizeEvent*) { input()->setGeometry(rect()); }
 

@@ -24,6 +24,7 @@ class FieldEditor : public QWidget {
 
  private:
   QWidget* input() const;
+  void showColors(const TextControl&);
   std::weak_ptr<TextControl> control_;
   QLineEdit* line_ = nullptr;
   QPlainTextEdit* lines_ = nullptr;

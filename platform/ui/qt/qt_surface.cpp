@@ -149,6 +149,7 @@ void SurfaceWidget::keyReleaseEvent(QKeyEvent* event) {
 
 bool SurfaceWidget::event(QEvent* event) {
   if (event->type() == QEvent::WindowActivate && window_.didBecomeKey) window_.didBecomeKey();
+  if (event->type() == QEvent::WindowDeactivate && window_.didResignKey) window_.didResignKey();
   if (event->type() == QEvent::ToolTip && window_.contentView()) {
     const auto* help = static_cast<QHelpEvent*>(event);
     View* view = window_.contentView()->hitTest(place(QPointF(help->pos())));
