@@ -80,8 +80,7 @@ void KCController::saveStyleEdits() {
     HashMap* colors = HashMap::newHashMap(mm());
     for (const auto& [key, attribute] : table->attributes())
       if (const auto* color = std::get_if<ui::Color>(&attribute))
-        colors->put(Integer::newInteger(mm(), key),
-                    quarlo_base::Color::newColor(mm(), color->r, color->g, color->b, color->a));
+        colors->put(Integer::newInteger(mm(), key), newColor(mm(), *color));
     if (colors->size()) byTag->put(Integer::newInteger(mm(), tag), colors);
   }
   setProperty(quarlo_model::kPropStyleMaps, nullptr, byTag);
@@ -109,8 +108,7 @@ void KCController::setupStyleTablesFromHashMap(const HashMap& byTag) {
       const auto* color = dynamic_cast<const quarlo_base::Color*>(stored);
       const int number = intOf(style);
       if (color && KVStyleTable::styleKeyIsColor(number))
-        table->setAttribute(ui::Color{color->red, color->green, color->blue, color->alpha}, number % 100,
-                            number / 100 % 100, number / 10000);
+        table->setAttribute(colorOf(*color), number % 100, number / 100 % 100, number / 10000);
     });
     const int tag = intOf(key);
     styleTables_[tag] = table;

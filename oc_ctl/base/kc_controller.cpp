@@ -77,6 +77,16 @@ void KCController::setFloatProperty(unsigned id, float value, entityId entity) {
   setProperty(id, nullptr, Float::newFloat(mm(), value), entity);
 }
 
+void KCController::setTextProperty(unsigned id, const std::string& text) {
+  if (!domain()) return error("KCControler: attempt to set prop: %u w/ no domain set\n", id);
+  setProperty(id, nullptr, String::newFromCString(mm(), text));
+}
+
+void KCController::setColorProperty(unsigned id, ui::Color color) {
+  if (!domain()) return error("KCControler: attempt to set prop: %u w/ no domain set\n", id);
+  setProperty(id, nullptr, newColor(mm(), color));
+}
+
 void KCController::setParam(quarlo_primitive::ParamValue value, unsigned paramId, unsigned index) {
   if (!domain()) return error("KCControler: attempt to set param: %u w/ no domain set\n", paramId);
   sendCommand(ParamChangeCommand::newSetParamCmd(mm(), eid(), modelEid_, paramId, index, value, 0));
@@ -161,6 +171,12 @@ float floatOf(const quarlo_base::Object* object, float otherwise) {
   if (const auto* number = dynamic_cast<const Float*>(object)) return number->getFloatValue();
   if (const auto* number = dynamic_cast<const Integer*>(object)) return float(number->getIntValue());
   return otherwise;
+}
+
+ui::Color colorOf(const quarlo_base::Color& color) { return {color.red, color.green, color.blue, color.alpha}; }
+
+quarlo_base::Color* newColor(quarlo_base::MemoryManager* mm, ui::Color color) {
+  return quarlo_base::Color::newColor(mm, color.r, color.g, color.b, color.a);
 }
 
 // Log -----------------------------------------------------------------------------------------------------------------

@@ -18,6 +18,7 @@ class KCStyleCtlr;
 
 namespace quarlo_base {
 class ArrayList;
+class Color;
 class HashMap;
 }  // namespace quarlo_base
 
@@ -65,6 +66,8 @@ class KCController : public ui::Responder, public ViewDelegate {
   void setIntProperty(unsigned propertyId, int value, entityId);
   void setFloatProperty(unsigned propertyId, float value) { setFloatProperty(propertyId, value, modelEid_); }
   void setFloatProperty(unsigned propertyId, float value, entityId);
+  void setTextProperty(unsigned propertyId, const std::string& text);
+  void setColorProperty(unsigned propertyId, ui::Color);
   void setParam(quarlo_primitive::ParamValue value, unsigned paramId, unsigned index = 0);
   void getParam(unsigned paramId, unsigned index = 0);  // answered like a change
   void sendEvent(unsigned eventType);                   // a bare command
@@ -142,3 +145,5 @@ std::string textOf(const quarlo_base::Object*);
 // The number of an Integer or a Float.
 int intOf(const quarlo_base::Object*, int otherwise = 0);
 float floatOf(const quarlo_base::Object*, float otherwise = 0);
+ui::Color colorOf(const quarlo_base::Color&);
+quarlo_base::Color* newColor(quarlo_base::MemoryManager*, ui::Color);

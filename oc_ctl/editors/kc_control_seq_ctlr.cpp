@@ -107,21 +107,8 @@ std::string KCControlSeqCtlr::moduleSettingsDirName() const {
 }
 
 void KCModulationSeqCtlr::createBindings() {
-  ModuleEditor::createBindings();
+  ModulatorEditor::createBindings();
   setupControls(kTargetControls);
   for (const char* outlet : {"_minValue1NBox", "_maxValue1NBox"}) out<KVNumberBox>(outlet).setReadonly(true);
   out<KVBlock>("_pmodBlock").setBackgroundColor(ui::Color::hsb(0.6166667f, 0.1f, 0.45f));
-  subscribeToEvent(kSessionIsUp, sessionEid());
-}
-
-void KCModulationSeqCtlr::handleEvent(quarlo_base::Event* event) {
-  if (event->getEventType() == kSessionIsUp)
-    sendEvent(kFindTargetAgain);
-  else
-    ModuleEditor::handleEvent(event);
-}
-
-void KCModulationSeqCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
-  target_.paramChanged(id, index, value, ignoreTag);
-  ModuleEditor::updateParamId(id, index, value, ignoreTag);
 }

@@ -18,17 +18,12 @@ class KCControlSeqCtlr : public ModuleEditor<KCControlSeqCtlr, KCSequencerCtlr> 
 };
 
 // A control sequencer that moves a parameter of another module.
-class KCModulationSeqCtlr final : public ModuleEditor<KCModulationSeqCtlr, KCControlSeqCtlr> {
+class KCModulationSeqCtlr final : public ModulatorEditor<KCModulationSeqCtlr, KCControlSeqCtlr> {
  public:
-  using ModuleEditor::ModuleEditor;
+  using ModulatorEditor::ModulatorEditor;
   static constexpr EditorDecl kDecl{"KCModulationSeqCtlr", "ModSeqDetail", "ModulationSeq"};
+  static constexpr ModTarget::RangeBoxes kRangeBoxes{"_minValue1NBox", "_maxValue1NBox", true};
 
   void createBindings() override;
-  void handleEvent(quarlo_base::Event*) override;
-  void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
-  void groupModListMenuUpdated(const ui::Ref<KVMenu>& modules) override { target_.moduleListChanged(modules); }
   std::string moduleSettingsDirName() const override { return decl().settingsFolder; }
-
- private:
-  ModTarget target_{*this, {"_minValue1NBox", "_maxValue1NBox", true}};
 };

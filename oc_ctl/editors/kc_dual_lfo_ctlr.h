@@ -1,11 +1,8 @@
 #pragma once
-#include "oc_ctl/editors/kc_module_ctlr.h"
-#include "views/kv_multi_button.h"
-#include "views/kv_slider.h"
-#include "views/kv_waveform.h"
+#include "oc_ctl/editors/kc_lfo_ctlr.h"
 
 // The panel of the LFO with two voices.
-class KCDualLfoCtlr final : public ModuleEditor<KCDualLfoCtlr> {
+class KCDualLfoCtlr final : public ModuleEditor<KCDualLfoCtlr, LfoPanel> {
  public:
   using ModuleEditor::ModuleEditor;
   static constexpr EditorDecl kDecl{"KCDualLfoCtlr", "DualLfoDetail", "DualLFO", {1 / 18.f, 0.32f, 0.45f}};
@@ -55,27 +52,10 @@ class KCDualLfoCtlr final : public ModuleEditor<KCDualLfoCtlr> {
       multi("_scopeInputMBtn", 117, "LFO A|LFO B|Mix").accent(),
       multi("_playStopMBtn", 150, "Stop|Play").icons(7, 6).accent(),
       label("_runModeLabel", "Run Mode:"),
-      menu("_runModeMenu", 143, "lfoRunMode"),
+      menu("_runModeMenu", 143, "lfoRunMode").body(),
       push("_resetBtn", 130).icons(10, 10).accent(),
   };
   static constexpr Frame kFrames[] = {{"_waveABlock", LeftEnd}, {"_levelABlock"}, {"_modABlock", RightEnd},
                                       {"_waveBBlock", LeftEnd}, {"_levelBBlock"}, {"_modBBlock", RightEnd},
                                       {"_transBlock", RightEnd}};
-
-  void updateParamId(int id, int index, ParamValue value, int ignoreTag) override {
-    enum { Output = 12, BaseUnit = 126, Min = 331, Max = 332 };
-    ModuleEditor::updateParamId(id, index, value, ignoreTag);
-    auto& scope = out<KVWaveform>("_waveform");
-    if (id == Output) scope.addDataPoint(value.asFloat());
-    if (id == Min) scope.setMinValue(value.asFloat());
-    if (id == Max) scope.setMaxValue(value.asFloat());
-    if (id == BaseUnit) {  // sixteenths, beats and bars come whole
-      const int unit = value.asInt();
-      out<KVSlider>(index ? "_frequencyBSlider" : "_frequencyASlider").setQuantize(unit >= 1 && unit <= 3 ? 1 : 0);
-    }
-  }
-  void animate(int blinkPhase) override {
-    out<KVWaveform>("_waveform").animate();
-    ModuleEditor::animate(blinkPhase);
-  }
 };

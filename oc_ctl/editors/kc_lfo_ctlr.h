@@ -3,11 +3,32 @@
 #include "views/kv_slider.h"
 #include "views/kv_waveform.h"
 
-// The panel of an LFO. Its tables say what each control shows and sets; the functions below them, what the panel does
-// beyond that.
-class KCLfoCtlr final : public ModuleEditor<KCLfoCtlr> {
+// What the panels of LFOs do beyond their tables: they show the output as it moves.
+class LfoPanel : public KCModuleCtlr {
  public:
-  using ModuleEditor::ModuleEditor;
+  using KCModuleCtlr::KCModuleCtlr;
+  void updateParamId(int id, int index, ParamValue value, int ignoreTag) override {
+    enum { Output = 12, BaseUnit = 126, Min = 331, Max = 332 };
+    KCModuleCtlr::updateParamId(id, index, value, ignoreTag);
+    auto& scope = out<KVWaveform>("_waveform");
+    if (id == Output) scope.addDataPoint(value.asFloat());
+    if (id == Min) scope.setMinValue(value.asFloat());
+    if (id == Max) scope.setMaxValue(value.asFloat());
+    if (id == BaseUnit) {  // sixteenths, beats and bars come whole
+      const int unit = value.asInt();
+      out<KVSlider>(index ? "_frequencyBSlider" : "_frequencyASlider").setQuantize(unit >= 1 && unit <= 3 ? 1 : 0);
+    }
+  }
+  void animate(int blinkPhase) override {
+    out<KVWaveform>("_waveform").animate();
+    KCModuleCtlr::animate(blinkPhase);
+  }
+};
+
+// The panel of an LFO. Its tables say what each control shows and sets.
+class KCLfoCtlr final : public ModulatorEditor<KCLfoCtlr, LfoPanel> {
+ public:
+  using ModulatorEditor::ModulatorEditor;
   static constexpr EditorDecl kDecl{"KCLfoCtlr", "LfoDetail", "LFO", {0, 0.32f, 0.45f}};
   static constexpr Control kControls[] = {
       label("_voiceALabel", "LFO A"),
@@ -45,42 +66,10 @@ class KCLfoCtlr final : public ModuleEditor<KCLfoCtlr> {
       label("_valueLabel", "Value", Just::Centre),
       multi("_playStopMBtn", 150, "Stop|Play").icons(7, 6).accent(),
       label("_runModeLabel", "Run Mode:"),
-      menu("_runModeMenu", 143, "lfoRunMode"),
+      menu("_runModeMenu", 143, "lfoRunMode").body(),
       push("_resetBtn", 130).icons(10, 10).accent(),
       label("_pmodLabel", "Param Mod:"),
   };
   static constexpr Frame kFrames[] = {
       {"_waveBlock", LeftEnd}, {"_levelBlock"}, {"_modBlock"}, {"_transBlock", RightEnd}, {"_pmodBlock", LeftEnd}};
-
-  void createBindings() override {
-    ModuleEditor::createBindings();
-    subscribeToEvent(kSessionIsUp, sessionEid());
-  }
-  void handleEvent(quarlo_base::Event* event) override {
-    if (event->getEventType() == kSessionIsUp)
-      sendEvent(kFindTargetAgain);
-    else
-      ModuleEditor::handleEvent(event);
-  }
-  void updateParamId(int id, int index, ParamValue value, int ignoreTag) override {
-    enum { Output = 12, BaseUnit = 126, Min = 331, Max = 332 };
-    auto& scope = out<KVWaveform>("_waveform");
-    if (id == Output) scope.addDataPoint(value.asFloat());
-    if (id == Min) scope.setMinValue(value.asFloat());
-    if (id == Max) scope.setMaxValue(value.asFloat());
-    target_.paramChanged(id, index, value, ignoreTag);
-    ModuleEditor::updateParamId(id, index, value, ignoreTag);
-    if (id == BaseUnit) {  // sixteenths, beats and bars come whole
-      const int unit = value.asInt();
-      out<KVSlider>("_frequencyASlider").setQuantize(unit >= 1 && unit <= 3 ? 1 : 0);
-    }
-  }
-  void groupModListMenuUpdated(const ui::Ref<KVMenu>& modules) override { target_.moduleListChanged(modules); }
-  void animate(int blinkPhase) override {
-    out<KVWaveform>("_waveform").animate();
-    ModuleEditor::animate(blinkPhase);
-  }
-
- private:
-  ModTarget target_{*this};
 };

@@ -92,6 +92,7 @@ void KCModuleCtlr::init() {
     auto& button = out<KVButton>("_showDetailBtn");
     button.setTag(ShowDetailTag);
     button.setDelegate(this);
+    button.setMainColor(bodyColor());
     button.setBackgroundColor(bodyColor());
     button.setDetail1Color(paletteColor("Gray9Clr"));
     button.setDetail2Color(paletteColor("Gray9Clr"));
@@ -278,14 +279,14 @@ std::string KCModuleCtlr::getPasteboardDataForViewWithTag(int tag) {
 }
 
 void KCModuleCtlr::editModuleDetail() {
-  mainCtlr()->editModuleDetail(
-      moduleName_, comment_, title_, groupName(), [this](const std::string& name, const std::string& comment) {
-        setDocEdited(true);
-        setProperty(quarlo_model::kPropName, nullptr, String::newFromCString(mm(), name));
-        setProperty(quarlo_model::kPropComment, nullptr, String::newFromCString(mm(), comment));
-        moduleNameChanged(name);
-        setModuleComment(comment);
-      });
+  mainCtlr()->editModuleDetail(moduleName_, comment_, title_, groupName(),
+                               [this](const std::string& name, const std::string& comment) {
+                                 setDocEdited(true);
+                                 setTextProperty(quarlo_model::kPropName, name);
+                                 setTextProperty(quarlo_model::kPropComment, comment);
+                                 moduleNameChanged(name);
+                                 setModuleComment(comment);
+                               });
 }
 
 const ui::Ref<KCEvolveEditCtlr>& KCModuleCtlr::evolveEditCtlr() {

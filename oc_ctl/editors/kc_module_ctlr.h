@@ -111,7 +111,6 @@ class KCModuleCtlr : public KCBindingCtlr {
   std::vector<ui::Ref<ui::View>> topViews() const override { return {header_, body_, detail_}; }
   void moduleNameChanged(const std::string&) override;
   virtual bool hasHeader() const;
-  enum : unsigned { kSessionIsUp = 1010, kFindTargetAgain = 1751 };  // for modulators: their target may be there now
 
  private:
   void setupHeader();

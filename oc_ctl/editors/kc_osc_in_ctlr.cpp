@@ -1,7 +1,5 @@
 #include "oc_ctl/editors/kc_osc_in_ctlr.h"
 
-#include "model/base/domain.h"
-#include "model/base/string.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "views/kv_label.h"
@@ -34,6 +32,6 @@ void KCOscInCtlr::editViewItem(KVView& view) {
 
 void KCOscInCtlr::labelHasNewName(KVLabel& label) {
   if (label.tag() < 0) return;
-  setProperty(kOscAddress, nullptr, quarlo_base::String::newFromCString(mm(), label.stringValue()));
+  setTextProperty(kOscAddress, label.stringValue());
   setDocEdited(true);
 }

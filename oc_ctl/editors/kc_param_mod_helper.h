@@ -34,7 +34,6 @@ class ModTarget {
     const char *min = "_minValueNumBox", *max = "_maxValueNumBox";
     bool ofTarget = false;  // they show the range that the target has, else the one that the modulator uses of it
   };
-  explicit ModTarget(KCModuleCtlr& editor) : editor_(editor) {}
   ModTarget(KCModuleCtlr& editor, RangeBoxes boxes) : editor_(editor), boxes_(boxes) {}
   void paramChanged(int id, int index, quarlo_primitive::ParamValue, int ignoreTag);
   void moduleListChanged(const ui::Ref<KVMenu>& modules);
@@ -46,4 +45,36 @@ class ModTarget {
   void showParam(int paramId, KCParamModHelper::Range);
   KCModuleCtlr& editor_;
   RangeBoxes boxes_;
+};
+
+// The editor of a module that moves a parameter of another one. With `kRangeBoxes` it names its own boxes.
+template <class Self, class Base = KCModuleCtlr>
+class ModulatorEditor : public ModuleEditor<Self, Base> {
+ public:
+  using ModuleEditor<Self, Base>::ModuleEditor;
+  void createBindings() override {
+    ModuleEditor<Self, Base>::createBindings();
+    this->subscribeToEvent(kSessionIsUp, this->sessionEid());
+  }
+  void handleEvent(quarlo_base::Event* event) override {
+    if (event->getEventType() == kSessionIsUp)
+      this->sendEvent(kFindTargetAgain);  // it may be there now
+    else
+      ModuleEditor<Self, Base>::handleEvent(event);
+  }
+  void updateParamId(int id, int index, quarlo_primitive::ParamValue value, int ignoreTag) override {
+    target_.paramChanged(id, index, value, ignoreTag);
+    ModuleEditor<Self, Base>::updateParamId(id, index, value, ignoreTag);
+  }
+  void groupModListMenuUpdated(const ui::Ref<KVMenu>& modules) override { target_.moduleListChanged(modules); }
+
+ private:
+  enum : unsigned { kSessionIsUp = 1010, kFindTargetAgain = 1751 };
+  static constexpr ModTarget::RangeBoxes rangeBoxes() {
+    if constexpr (requires { Self::kRangeBoxes; })
+      return Self::kRangeBoxes;
+    else
+      return {};
+  }
+  ModTarget target_{*this, rangeBoxes()};
 };

@@ -1,28 +1,37 @@
 #pragma once
 #include "oc_ctl/editors/kc_module_ctlr.h"
 
-// What the hint of a slot says, and its button that deletes it. hintChanged: false when it was another control.
-void setupHint(KCModuleCtlr&);
-bool hintChanged(KCModuleCtlr&, int tag, int value);
-constexpr unsigned kPlaceholderType = 1020;  // a property: 1 for a note sequencer, 2 an instrument, 3 an effect
+// What takes the place of a hint: types by name, and hosted units by a part of theirs.
+struct HintSlot {
+  std::vector<std::string_view> types, parts;
+  bool takes(const std::string& refString) const;
+};
 
-// An empty slot of a new stack: a hint that says what goes there, and gives way to it.
-class KCPlaceholderCtlr final : public ModuleEditor<KCPlaceholderCtlr> {
+// An empty slot of a new stack: a hint that says what goes there, and gives way to it. Its button deletes it.
+template <class Self, class Base = KCModuleCtlr>
+class PlaceholderEditor : public ModuleEditor<Self, Base> {
  public:
-  using ModuleEditor::ModuleEditor;
-  static constexpr EditorDecl kDecl{"KCPlaceholderCtlr", nullptr, nullptr, {}, "MedDarkBgColor"};
-
+  using ModuleEditor<Self, Base>::ModuleEditor;
   void createBindings() override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
   bool isPlaceholder() const override { return true; }
-  bool isPlaceholderFor(const std::string& refString) const override;
+  bool isPlaceholderFor(const std::string& refString) const override {
+    return type_ > 0 && type_ <= 3 && Self::slotFor(type_).takes(refString);
+  }
 
  protected:
   bool hasHeader() const override { return false; }
 
  private:
-  int placeholderType_ = 0;  // unknown until the module has answered
+  int type_ = 0;  // 1 for a note sequencer, 2 an instrument, 3 an effect; unknown until the module has answered
+};
+
+class KCPlaceholderCtlr final : public PlaceholderEditor<KCPlaceholderCtlr> {
+ public:
+  using PlaceholderEditor::PlaceholderEditor;
+  static constexpr EditorDecl kDecl{"KCPlaceholderCtlr", nullptr, nullptr, {}, "MedDarkBgColor"};
+  static const HintSlot& slotFor(int type);
 };
 
 // A module whose type the library doesn't know: it keeps its place, and can be deleted.

@@ -46,7 +46,7 @@ std::string KCGroupCtlr::labelForItem(int item, int column, int) {
 std::optional<ui::Color> KCGroupCtlr::colorForItem(int item, int) {
   const PresetDetail* detail = presetDetailAtIndex(item);
   if (!detail || !detail->color) return paletteColor("PrstClr");
-  return ui::Color{detail->color->red, detail->color->green, detail->color->blue, detail->color->alpha};
+  return colorOf(*detail->color);
 }
 
 int KCGroupCtlr::playCountForItem(int item, int) {
@@ -157,7 +157,7 @@ void KCGroupCtlr::updatePresetDetail(const PresetEdit& edit, int number) {
   auto* detail = static_cast<PresetDetail*>(known->clone());
   static_cast<PresetSettings&>(*detail) = edit;
   detail->name = String::newFromCString(mm(), edit.name);
-  detail->color = quarlo_base::Color::newColor(mm(), edit.color.r, edit.color.g, edit.color.b, edit.color.a);
+  detail->color = newColor(mm(), edit.color);
   setProperty(kGroupPresetDetail, Integer::newInteger(mm(), number), detail);
 }
 

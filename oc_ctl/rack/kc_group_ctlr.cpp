@@ -222,10 +222,8 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
       stackCtlr_->setGroupName(groupName());
       return rack_->groupNameChanged(*this);
     case quarlo_model::kPropColor:
-      if (const auto* color = dynamic_cast<const Color*>(change.value.get()))
-        return setGroupColor({color->red, color->green, color->blue, color->alpha});
-      return setProperty(quarlo_model::kPropColor, nullptr,
-                         Color::newColor(mm(), groupColor_.r, groupColor_.g, groupColor_.b, groupColor_.a));
+      if (const auto* color = dynamic_cast<const Color*>(change.value.get())) return setGroupColor(colorOf(*color));
+      return setColorProperty(quarlo_model::kPropColor, groupColor_);
     default:
       KCBindingCtlr::propertyChanged(change);
   }
@@ -258,12 +256,12 @@ void KCGroupCtlr::updateGroupName(const std::string& name, ui::Color color) {
     moduleNameChanged(name);
     stackCtlr_->setGroupName(name);
     rack_->groupNameChanged(*this);
-    setProperty(quarlo_model::kPropName, nullptr, String::newFromCString(mm(), name));
+    setTextProperty(quarlo_model::kPropName, name);
   }
   if (color == groupColor_) return;
   setDocEdited(true);
   setGroupColor(color);
-  setProperty(quarlo_model::kPropColor, nullptr, Color::newColor(mm(), color.r, color.g, color.b, color.a));
+  setColorProperty(quarlo_model::kPropColor, color);
 }
 
 void KCGroupCtlr::exportGroup() {
@@ -276,16 +274,13 @@ void KCGroupCtlr::exportGroup() {
   auto& dialog = *exportStackCtlr_;
   if (!dialog.runModalWithName(groupName())) return;
   const auto orElse = [](const std::string& text, const char* otherwise) { return text.empty() ? otherwise : text; };
-  const auto set = [this](unsigned id, const std::string& text) {
-    setProperty(id, nullptr, String::newFromCString(mm(), text));
-  };
   const std::string name = orElse(dialog.stackName(), "Unnamed"), category = orElse(dialog.category(), "Stacks"),
                     description = orElse(dialog.description(), " ");
-  set(quarlo_model::kPropName, name);
+  setTextProperty(quarlo_model::kPropName, name);
   moduleNameChanged(name);
-  set(kPropCategory, category);
-  set(quarlo_model::kPropAuthor, orElse(dialog.author(), "None"));
-  set(quarlo_model::kPropComment, description);
+  setTextProperty(kPropCategory, category);
+  setTextProperty(quarlo_model::kPropAuthor, orElse(dialog.author(), "None"));
+  setTextProperty(quarlo_model::kPropComment, description);
   setFloatProperty(kPropOrigBpm, dialog.origBpm());
   ArrayList* tags = ArrayList::newArray(mm(), 4);
   for (const std::string& tag : dialog.tags()) tags->add(String::newFromCString(mm(), tag));
