@@ -1,9 +1,11 @@
 #pragma once
 #include "model/base/notifications.h"
+#include "model/clock/groove_clock.h"
 #include "model/document/session.h"
 #include "model/events/clock_message.h"
 #include "model/events/offline_command.h"
 #include "model/library/class_register.h"
+#include "model/module/class_descriptions.h"
 #include "model/module/module_type.h"
 #include "model/stack_io/group_in.h"
 #include "model/stack_io/group_out.h"
@@ -87,7 +89,9 @@ class ProjectFixture : public DomainFixture {
     using namespace quarlo_module;
     quarlo_model::registerClasses();
     addObjectMetas(std::vector{HandClock::newMeta(), Witness::newMeta(), GroupIn::newMeta(), GroupOut::newMeta()});
-    HandClock::createModuleMeta();
+    // Two classes with one code, as projects look for their clock by it. The first is for files that name no type.
+    for (const auto describe : {&quarlo_module::GrooveClock::createModuleMeta, &HandClock::createModuleMeta})
+      quarlo_model::registerClassDescription(HandClock::kClass.typeCode, describe());
     Witness::createModuleMeta();
     GroupIn::createModuleMeta();
     GroupOut::createModuleMeta();
