@@ -123,6 +123,7 @@ void KCEvolveEditCtlr::layoutEditControls(const ui::Ref<KVMenu>& transformations
       menu->setKVMenu(transformations);
       bind(*menu, kPropEvolveTransformations, i, MenuSpec::newSpec(mm()));
       const auto box = ui::make<KVNumberBox>(ui::Rect{215, y, 30, 18});
+      box->setValueYOffset(3);
       box->setPrecision(0);
       bind(*box, kPropEvolveProbabilities, i, NumberBoxSpec::newSpec(mm(), 1, 0, 100));
       rows_.push_back({menu, box});
