@@ -216,6 +216,7 @@ void KCTransportCtlr::updateRtaCountBtn() {
 void KCTransportCtlr::showRtaReport() {
   if (!rtaReportCtlr_) {
     rtaReportCtlr_ = std::make_unique<KCRtaReportCtlr>(*this);
+    rtaReportCtlr_->passKeysTo(shared_from_this());
     rtaReportCtlr_->tracksChanged = [this] { updateRtaReport(); };
     rtaReportCtlr_->updateRtaState(rtaState_, -1);
   }

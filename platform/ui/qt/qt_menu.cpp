@@ -37,6 +37,7 @@ void build(QMenu& menu, const std::vector<MenuEntry>& entries, std::vector<int>&
       action.setCheckable(entry.checked);
       action.setChecked(entry.checked);
       if (!entry.keys.empty()) action.setShortcut(QKeySequence(toQt(entry.keys)));
+      action.setShortcutContext(Qt::ApplicationShortcut);  // in the windows beside the menu's, too
       made(action, entry, path);
     }
     path.pop_back();

@@ -125,6 +125,23 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   EXPECT_FLOAT_EQ(other->out<KVKnob>("_levelAKnob").floatValue(), dragged);
 }
 
+TEST_F(ModuleHeader, ItsWindowsTakeTheProjectsKeys) {
+  auto& level = panel->out<KVKnob>("_levelAKnob");
+  const float before = level.floatValue();
+  hand.press(level, Hand::middle(level));
+  hand.moveTo(level, {15, -20});
+  hand.release();
+  EXPECT_NE(level.floatValue(), before);
+  panel->showModuleSettings();
+  ui::Window* window = hand.window("Settings: Stack 1 : LFO");
+  ASSERT_TRUE(window);
+  hand.key(*window, "Ctrl+Z");
+  settle();
+  EXPECT_FLOAT_EQ(level.floatValue(), before);
+  hand.key(*window, "Space");
+  EXPECT_EQ(application->getEngine().getSession(0)->getMasterClock()->getIntParamById(150), 1);
+}
+
 TEST_F(ModuleHeader, WindowsOfAModuleGoWithIt) {
   rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
   program->finishPass();

@@ -59,7 +59,7 @@ TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
   hand.click(status);
   ui::Window* window = hand.window("Real-Time Automation");
   ASSERT_TRUE(window);
-  hand.key(session().window(), "Space");
+  hand.key(*window, "Space");
   std::vector<KVButton*> buttons;
   all(*window->contentView(), buttons);
   hand.click(*buttons.at(0));  // "Record"
