@@ -296,6 +296,7 @@ const ui::Ref<KCEvolveEditCtlr>& KCModuleCtlr::evolveEditCtlr() {
 
 void KCModuleCtlr::editEvolveSettings() {
   evolveEditCtlr()->setTitle("Evolve Edit: " + groupName() + " : " + moduleName_);
+  evolveEditCtlr()->passKeysTo(shared_from_this());
   evolveEditCtlr()->show();
 }
 
