@@ -95,7 +95,7 @@ void KVMappingListItem::showDetail(const ParamDetail* detail) {
   midiDataNumBox_->setIntValue(detail ? detail->midiAssnNum : 0);
   midiDataNumBox_->setHidden(type == kNoAssignment);
   const auto* address = detail ? detail->oscAssignAddr.get() : nullptr;
-  oscAddrField_->setText(address ? address->str() : "");
+  if (!oscAddrField_->isEditing()) oscAddrField_->setText(address ? address->str() : "");
   oscTypeMenuBtn_->selectItemWithTag(address != nullptr);
   if (detail) oscPortMenuBtn_->selectItemWithTag(int(detail->oscPortNum));
   midiLearnBtn_->setIntValue(0);

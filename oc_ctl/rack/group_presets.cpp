@@ -72,6 +72,7 @@ std::string KCGroupCtlr::getPasteboardDataForItemForPicker(int, int) {
 // What the user does --------------------------------------------------------------------------------------------------
 
 void KCGroupCtlr::setPickerProperty(unsigned propertyId, int item, int value) {
+  setDocEdited(true);
   setProperty(propertyId, Integer::newInteger(mm(), item), Integer::newInteger(mm(), value));
 }
 
@@ -88,6 +89,11 @@ void KCGroupCtlr::pickerLoopCountChanged(int count, int item, int) {
 void KCGroupCtlr::pickerFlagsChanged(int loopMode, int item, int) {
   if (PresetDetail* detail = presetDetailAtIndex(item)) detail->loopFlags = uint32_t(loopMode);
   setPickerProperty(kGroupPresetLoopFlags, item, loopMode);
+}
+
+void KCGroupCtlr::setPresetSyncMode(int mode) {
+  setDocEdited(true);
+  setIntProperty(kGroupPresetSyncMode, mode);
 }
 
 void KCGroupCtlr::setPreset(int number) {

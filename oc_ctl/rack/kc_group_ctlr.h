@@ -90,7 +90,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   void savePreset() { setDocEdited(true); }  // presets are stored with the project
   void confirmDeletePreset();
   void movePresetFromOffset(int from, int to);
-  void setPresetSyncMode(int mode) { setIntProperty(quarlo_model::kGroupPresetSyncMode, mode); }
+  void setPresetSyncMode(int mode);
   void editCurrPreset() { editPreset(currPresetNum()); }
   void editPreset(int index);
   void updatePresetDetail(const PresetEdit&, int number);

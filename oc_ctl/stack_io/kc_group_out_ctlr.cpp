@@ -140,7 +140,7 @@ void KCGroupOutCtlr::updateParamId(int id, int index, ParamValue value, int igno
 
 void KCGroupOutCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
   if (tag == DetailMenu) return value == 1 ? editAdvancedSettings() : void();
-  if (tag == ClipWell) return setupMidiFileExport();
+  if (tag == ClipWell) return;
   const bool records = tag == tagOf("_audioRecBtn") || tag == tagOf("_midiRecBtn");
   if (!records || value != 1 || mainCtlr()->sessionRecordOK())
     return ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
@@ -150,20 +150,16 @@ void KCGroupOutCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int va
 
 // The clip of the current preset --------------------------------------------------------------------------------------
 
-void KCGroupOutCtlr::setupMidiFileExport() {
-  auto& well = out<KVMidiClipWell>("_midiClipWell");
-  if (well.state() == KVMidiClipWell::Empty) return;
+// It is written while the mouse moves.
+std::vector<std::string> KCGroupOutCtlr::getDraggingPropertyListForView(KVView& view) {
+  if (view.tag() != ClipWell) return {};
   const std::string path = FileUtils::getFullPathForTmpMidiClip(groupName(), moduleName(), unsigned(moduleId()));
   ArrayList* arguments = ArrayList::newArray(mm(), 2);
   arguments->add(String::newFromCString(mm(), path));
   arguments->add(Integer::newInteger(mm(), 0));
   sendOfflineCommand(kExportMidi, 0, arguments, quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
-  well.setStringValue(path);
-}
-
-std::vector<std::string> KCGroupOutCtlr::getDraggingPropertyListForView(KVView& view) {
-  const auto* well = dynamic_cast<const KVMidiClipWell*>(&view);
-  return well && !well->stringValue().empty() ? std::vector{well->stringValue()} : std::vector<std::string>();
+  mainCtlr()->finishPass();
+  return {path};
 }
 
 // Sends before or after the fader -------------------------------------------------------------------------------------

@@ -24,7 +24,6 @@ class KCGroupOutCtlr final : public ModuleEditor<KCGroupOutCtlr, KCStackIoCtlr> 
   std::vector<std::string> getDraggingPropertyListForView(KVView&) override;
 
  private:
-  void setupMidiFileExport();
   void editAdvancedSettings();
 
   std::array<int, kNumAux> prePostValues_{};  // of the sends

@@ -7,6 +7,7 @@
 #include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
+#include "platform/ui/qt/qt_drag.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
 #include "views/kv_item_picker.h"
@@ -103,6 +104,18 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
   ASSERT_EQ(group().getCurrPresetNum(), 1u);
   hand.key(session().window(), "q");
   EXPECT_EQ(group().getNextPresetNum(), 0u);
+}
+
+TEST_F(StackDialogs, ThePlaylistIsPartOfTheProject) {
+  const std::function<void()> kEdits[] = {[&] { stack().pickerPlayCountChanged(3, 0, 0); },
+                                          [&] { stack().pickerLoopCountChanged(2, 0, 0); },
+                                          [&] { stack().pickerFlagsChanged(kLoopStart, 0, 0); },
+                                          [&] { stack().setPresetSyncMode(1); }};
+  for (const auto& edit : kEdits) {
+    const uint64_t before = session().numEdits();
+    edit();
+    EXPECT_GT(session().numEdits(), before) << "closing asks";
+  }
 }
 
 TEST_F(StackDialogs, APresetLearnsItsNote) {
@@ -256,11 +269,17 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   hand.key(session().window(), "Space");
   auto& well = output.out<KVMidiClipWell>("_midiClipWell");
   EXPECT_EQ(well.state(), KVMidiClipWell::Fresh);
-  hand.click(well);
-  settle();
-  const auto files = output.getDraggingPropertyListForView(well);
-  ASSERT_EQ(files.size(), 1u);
-  EXPECT_GT(std::filesystem::file_size(files[0]), 80u);
+  std::uintmax_t dropped = 0;
+  ui::dragForTests = [&](const ui::Pasteboard& data, ui::View&) {
+    run(0.2);  // the program goes on while the mouse moves
+    if (data.files.size() == 1) dropped = std::filesystem::file_size(data.files[0]);
+    return ui::DragOp::Copy;
+  };
+  hand.press(well, Hand::middle(well));
+  hand.moveTo(well, Hand::middle(well) + ui::Point{0, 8});
+  hand.release();
+  ui::dragForTests = nullptr;
+  EXPECT_GT(dropped, 80u);
 
   // The stack is switched off and grey.
   auto& input = *editor("Qz05_GroupIn");
