@@ -14,6 +14,8 @@
 namespace platform {
 namespace {
 
+constexpr const char *kProgram = "Kaleidorum", *kInputLink = "midi in ", *kOutputLink = "midi out ";
+
 // A connection to another program's port. The port is there a moment before its program can be connected.
 class Link {
  public:
@@ -32,7 +34,7 @@ class Source final : public JackPart {
  public:
   Source(std::shared_ptr<JackClient> jack, std::shared_ptr<MidiFan> fan, const std::string& name, uint32_t address)
       : jack_(std::move(jack)), fan_(std::move(fan)), address_(address) {
-    port_ = jack_->addPort("midi in " + std::to_string(address), JACK_DEFAULT_MIDI_TYPE, JackPortIsInput);
+    port_ = jack_->addPort(kInputLink + std::to_string(address), JACK_DEFAULT_MIDI_TYPE, JackPortIsInput);
     if (port_) link_.emplace(name, jack_port_name(port_));
     connect();
     jack_->parts.add(*this);
@@ -115,7 +117,7 @@ class JackMidi final : public MidiSystem {
 
   std::vector<MidiPortDesc> sources() override {
     follow();
-    const auto names = jack_->ports(JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput);
+    const auto names = portsOfOthers(JackPortIsOutput);
     std::erase_if(sources_, [&](auto& s) { return std::find(names.begin(), names.end(), s.first) == names.end(); });
     for (const auto& name : names)
       if (!sources_.contains(name)) sources_.emplace(name, std::make_unique<Source>(jack_, fan_, name, address(name)));
@@ -124,7 +126,7 @@ class JackMidi final : public MidiSystem {
 
   std::vector<MidiPortDesc> destinations() override {
     follow();
-    return describe(jack_->ports(JACK_DEFAULT_MIDI_TYPE, JackPortIsInput));
+    return describe(portsOfOthers(JackPortIsInput));
   }
 
   bool takeSetupChanged() noexcept override {
@@ -135,7 +137,7 @@ class JackMidi final : public MidiSystem {
     const unsigned changes = jack_->alive() ? jack_->portChanges() : ~0u;
     if (changes == seenChanges_) return false;
     seenChanges_ = changes;  // ours count too: only another list is a change
-    auto now = jack_->ports(JACK_DEFAULT_MIDI_TYPE, 0);
+    auto now = portsOfOthers(0);
     const bool changed = std::exchange(renewed_, false) || now != known_;
     known_ = std::move(now);
     return changed;
@@ -147,9 +149,9 @@ class JackMidi final : public MidiSystem {
 
   std::unique_ptr<MidiOut> openOutput(uint32_t destination) override {
     follow();
-    const auto names = jack_->ports(JACK_DEFAULT_MIDI_TYPE, JackPortIsInput);
+    const auto names = portsOfOthers(JackPortIsInput);
     const auto name = std::find_if(names.begin(), names.end(), [&](auto& n) { return address(n) == destination; });
-    return name == names.end() ? nullptr : open("midi out " + std::to_string(destination), *name);
+    return name == names.end() ? nullptr : open(kOutputLink + std::to_string(destination), *name);
   }
 
   std::unique_ptr<MidiOut> publishSource(const std::string& name) override {
@@ -177,6 +179,16 @@ class JackMidi final : public MidiSystem {
 
   bool anyClosing() const {
     return std::any_of(outputs_.begin(), outputs_.end(), [](auto& o) { return o->queue->closed() && !o->finished; });
+  }
+
+  // A second copy of the program has links, too. They are no devices: each new one would bring the other a new one.
+  std::vector<std::string> portsOfOthers(unsigned long flags) {
+    auto names = jack_->ports(JACK_DEFAULT_MIDI_TYPE, flags);
+    std::erase_if(names, [](const std::string& name) {
+      const std::string port = name.substr(name.find(':') + 1);
+      return name.starts_with(kProgram) && (port.starts_with(kInputLink) || port.starts_with(kOutputLink));
+    });
+    return names;
   }
 
   uint32_t address(const std::string& name) { return addresses_.emplace(name, addresses_.size() + 1).first->second; }

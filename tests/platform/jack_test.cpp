@@ -234,6 +234,23 @@ TEST_F(Jack, TimedMidiArrivesWithTheAudioOfItsTime) {
   EXPECT_LT(worst, 1000);
 }
 
+// Else two copies would answer each other's ports with new ones for ever.
+TEST_F(Jack, LeavesTheLinksOfAnotherCopyAlone) {
+  const auto midi = MidiSystem::open("Kaleidorum");
+  EXPECT_FALSE(midi->takeSetupChanged());
+  jack_client_t* copy = jack_client_open("Kaleidorum-02", JackNoStartServer, nullptr);
+  jack_activate(copy);
+  jack_port_register(copy, "midi in 1", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
+  jack_port_register(copy, "midi out 1", JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput, 0);
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  EXPECT_FALSE(midi->takeSetupChanged());
+  EXPECT_TRUE(midi->sources().empty() && midi->destinations().empty());
+  jack_port_register(copy, "Clock", JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput, 0);
+  EXPECT_TRUE(within(5, [&] { return midi->takeSetupChanged(); }));
+  EXPECT_EQ(midi->sources().size(), 1u);
+  jack_client_close(copy);
+}
+
 TEST_F(Jack, HearsOtherProgramsAndTheirComingAndGoing) {
   const auto midi = MidiSystem::open("Kaleidorum");
   EXPECT_FALSE(midi->takeSetupChanged());
