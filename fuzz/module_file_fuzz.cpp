@@ -34,7 +34,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     stream->readMagicNumber();
     std::vector<quarlo_base::Ref<StandardModule>> modules;
     while (quarlo_base::Object* object = stream->readObject()) {
-      if (auto* module = dynamic_cast<StandardModule*>(object)) modules.push_back(module);
+      if (auto* module = dynamic_cast<StandardModule*>(object)) {
+        modules.push_back(module);
+      } else if (auto* entity = dynamic_cast<quarlo_base::Entity*>(object)) {
+        entity->removeFromDomain();
+        entitiesWereRead = true;
+      }
     }
     for (StandardModule* module : modules) {
       module->fileWasLoaded();

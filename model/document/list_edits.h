@@ -13,12 +13,13 @@ inline bool moveWithin(ArrayList& list, int from, int to) {
   return true;
 }
 
-// What a file held is not always what the list is for.
+// What a file held is not always what the list is for, nor for one object alone.
 template <class T>
 void keepOnly(Ref<ArrayList>& list) {
-  if (!list) list = ArrayList::newArray(currentMemory);
-  for (size_t i = list->size(); i-- > 0;)
-    if (!dynamic_cast<T*>(list->get(i))) list->removeItemAt(i);
+  const Ref<ArrayList> read = list;
+  list = ArrayList::newArray(currentMemory);
+  for (size_t i = 0; read && i < read->size(); ++i)
+    if (T* item = read->get<T>(i)) list->add(item);
 }
 
 }  // namespace quarlo_model

@@ -79,7 +79,6 @@ void StandardModule::subObjects(Fields& f) {
 }
 
 void StandardModule::wasRead() {
-  if (!presets_) presets_ = ArrayList::newArray(mm(), 64);
   if (!paramDetailMap_) paramDetailMap_ = HashMap::newHashMap(mm());
   if (!linkedRemotes_) linkedRemotes_ = HashMap::newHashMap(mm());
   if (!refString_) refString_ = String::newFromCString(mm(), "");
@@ -92,7 +91,9 @@ void StandardModule::wasRead() {
   meta = descriptionForClass(getTypeCode(), meta);
   setSharedModuleMeta(meta ? meta : blankModuleMeta());
 
-  for (unsigned n = 0; n < numPresets(); ++n) presets_->set(n, getPreset(n));  // a damaged file may list anything
+  const Ref<ArrayList> read = presets_;  // a damaged file may list anything, and one list for several modules
+  presets_ = ArrayList::newArray(mm(), 64);
+  for (size_t n = 0; read && n < read->size(); ++n) presets_->add(read->get<Preset>(n));
   prevPresetNum_ = currPresetNum_;
   currPreset_ = getPreset(currPresetNum_);
   if (currPreset_) return;
