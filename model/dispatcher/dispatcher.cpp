@@ -8,7 +8,9 @@
 #include "model/engine/sample_pages.h"
 #include "model/events/offline_command.h"
 #include "model/events/standard.h"
+#include "model/files/file_header.h"
 #include "model/library/generator_library.h"
+#include "platform/system.h"
 
 namespace quarlo_model {
 
@@ -31,6 +33,10 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       audioUnits_(std::move(surroundings.units)),
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
   const DomainScope scope(*this);
+  int major = 0, minor = 0, fix = 0;
+  platform::osVersion(major, minor, fix);
+  info("Dispatcher.init, version: %u, system: %d.%d.%d, %.1f GB\n", FileHeader::kProductVersion, major, minor, fix,
+       double(platform::physicalMemory()) / (1 << 30));
   surroundings.status("Reading Preferences");
   UserPrefs* prefs = UserPrefs::newPrefs(mm());
   prefs->readPrefs(settings_);
