@@ -106,6 +106,7 @@ void KCGrooveClockCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& ch
 }
 
 void KCGrooveClockCtlr::showAsMaster(bool isMaster) {
+  isMaster_ = isMaster;
   for (const char* outlet : {"_lockToMasterLbl", "_lockToMasterBtn"}) out<KVView>(outlet).setHidden(isMaster);
   if (isMaster) return;
   auto& body = out<KVModuleBgView>("_bodyView");

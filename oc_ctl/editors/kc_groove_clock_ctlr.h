@@ -11,6 +11,7 @@ class KCGrooveClockCtlr final : public ModuleEditor<KCGrooveClockCtlr> {
       {"_transBlock", RightEnd}, {"_bpmAdjustBlock", RightEnd}, {"_grooveBlock", RightEnd}, {"_syncBlock", LeftEnd}};
 
   void createBindings() override;
+  bool isIndispensable() const override { return isMaster_; }
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
 
@@ -19,4 +20,5 @@ class KCGrooveClockCtlr final : public ModuleEditor<KCGrooveClockCtlr> {
   void updateBpmAdjustSlider();
   void updateGrooveRange(bool bipolar);
   void showWhoLeads(int externalSync);
+  bool isMaster_ = false;
 };

@@ -61,6 +61,7 @@ class KCModuleCtlr : public KCBindingCtlr {
   virtual bool isCollapseable() const { return header_ != nullptr; }
   virtual bool isPlaceholderFor(const std::string& refString) const { return false; }
   virtual bool isPlaceholder() const { return false; }
+  virtual bool isIndispensable() const { return false; }  // the project would be dead without it
 
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;

@@ -219,7 +219,6 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
       return;
     case quarlo_model::kPropName:
       KCBindingCtlr::propertyChanged(change);
-      stackCtlr_->setGroupName(groupName());
       return rack_->groupNameChanged(*this);
     case quarlo_model::kPropColor:
       if (const auto* color = dynamic_cast<const Color*>(change.value.get())) return setGroupColor(colorOf(*color));
@@ -254,7 +253,6 @@ void KCGroupCtlr::updateGroupName(const std::string& name, ui::Color color) {
   if (name != groupName()) {
     setDocEdited(true);
     moduleNameChanged(name);
-    stackCtlr_->setGroupName(name);
     rack_->groupNameChanged(*this);
     setTextProperty(quarlo_model::kPropName, name);
   }
@@ -276,8 +274,7 @@ void KCGroupCtlr::exportGroup() {
   const auto orElse = [](const std::string& text, const char* otherwise) { return text.empty() ? otherwise : text; };
   const std::string name = orElse(dialog.stackName(), "Unnamed"), category = orElse(dialog.category(), "Stacks"),
                     description = orElse(dialog.description(), " ");
-  setTextProperty(quarlo_model::kPropName, name);
-  moduleNameChanged(name);
+  updateGroupName(name, groupColor_);
   setTextProperty(kPropCategory, category);
   setTextProperty(quarlo_model::kPropAuthor, orElse(dialog.author(), "None"));
   setTextProperty(quarlo_model::kPropComment, description);
@@ -310,6 +307,9 @@ void KCGroupCtlr::importModule() {
 }
 
 void KCGroupCtlr::confirmDeleteModule(KCModuleCtlr& editor) {
+  if (const auto panel = stackCtlr_->getModuleCtlrForModId(editor.moduleId()); panel && panel->isIndispensable())
+    return confirmController()->runModalWithMessage("You cannot delete the master clock!", "Delete Module : Error",
+                                                    KCConfirmationCtlr::OnlyOk);
   confirmController()->runModalWithMessage(
       "Delete Module \"" + editor.moduleName() + "\"?\n(This operation cannot be undone.)", "Delete Module",
       KCConfirmationCtlr::OkAndCancel, [this, module = editor.moduleEid()] {

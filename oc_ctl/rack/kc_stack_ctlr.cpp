@@ -57,6 +57,7 @@ void KCStackCtlr::init() {
 KVModuleScrollView& KCStackCtlr::scrollView() { return *file_.out<KVModuleScrollView>("_moduleScrollView"); }
 
 KCRackCtlr* KCStackCtlr::parentRackCtlr() const { return group_ ? group_->parentRackCtlr() : nullptr; }
+const std::string& KCStackCtlr::groupName() const { return group_ ? group_->groupName() : groupName_; }
 int KCStackCtlr::currPresetNum() const { return group_ ? group_->currPresetNum() : -1; }
 
 // Modules -------------------------------------------------------------------------------------------------------------

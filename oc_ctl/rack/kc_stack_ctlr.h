@@ -26,8 +26,7 @@ class KCStackCtlr : public KCController {
 
   KCGroupCtlr* parentGroupCtlr() const { return group_; }  // null: a stack by itself
   KCRackCtlr* parentRackCtlr() const;
-  const std::string& groupName() const { return groupName_; }
-  void setGroupName(std::string name) { groupName_ = std::move(name); }
+  const std::string& groupName() const;
   void setGroupColor(ui::Color);
   int currPresetNum() const;
   ui::Ref<ui::View> stackBox() { return file_.out<ui::View>("_stackBox"); }
@@ -92,7 +91,7 @@ class KCStackCtlr : public KCController {
   ui::Ref<KVMenu> moduleMenu(bool withNone) const;
   void notifyGroupModListMenuUpdated();
 
-  std::string groupName_;
+  const std::string groupName_;  // of a stack by itself
   KCGroupCtlr* const group_;
   ui::InterfaceFile file_;
   ui::Ref<ui::View> column_;

@@ -153,6 +153,11 @@ TEST_F(Routing, APortForOneCableChangesItsPartner) {
   EXPECT_EQ(partner(), "Groove Clock");
   EXPECT_EQ(in.view->partner(), "Clock : Master Clock : Groove Clock");
   savePicture("routing-other-stack");
+  KCGroupCtlr& clockStack = *rack().groups().front();
+  clockStack.updateGroupName("Time", clockStack.groupColor());
+  stack().updateLayout();
+  settle();
+  EXPECT_EQ(in.view->partner(), "Time : Master Clock : Groove Clock");
   hand.key(session().window(), "Ctrl+Z");
   EXPECT_EQ(partner(), "Clock");
   hand.key(session().window(), "Ctrl+Shift+Z");

@@ -1,6 +1,7 @@
 // What the header of every module offers, against the real engine.
 #include "model/module/param_detail.h"
 #include "oc_ctl/editors/kv_mapping_list_item.h"
+#include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "platform/ui/text_field.h"
 #include "support/stored_setup.h"
 #include "views/kv_button.h"
@@ -71,6 +72,19 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   play({0x90, 60, 100});
   EXPECT_EQ(level.floatValue(), before);
   EXPECT_EQ(module().getParamDetailById(kLevel, 0, false)->midiAssnType, quarlo_model::kNoAssignment);
+}
+
+TEST_F(ModuleHeader, TheMasterClockStays) {
+  rack().showGroupAt(0);
+  for (const int tab : {0, 1}) {
+    stack().showStackTab(tab);
+    settle();
+    const KCStackCtlr& column = tab ? stack().routingCtlr() : stack().stackCtlr();
+    hand.pressInDialog("OK");
+    hand.choose(column.getModuleCtlrForRefString("Qz05_GrvClk")->out<ui::View>("_detailMenu"), "Delete Module");
+    settle();
+    EXPECT_TRUE(application->getEngine().getSession(0)->getMasterClock()) << "nothing would ever play again";
+  }
 }
 
 TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
