@@ -188,17 +188,20 @@ bool KVCableView::resignFirstResponder() {
 void KVCableView::mouseDown(const ui::Event& event) {
   const Point at = View::convert(event);
   if (!selected_ || distance(at, middleOf(*selected_)) > kBadgeRadius) return select(cableAt(at));
-  const Cable cable = *selected_;
-  select({});
-  if (disconnect) disconnect(*cable.output.lock(), *cable.input.lock());
+  takeSelectedAway();
 }
 
 void KVCableView::keyDown(const ui::Event& event) {
   const char32_t key = event.keys.empty() ? 0 : event.keys[0];
   if (!selected_ || (key != ui::Backspace && key != ui::Delete)) return View::keyDown(event);
-  const Cable cable = *selected_;
+  takeSelectedAway();
+}
+
+// Its module may be gone already.
+void KVCableView::takeSelectedAway() {
+  const auto output = selected_->output.lock(), input = selected_->input.lock();
   select({});
-  if (disconnect) disconnect(*cable.output.lock(), *cable.input.lock());
+  if (disconnect && output && input) disconnect(*output, *input);
 }
 
 // Pulling -------------------------------------------------------------------------------------------------------------

@@ -55,6 +55,7 @@ class KVCableView : public ui::View {
   bool isShown(const Cable&) const;
   bool isSelected(const Cable&) const;
   void select(std::optional<Cable>);
+  void takeSelectedAway();
   void startPull();
   void updatePull(ui::Point inWindow);
   ui::Path pulledPath() const;

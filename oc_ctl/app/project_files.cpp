@@ -118,7 +118,7 @@ void KCAppCtlr::saveProjectAs(const Done& done) {
 void KCAppCtlr::saveTo(const std::string& path, const Done& done) {
   if (!session_ || save_) return done ? done(false) : void();
   session_->endEditing();
-  session_->rackCtlr().saveUiState();
+  session_->rackCtlr().willBeSavedToPath(path);
   save_ = Save{path, session_->numEdits(), done};
   sendCommand(OfflineCommand::newOfflineCmd(mm(), uiDomainEid(), engineEid(), engineEid(), kOlSaveSession,
                                             String::newFromCString(mm(), path), nullptr));

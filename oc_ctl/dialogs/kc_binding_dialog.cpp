@@ -3,5 +3,10 @@
 void KCBindingDialog::init() {
   KCBindingCtlr::init();
   takeOutletsOf(file_);
-  setNextResponder(panel_->panel());  // keys are for the buttons of the panel, and never for the project behind it
+  setNextResponder(panel_->panel());  // keys are for the panel's buttons first
+}
+
+void KCBindingDialog::show() {
+  passKeysTo(parent()->shared_from_this());
+  KCDialog::show();
 }

@@ -1,5 +1,7 @@
 #include "oc_ctl/dialogs/kc_dialog.h"
 
+#include <utility>
+
 #include "platform/ui/theme.h"
 #include "views/decorations.h"
 #include "views/kv_button.h"
@@ -35,9 +37,9 @@ void KCDialog::endWith(const std::string& action, int code) {
 int KCDialog::runPanel(ui::Panel& panel) {
   for (const char* name : {"_nameField", "nameField"})  // takes what is typed without a click
     if (file_.has(name)) panel.panel()->makeFirstResponder(file_.find(name).get());
-  runs_ = true;
+  const bool ran = std::exchange(runs_, true);
   const int code = panel.panel()->runModal();
-  runs_ = false;
+  runs_ = ran;
   for (const auto& [outlet, view] : file_.outlets())
     if (auto* box = dynamic_cast<KVNumberBox*>(view.get()))
       code == Ok ? box->makeNextValueActive() : box->abortNextValue();

@@ -296,7 +296,6 @@ const ui::Ref<KCEvolveEditCtlr>& KCModuleCtlr::evolveEditCtlr() {
 
 void KCModuleCtlr::editEvolveSettings() {
   evolveEditCtlr()->setTitle("Evolve Edit: " + groupName() + " : " + moduleName_);
-  evolveEditCtlr()->passKeysTo(shared_from_this());
   evolveEditCtlr()->show();
 }
 

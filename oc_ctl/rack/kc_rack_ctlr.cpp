@@ -191,8 +191,11 @@ void KCRackCtlr::updateForChangedModel() {
   if (current_) current_->updateLayout();
 }
 
-void KCRackCtlr::saveUiState() {
-  for (const auto& group : groups_) group->saveUiState();
+void KCRackCtlr::willBeSavedToPath(const std::string& path) {
+  for (const auto& group : groups_) {
+    group->saveUiState();
+    group->stackCtlr().willBeSavedToPath(path);
+  }
 }
 
 std::string KCRackCtlr::getPasteboardDataForItemForTabsButton(int item, int) {

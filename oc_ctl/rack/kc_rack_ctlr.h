@@ -52,7 +52,7 @@ class KCRackCtlr : public KCController {
   void importStackWithPath(const std::string& path);
   void editViewItem(KVView&) override;
   void updateForChangedModel();
-  void saveUiState();
+  void willBeSavedToPath(const std::string& path);
 
   // Modules. What goes into a stack takes the place of a hint that asks for its kind.
   void insertModuleWithRef(const std::string& refString, int offset, unsigned modFlags,

@@ -41,23 +41,35 @@ TEST_F(Dialogs, KeysAreForTheOneInFront) {
   EXPECT_GT(session().numEdits(), edits);
 }
 
-TEST_F(Dialogs, ThoseThatStayOpenHaveAButtonThatClosesThem) {
+TEST_F(Dialogs, ThoseThatStayOpenAreClosedByTheirButtonAndWithTheProject) {
   const auto choose = [&](const char* title) {
     hand.choose(sequencer().out<ui::View>("_detailMenu"), title);
     settle();
   };
-  choose("Edit MIDI/OSC Mappings");
-  choose("Module Settings");
-  sequencer().editEvolveSettings();
-  program->menuChosen(kSyncSetup);
-  program->menuChosen(kAutomation);
-  for (const char* title : {"MIDI/OSC Mappings for Stack 1 MonoNote", "Settings: Stack 1 : MonoNote",
-                            "Evolve Edit: Stack 1 : MonoNote", "Sync Setup", "Real-Time Automation"}) {
+  const auto openAll = [&] {
+    choose("Edit MIDI/OSC Mappings");
+    choose("Module Settings");
+    sequencer().editEvolveSettings();
+    program->menuChosen(kSyncSetup);
+    program->menuChosen(kAutomation);
+  };
+  const char* titles[] = {"MIDI/OSC Mappings for Stack 1 MonoNote", "Settings: Stack 1 : MonoNote",
+                          "Evolve Edit: Stack 1 : MonoNote", "Sync Setup", "Real-Time Automation"};
+  openAll();
+  for (const char* title : titles) {
     ui::Window* window = hand.window(title);
     ASSERT_TRUE(window) << title;
+    hand.key(*window, "Space");
+    EXPECT_TRUE(session().transportCtlr().running()) << title;
+    hand.key(*window, "Space");
     hand.pressButton(*window, "Close");
     EXPECT_FALSE(window->visible()) << title;
   }
+  openAll();
+  hand.pressInDialog("Don't Save");
+  program->newProject();
+  settle();
+  for (const char* title : titles) EXPECT_FALSE(hand.window(title)) << title;
 }
 
 TEST_F(Dialogs, WhatIsTypedInAWindowGoesWithItsModule) {
