@@ -24,18 +24,6 @@ using namespace quarlo_model;
 
 namespace {
 
-// Whatever the dialog holds, by its outlet's class and place in the panel: the files name them, tests see the views.
-template <class T>
-std::vector<T*> allIn(ui::View& view) {
-  std::vector<T*> found;
-  const auto search = [&](auto& self, ui::View& in) -> void {
-    if (auto* wanted = dynamic_cast<T*>(&in)) found.push_back(wanted);
-    for (const auto& inside : in.subviews()) self(self, *inside);
-  };
-  search(search, view);
-  return found;
-}
-
 class StackDialogs : public Studio {
  protected:
   StackDialogs() { startProgram(); }
@@ -107,10 +95,9 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
 }
 
 TEST_F(StackDialogs, ThePlaylistIsPartOfTheProject) {
-  const std::function<void()> kEdits[] = {[&] { stack().pickerPlayCountChanged(3, 0, 0); },
-                                          [&] { stack().pickerLoopCountChanged(2, 0, 0); },
-                                          [&] { stack().pickerFlagsChanged(kLoopStart, 0, 0); },
-                                          [&] { stack().setPresetSyncMode(1); }};
+  const std::function<void()> kEdits[] = {
+      [&] { stack().pickerPlayCountChanged(3, 0, 0); }, [&] { stack().pickerLoopCountChanged(2, 0, 0); },
+      [&] { stack().pickerFlagsChanged(kLoopStart, 0, 0); }, [&] { stack().setPresetSyncMode(1); }};
   for (const auto& edit : kEdits) {
     const uint64_t before = session().numEdits();
     edit();
@@ -261,9 +248,7 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   EXPECT_EQ(intOf(quarlo_base::Ref(group().getProperty(kGroupMidiRecEnable, nullptr)).get()), 1);
 
   // What it played during the preset is a file, ready to be dragged out.
-  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-  program->finishPass();
-  settle();
+  addModule("Qz05_MonoNote");
   hand.key(session().window(), "Space");
   run(4.5);
   hand.key(session().window(), "Space");

@@ -15,14 +15,9 @@ class Routing : public Studio {
   Routing() {
     startProgram();
     session().window().setSize({1280, 1040});
-    add("Qz05_Lfo");
-    add("Qz05_MonoNote");
+    addModule("Qz05_Lfo");
+    addModule("Qz05_MonoNote");
     stack().showStackTab(1);
-    settle();
-  }
-  void add(const std::string& refString) {
-    rack().insertModuleWithRef(refString, -1, 0);
-    program->finishPass();
     settle();
   }
   KCRoutingCtlr& cables() { return stack().routingCtlr(); }

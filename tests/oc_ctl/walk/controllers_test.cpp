@@ -10,9 +10,7 @@ using namespace quarlo_model;
 
 TEST_F(Studio, HardwareAndWindowsGoTogether) {
   startProgram();
-  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-  program->finishPass();
-  settle();
+  addModule("Qz05_MonoNote");
   Domain& window = application->getUi();
   ControllerSpec* spec = newControllerSpec(window.mm(), 20);
   spec->name = spec->uuid = quarlo_base::String::newFromCString(window.mm(), "Box");

@@ -13,9 +13,7 @@ class Dialogs : public Studio {
  protected:
   Dialogs() {
     startProgram();
-    rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-    program->finishPass();
-    settle();
+    addModule("Qz05_MonoNote");
   }
   KCModuleCtlr& sequencer() { return *editor("Qz05_MonoNote"); }
 };

@@ -37,9 +37,7 @@ TEST_F(EveryModule, StandsInAStackWithItsPanel) {
 
 TEST_F(EveryModule, ConnectsAndIsNamedInItsPanel) {
   startProgram();
-  for (const char* type : {"Qz05_MidiOut", "Qz05_OscIn"}) rack().insertModuleWithRef(type, -1, 0);
-  program->finishPass();
-  settle();
+  for (const char* type : {"Qz05_MidiOut", "Qz05_OscIn"}) addModule(type);
   const auto moduleOf = [&](const char* type) {
     return application->getEngine().getSession(0)->getGroup(1)->getModuleByModId(unsigned(editor(type)->moduleId()));
   };
@@ -50,11 +48,7 @@ TEST_F(EveryModule, ConnectsAndIsNamedInItsPanel) {
 
   auto& address = editor("Qz05_OscIn")->out<KVLabel>("oscAddrLabel");
   hand.inNextDialog([&](ui::Window& window) {
-    const auto type = [](auto& self, ui::View& view) -> void {
-      if (auto* field = dynamic_cast<ui::TextField*>(&view); field && field->editable()) field->setText("/my/knob");
-      for (const auto& inside : view.subviews()) self(self, *inside);
-    };
-    type(type, *window.contentView());
+    firstIn<ui::TextField>(*window.contentView(), [](auto& f) { return f.editable(); })->setText("/my/knob");
     hand.pressInDialog("OK");
   });
   editor("Qz05_OscIn")->editViewItem(address);

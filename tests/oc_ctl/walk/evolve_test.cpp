@@ -8,22 +8,11 @@
 
 namespace {
 
-class Evolution : public Studio {
- protected:
-  template <class T>
-  static T* childOf(ui::View& parent, int number) {
-    for (const auto& view : parent.subviews())
-      if (auto* found = dynamic_cast<T*>(view.get()); found && number-- == 0) return found;
-    return nullptr;
-  }
-};
+class Evolution : public Studio {};
 
 TEST_F(Evolution, IsSetUpInItsWindowAndHeard) {
   startProgram();
-  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-  program->finishPass();
-  settle();
-  KCModuleCtlr& sequencer = *editor("Qz05_MonoNote");
+  KCModuleCtlr& sequencer = addModule("Qz05_MonoNote");
   hand.click(sequencer.out<ui::View>("_evolveEditBtn"));
   settle();
   KCEvolveEditCtlr& evolve = *sequencer.evolveEditCtlr();
@@ -33,10 +22,9 @@ TEST_F(Evolution, IsSetUpInItsWindowAndHeard) {
   if (!pictures().empty()) window.picture()->save(pictures() + "/evolve.png");
 
   ui::View& x = evolve.out<ui::View>("xBlock");
-  auto *period = &evolve.out<KVMenuButton>("autoXMenuBtn"), *first = childOf<KVMenuButton>(x, 1),
-       *fourth = childOf<KVMenuButton>(x, 4);
-  auto *firstChance = childOf<KVNumberBox>(x, 0), *fourthChance = childOf<KVNumberBox>(x, 3);
-  ASSERT_TRUE(first && fourth && firstChance && fourthChance);
+  auto *period = &evolve.out<KVMenuButton>("autoXMenuBtn"), *first = allIn<KVMenuButton>(x).at(1),
+       *fourth = allIn<KVMenuButton>(x).at(4);
+  auto *firstChance = allIn<KVNumberBox>(x).at(0), *fourthChance = allIn<KVNumberBox>(x).at(3);
   EXPECT_EQ(period->selectedItemTitle(), "Off");
   EXPECT_EQ(first->selectedItemTitle(), "Swap Two Pitches");
   EXPECT_EQ(firstChance->intValue(), 50);

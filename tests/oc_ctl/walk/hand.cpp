@@ -12,6 +12,7 @@
 #include "platform/ui/buttons.h"
 #include "platform/ui/qt/qt_drag.h"
 #include "platform/ui/qt/qt_surface.h"
+#include "support/find_views.h"
 
 using ui::Point;
 
@@ -159,11 +160,8 @@ void Hand::pressInDialog(const std::string& buttonTitle) {
 }
 
 void Hand::pressButton(ui::Window& window, const std::string& title) {
-  const auto search = [&](auto& self, ui::View& view) -> void {
-    if (auto* button = dynamic_cast<ui::PushButton*>(&view); button && button->title() == title) return button->press();
-    for (const auto& inside : std::vector(view.subviews())) self(self, *inside);
-  };
-  search(search, *window.contentView());
+  const auto titled = [&](const ui::PushButton& button) { return button.title() == title; };
+  if (auto* button = firstIn<ui::PushButton>(*window.contentView(), titled)) button->press();
 }
 
 ui::Window* Hand::window(const std::string& title) {

@@ -10,10 +10,7 @@ class MidiFiles : public Studio {};
 
 TEST_F(MidiFiles, AMelodyDroppedOnAPanelIsPlayed) {
   startProgram();
-  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-  program->finishPass();
-  settle();
-  KCModuleCtlr& sequencer = *editor("Qz05_MonoNote");
+  KCModuleCtlr& sequencer = addModule("Qz05_MonoNote");
 
   // Four sixteenths: 60, 64, 67, 72
   const std::string path = folder.path() + "/Melody.MID";

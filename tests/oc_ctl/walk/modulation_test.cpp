@@ -11,25 +11,13 @@
 
 namespace {
 
-class Modulation : public Studio {
- protected:
-  static KVMenuButton* typeMenu(ui::View& view) {
-    constexpr int kTag = -100;
-    if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && menu->tag() == kTag) return menu;
-    for (const auto& inside : view.subviews())
-      if (KVMenuButton* found = typeMenu(*inside)) return found;
-    return nullptr;
-  }
-};
+class Modulation : public Studio {};
 
 TEST_F(Modulation, ASequenceTurnsAKnob) {
   startProgram();
-  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-  program->finishPass();
-  settle();
-  auto& gateAdjust = editor("Qz05_MonoNote")->out<KVKnob>("_gateAdjKnob");
+  auto& gateAdjust = addModule("Qz05_MonoNote").out<KVKnob>("_gateAdjKnob");
   hand.inNextDialog([&](ui::Window& window) {
-    KVMenuButton* type = typeMenu(*window.contentView());
+    auto* type = findIn<KVMenuButton>(*window.contentView(), -100);
     ASSERT_TRUE(type);
     type->selectItemWithTitle("Sequencer");
     if (!pictures().empty()) window.picture()->save(pictures() + "/add-modulation.png");

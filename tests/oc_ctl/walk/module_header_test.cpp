@@ -18,10 +18,7 @@ class ModuleHeader : protected StoredSetup, public Studio {
  protected:
   ModuleHeader() {
     startProgram();
-    rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
-    program->finishPass();
-    settle();
-    panel = editor("Qz05_Lfo");
+    panel = &addModule("Qz05_Lfo");
   }
   quarlo_model::StandardModule& module() {
     auto* stackModel = application->getEngine().getSession(0)->getGroup(1);
@@ -30,14 +27,6 @@ class ModuleHeader : protected StoredSetup, public Studio {
   void inDetailMenu(const std::string& title) { hand.choose(panel->out<ui::View>("_detailMenu"), title); }
   KCModuleCtlr* panel = nullptr;
 };
-
-template <class T, class Fits>
-T* find(ui::View& view, const Fits& fits) {
-  if (auto* found = dynamic_cast<T*>(&view); found && fits(*found)) return found;
-  for (const auto& inside : view.subviews())
-    if (T* deeper = find<T>(*inside, fits)) return deeper;
-  return nullptr;
-}
 
 TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   constexpr unsigned kLevel = 112;
@@ -52,7 +41,7 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   ui::Window* window = hand.window("MIDI/OSC Mappings for Stack 1 LFO");
   ASSERT_TRUE(window);
   KVMappingListItem* row =
-      find<KVMappingListItem>(*window->contentView(), [](auto& item) { return item.paramId == kLevel; });
+      firstIn<KVMappingListItem>(*window->contentView(), [](auto& item) { return item.paramId == kLevel; });
   ASSERT_TRUE(row);
   auto& number = *findIn<KVNumberBox>(*row, KVMappingListItem::MidiNumber);
   auto& type = *findIn<KVMenuButton>(*row, KVMappingListItem::MidiType);
@@ -95,7 +84,7 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   };
   levelIs(0.25f);
   hand.inNextDialog([&](ui::Window& dialog) {
-    auto* name = find<ui::TextField>(*dialog.contentView(), [](auto& field) { return field.editable(); });
+    auto* name = firstIn<ui::TextField>(*dialog.contentView(), [](auto& field) { return field.editable(); });
     name->setText("Soft/er");
     name->textChanged();
     savePicture(dialog, "export-module");
@@ -109,7 +98,7 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   hand.click(panel->out<ui::View>("_presetWell"));
   ui::Window* window = hand.window("Settings: Stack 1 : LFO");
   ASSERT_TRUE(window);
-  auto* picker = find<KVItemPicker>(*window->contentView(), [](auto&) { return true; });
+  auto* picker = allIn<KVItemPicker>(*window->contentView()).at(0);
   ASSERT_EQ(picker->numItems(), 1);
   EXPECT_EQ(picker->delegate()->labelForItem(0, 0, 0), "Softer");
   hand.click(*picker, {40, picker->frame().h - 8});
@@ -124,9 +113,7 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   EXPECT_EQ(picker->selectedItem(), -1) << "no longer what is stored";
 
   // Out of one module's well, into another one.
-  rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
-  program->finishPass();
-  settle();
+  addModule("Qz05_Lfo");
   ui::Ref<KCModuleCtlr> other;
   for (int id = panel->moduleId() + 1; !other && id < panel->moduleId() + 9; ++id)
     other = stack().stackCtlr().getModuleCtlrForModId(id);
@@ -157,10 +144,7 @@ TEST_F(ModuleHeader, ItsWindowsTakeTheProjectsKeys) {
 }
 
 TEST_F(ModuleHeader, WindowsOfAModuleGoWithIt) {
-  rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-  program->finishPass();
-  settle();
-  editor("Qz05_MonoNote")->editMidiOscMappings();
+  addModule("Qz05_MonoNote").editMidiOscMappings();
   const std::string title = "MIDI/OSC Mappings for Stack 1 MonoNote";
   EXPECT_TRUE(hand.window(title));
   editor("Qz05_MonoNote")->showModuleSettings();

@@ -12,9 +12,7 @@ class Panels : public Studio {
  protected:
   Panels() {
     startProgram();
-    rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-    program->finishPass();
-    settle();
+    addModule("Qz05_MonoNote");
   }
   quarlo_model::StandardModule& module(unsigned position) {
     return *application->getEngine().getSession(0)->getGroup(1)->getModule(position);

@@ -11,16 +11,9 @@ namespace {
 class Preferences : public Studio {
  protected:
   Preferences() { startProgram(); }
-  template <class T, class Fits>
-  static T* find(ui::View& view, const Fits& fits) {
-    if (auto* found = dynamic_cast<T*>(&view); found && fits(*found)) return found;
-    for (const auto& inside : view.subviews())
-      if (T* deeper = find<T>(*inside, fits)) return deeper;
-    return nullptr;
-  }
   static KVMenuButton* menuWith(ui::Window& dialog, const std::string& item) {
-    return find<KVMenuButton>(*dialog.contentView(),
-                              [&](auto& menu) { return menu.getKVMenu() && menu.getKVMenu()->itemWithTitle(item); });
+    return firstIn<KVMenuButton>(*dialog.contentView(),
+                                 [&](auto& menu) { return menu.getKVMenu() && menu.getKVMenu()->itemWithTitle(item); });
   }
 };
 
@@ -28,9 +21,11 @@ TEST_F(Preferences, AreWrittenAndToldWhenTheyAreSaved) {
   const auto& settings = program->settings();
   hand.inNextDialog([&](ui::Window& dialog) {
     savePicture(dialog, "preferences-audio");
-    find<ui::TabView>(*dialog.contentView(), [](auto&) { return true; })->selectPage(1);
+    allIn<ui::TabView>(*dialog.contentView()).at(0)->selectPage(1);
     savePicture(dialog, "preferences-general");
-    find<ui::CheckBox>(*dialog.contentView(), [](auto& box) { return box.title().starts_with("Reset"); })->setOn(false);
+    firstIn<ui::CheckBox>(*dialog.contentView(), [](auto& box) {
+      return box.title().starts_with("Reset");
+    })->setOn(false);
     auto* autoSave = menuWith(dialog, "Not While Playing");
     autoSave->selectItemWithTitle("Always");
     hand.pressButton(dialog, "Save");

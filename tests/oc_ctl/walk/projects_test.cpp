@@ -11,12 +11,6 @@ namespace {
 
 class Projects : public Studio {
  protected:
-  void addSequencer() {
-    rack().insertModuleWithRef("Qz05_MonoNote", -1, 0);
-    program->finishPass();
-    settle();
-    ASSERT_TRUE(editor("Qz05_MonoNote"));
-  }
   void draw(float pitch) {
     auto* sequencer = editor("Qz05_MonoNote");
     sequencer->viewChangedIndexFloatValueModFlags(sequencer->tagOf("_pitchRow"), 0, pitch, 0);
@@ -43,7 +37,7 @@ class Projects : public Studio {
 
 TEST_F(Projects, ClosingAsksAndOnlyWhatIsOnDiskCountsAsSaved) {
   startProgram();
-  addSequencer();
+  addModule("Qz05_MonoNote");
   EXPECT_TRUE(session().edited());
 
   hand.pressInDialog("Cancel");
@@ -84,10 +78,8 @@ TEST_F(Projects, EachNewOneHasTheMenu) {
 
 TEST_F(Projects, OpensOnceWhereItWasLeft) {
   startProgram();
-  addSequencer();
-  for (int i = 0; i < 3; ++i) rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
-  program->finishPass();
-  settle();
+  addModule("Qz05_MonoNote");
+  for (int i = 0; i < 3; ++i) addModule("Qz05_Lfo");
   stack().stackCtlr().scrollToTop();
   save(folder.path() + "/Song.kmp");
   const auto before = session().modelEid();
@@ -109,7 +101,7 @@ TEST_F(Projects, OpensOnceWhereItWasLeft) {
 
 TEST_F(Projects, AnEditWhileSavingIsNotSaved) {
   startProgram();
-  addSequencer();
+  addModule("Qz05_MonoNote");
   const std::string song = folder.path() + "/Song.kmp";
   save(song);
   EXPECT_FALSE(session().edited());
@@ -128,7 +120,7 @@ TEST_F(Projects, AnEditWhileSavingIsNotSaved) {
 TEST_F(Projects, ACrashLeavesACopyThatTakesTheProjectsPlace) {
   const std::string song = folder.path() + "/Song.kmp";
   startProgram();
-  addSequencer();
+  addModule("Qz05_MonoNote");
   save(song);
   std::filesystem::last_write_time(song, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
   draw(5);
@@ -161,7 +153,7 @@ TEST_F(Projects, ACrashLeavesACopyThatTakesTheProjectsPlace) {
 
 TEST_F(Projects, AProjectWithoutANameIsKeptToo) {
   startProgram();
-  addSequencer();
+  addModule("Qz05_MonoNote");
   draw(4);
   crashLater();
   hand.pressInDialog("Recover");

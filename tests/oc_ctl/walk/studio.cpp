@@ -49,6 +49,13 @@ void Studio::run(double seconds) {
   ui::App::pump();
 }
 
+KCModuleCtlr& Studio::addModule(const std::string& refString) {
+  rack().insertModuleWithRef(refString, -1, 0);
+  program->finishPass();
+  settle();
+  return *editor(refString);
+}
+
 void Studio::savePicture(const std::string& name) {
   settle();
   if (program->sessionCtlr()) savePicture(session().window(), name);

@@ -13,6 +13,7 @@
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "support/find_views.h"
 #include "support/qt_app.h"
 #include "support/scratch_folder.h"
 #include "walk/hand.h"
@@ -38,16 +39,9 @@ class Studio : public ui::QtTest {
   KCModuleCtlr* editor(const std::string& refString) {  // null: there is none
     return stack().stackCtlr().getModuleCtlrForRefString(refString).get();
   }
+  KCModuleCtlr& addModule(const std::string& refString);  // at the end of the stack
   void savePicture(const std::string& name);
   static void savePicture(ui::Window&, const std::string& name);
-  template <class T>
-  static T* findIn(ui::View& view, int tag) {  // the control with that tag; null: there is none
-    auto* found = dynamic_cast<T*>(&view);
-    if (found && found->tag() == tag) return found;
-    for (const auto& inside : view.subviews())
-      if (T* deeper = findIn<T>(*inside, tag)) return deeper;
-    return nullptr;
-  }
   void play(std::initializer_list<uint8_t> message) {  // on the keyboard
     midi->play(keys, std::vector<uint8_t>(message));
     settle();

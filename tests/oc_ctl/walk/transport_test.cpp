@@ -16,11 +16,6 @@ class Transport : protected StoredSetup, public Studio {
   Transport() { startProgram(); }
   KCTransportCtlr& bar() { return session().transportCtlr(); }
   quarlo_model::StandardModule& clock() { return *application->getEngine().getSession(0)->getMasterClock(); }
-  template <class T>
-  static void all(ui::View& view, std::vector<T*>& found) {
-    if (auto* one = dynamic_cast<T*>(&view)) found.push_back(one);
-    for (const auto& inside : view.subviews()) all(*inside, found);
-  }
 };
 
 TEST_F(Transport, SyncIsSetUpInADialog) {
@@ -28,10 +23,8 @@ TEST_F(Transport, SyncIsSetUpInADialog) {
   ui::Window* window = hand.window("Sync Setup");
   ASSERT_TRUE(window);
   settle();
-  std::vector<KVMultiButton*> modes;
-  all(*window->contentView(), modes);
-  std::vector<KVMenuButton*> menus;
-  all(*window->contentView(), menus);
+  const auto modes = allIn<KVMultiButton>(*window->contentView());
+  const auto menus = allIn<KVMenuButton>(*window->contentView());
   ASSERT_EQ(modes.size(), 2u);
   ASSERT_EQ(menus.size(), 6u);
   hand.click(*modes[0], {modes[0]->frame().w * 0.75, 9});  // "MTC"
@@ -48,10 +41,7 @@ TEST_F(Transport, SyncIsSetUpInADialog) {
 }
 
 TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
-  rack().insertModuleWithRef("Qz05_Lfo", -1, 0);
-  program->finishPass();
-  settle();
-  auto& level = editor("Qz05_Lfo")->out<KVKnob>("_levelAKnob");
+  auto& level = addModule("Qz05_Lfo").out<KVKnob>("_levelAKnob");
   hand.chooseInContextualMenu(level, "Learn MIDI CC");
   play({0xB0, kKnob, 64});
 
@@ -60,8 +50,7 @@ TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
   ui::Window* window = hand.window("Real-Time Automation");
   ASSERT_TRUE(window);
   hand.key(*window, "Space");
-  std::vector<KVButton*> buttons;
-  all(*window->contentView(), buttons);
+  const auto buttons = allIn<KVButton>(*window->contentView());
   hand.click(*buttons.at(0));  // "Record"
   bool recorded = false;
   for (int i = 0; i < 20; ++i) {
@@ -74,13 +63,11 @@ TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
   savePicture(*window, "automation");
   savePicture("automation-bar");
 
-  std::vector<KVListItem*> rows;
-  all(*window->contentView(), rows);
+  const auto rows = allIn<KVListItem>(*window->contentView());
   ASSERT_EQ(rows.size(), 1u);
-  buttons.clear();
-  all(*rows[0], buttons);
-  ASSERT_EQ(buttons.size(), 2u);
-  hand.click(*buttons[1]);
+  const auto inRow = allIn<KVButton>(*rows[0]);
+  ASSERT_EQ(inRow.size(), 2u);
+  hand.click(*inRow[1]);
   settle();
   EXPECT_EQ(status.label(), "");
 }

@@ -15,15 +15,7 @@ namespace {
 
 class Walk : public Studio {
  protected:
-  ui::OutlineView& library() {
-    ui::OutlineView* found = nullptr;
-    const auto search = [&](auto& self, ui::View& view) -> void {
-      if (auto* outline = dynamic_cast<ui::OutlineView*>(&view)) found = outline;
-      for (const auto& inside : view.subviews()) self(self, *inside);
-    };
-    search(search, *session().window().contentView());
-    return *found;
-  }
+  ui::OutlineView& library() { return *allIn<ui::OutlineView>(*session().window().contentView()).at(0); }
   std::vector<std::vector<uint8_t>> heard() {  // the notes that began since the last call
     std::vector<std::vector<uint8_t>> notes;
     for (const auto& sent : midi->sent(midi->destinations()[0].address))
