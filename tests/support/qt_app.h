@@ -7,6 +7,7 @@
 
 #include "platform/ui/app.h"
 #include "platform/ui/font_attrs.h"
+#include "support/test_data.h"
 
 namespace ui {
 
@@ -16,7 +17,7 @@ struct QtTest : testing::Test {
     static int argc = 1;
     static char name[] = "test", *argv[] = {name, nullptr};
     if (!App::running()) {
-      setenv("QT_QPA_PLATFORM", "offscreen", false);
+      setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + testData("screen.json")).c_str(), false);
       App::start(argc, argv);
       qtMeasure() = setTextMeasure(fixedTextSize);
     }

@@ -19,4 +19,16 @@ TEST_F(QtWindow, OfFixedSizeKeepsItsContentsUnderAMenu) {
   EXPECT_EQ(window->size().h, 200);
 }
 
+// As on a laptop that was unplugged from a large screen.
+TEST_F(QtWindow, IsAllOnTheScreen) {
+  const ui::Ref<ui::Window> window = ui::Window::open({5000, 700}, "Large");
+  window->setPosition({3000, 900});
+  window->show();
+  ui::App::pump();
+  EXPECT_EQ(window->size().w, 1920);
+  EXPECT_EQ(window->size().h, 700);
+  EXPECT_EQ(window->position().x, 0);
+  EXPECT_LT(window->position().y, 1200 - 700);
+}
+
 }  // namespace

@@ -5,10 +5,12 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QPaintEvent>
+#include <QScreen>
 #include <QStyleHints>
 #include <QTimer>
 #include <QToolTip>
 #include <QWindow>
+#include <algorithm>
 #include <cmath>
 
 #include "platform/ui/app.h"
@@ -251,7 +253,20 @@ void QtSurface::embed(uintptr_t hostWindow) {
   widget_->move(0, 0);
 }
 
+// All of a new window can be seen and reached, also where the screen is smaller than the one that it was on.
+void QtSurface::fitToScreen() {
+  constexpr int kAbove = 56;  // about: the title bar and the menu come later
+  const QScreen* at = QGuiApplication::screenAt(top_->pos());
+  const QRect room = (at ? at : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, 0, 0, -kAbove);
+  top_->resize(top_->size().boundedTo(room.size()));
+  if (!top_->testAttribute(Qt::WA_Moved)) return;
+  const QPoint last = room.bottomRight() - QPoint(top_->width(), top_->height());
+  top_->move(std::clamp(top_->x(), room.x(), std::max(room.x(), last.x())),
+             std::clamp(top_->y(), room.y(), std::max(room.y(), last.y())));
+}
+
 void QtSurface::show() {
+  if (top_->isWindow() && !floats_ && !top_->isVisible()) fitToScreen();
   if (const QWidget* under = QApplication::activeWindow(); under && under != top_ && floats_) {
     top_->winId();
     top_->windowHandle()->setTransientParent(under->windowHandle());  // the desktop keeps it in front

@@ -90,6 +90,7 @@ class QtSurface : public Surface {
  private:
   class Frame;
   Size around() const;  // what the frame adds to the view tree: the menu bar
+  void fitToScreen();
   Window& window_;
   const bool floats_;
   QPointer<QWidget> top_;  // the widget that the desktop sees; a child is its own
