@@ -1,5 +1,6 @@
 #include "views/kv_list_item.h"
 
+#include "platform/ui/text_field.h"
 #include "views/fitted_text.h"
 #include "views/kv_list_view.h"
 #include "views/kv_view_manager.h"
@@ -22,6 +23,16 @@ void KVListItem::setTitle(std::string title) {
 void KVListItem::setSelected(bool selected) {
   _selected = selected;
   setNeedsDisplay();
+}
+
+void KVListItem::addText(ui::Ref<ui::TextField>& field, Rect place, double size, ui::Color color, unsigned resizeMask) {
+  if (field) return;
+  field = ui::make<ui::TextField>(place);
+  field->setEditable(false);
+  field->setDrawsBackground(false);
+  field->setFont({"Liberation Sans", size, color});
+  field->setResizeMask(resizeMask);
+  addSubview(field);
 }
 
 void KVListItem::setListView(KVListView* list, int selectionDrawStyle) {

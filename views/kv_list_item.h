@@ -2,6 +2,9 @@
 #include "views/kv_view.h"
 
 class KVListView;
+namespace ui {
+class TextField;
+}
 
 // A row or column of a list. Its delegate is the list, which hands its reports on.
 class KVListItem : public KVView {
@@ -21,12 +24,37 @@ class KVListItem : public KVView {
   void mouseDragged(const ui::Event&) override;
 
  protected:
+  // A text that can't be edited, made at the first call
+  void addText(ui::Ref<ui::TextField>&, ui::Rect place, double size, ui::Color, unsigned resizeMask = 0);
   std::string _title;
   bool _selected = false;
 
  private:
   KVListView* _listView = nullptr;  // set while the item stands in a list
   int _selectionDrawStyle = 0;
+};
+
+// A row with controls: what they report, the list's delegate hears with the row.
+class KVPanelListItem : public KVListItem, private ViewDelegate {
+ public:
+  using KVListItem::KVListItem;
+  ui::Ref<KVStyleTable> styleTable() override { return KVView::styleTable(); }
+
+ protected:
+  template <class T>
+  void add(ui::Ref<T>& view, ui::Rect place, ui::Color background, unsigned resizeMask = 0) {
+    view = ui::make<T>(place);
+    view->setBackgroundColor(background);
+    view->setResizeMask(resizeMask);
+    addSubview(view);
+  }
+  template <class T>
+  void addControl(ui::Ref<T>& view, int tag, ui::Rect place, ui::Color background, unsigned resizeMask = 0) {
+    add(view, place, background, resizeMask);
+    view->setTag(tag);
+    view->setDelegate(this);
+  }
+  void viewChangedIntValue(int tag, int value) override { _delegate->viewChangedIntValueListItem(tag, value, *this); }
 };
 
 // A row with one text.

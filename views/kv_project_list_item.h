@@ -3,11 +3,10 @@
 #include "views/kv_list_item.h"
 
 // A project in a list: name, date and path. The texts can be set after layout().
-class KVProjectListItem : public KVListItem, private ViewDelegate {
+class KVProjectListItem : public KVListItem {
  public:
   using KVListItem::KVListItem;
 
-  ui::Ref<KVStyleTable> styleTable() override { return KVView::styleTable(); }
   void layout() override;
   void setTitle(std::string) override;
   std::string title() const { return textOf(_titleField); }
@@ -17,7 +16,6 @@ class KVProjectListItem : public KVListItem, private ViewDelegate {
   std::string path() const { return textOf(_pathField); }
 
  private:
-  void viewChangedIntValue(int tag, int value) override;
   static std::string textOf(const ui::Ref<ui::TextField>& field) { return field ? field->text() : ""; }
   ui::Ref<ui::TextField> _titleField, _dateField, _pathField;
 };

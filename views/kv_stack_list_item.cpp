@@ -26,20 +26,11 @@ std::string KVStackListItem::readableText(std::string text) {
 }
 
 void KVStackListItem::layout() {
-  const auto make = [this](ui::Ref<ui::TextField>& field, Rect place, double size, ui::Color color, unsigned mask) {
-    if (field) return;
-    field = ui::make<ui::TextField>(place);
-    field->setEditable(false);
-    field->setDrawsBackground(false);
-    field->setFont({"Liberation Sans", size, color});
-    field->setResizeMask(mask);
-    addSubview(field);
-  };
   const double width = bounds().w, height = bounds().h;
   const ui::Color text = paletteColor("Gray8Clr");
-  make(_titleField, {10, height - 24, width - 200, 20}, 14, paletteColor("k3MainSel"), ui::FlexWidth);
-  make(_authorBpmField, {width - 190, height - 24, 180, 20}, 10, text, ui::FlexLeft);
-  make(_descField, {10, 4, width - 20, height - 28}, 11, text, ui::FlexWidth);
+  addText(_titleField, {10, height - 24, width - 200, 20}, 14, paletteColor("k3MainSel"), ui::FlexWidth);
+  addText(_authorBpmField, {width - 190, height - 24, 180, 20}, 10, text, ui::FlexLeft);
+  addText(_descField, {10, 4, width - 20, height - 28}, 11, text, ui::FlexWidth);
   _titleField->setText(_stackInfo.title);
   const std::string tempo = "[" + std::to_string(int(_stackInfo.origBpm)) + " BPM]";
   const bool named = !_stackInfo.author.empty() && _stackInfo.author != "unknown";

@@ -33,17 +33,6 @@ void KVMappingListItem::layout() {
   setDetail2Color(paletteColor("Gray0Clr"));
   constexpr double kScroller = 14, y = 7;
   const double width = bounds().w - kScroller;
-  const auto add = [&](auto& view, Rect place, ui::Color background, unsigned mask = 0) {
-    view = ui::make<typename std::remove_reference_t<decltype(view)>::element_type>(place);
-    view->setBackgroundColor(background);
-    view->setResizeMask(mask);
-    addSubview(view);
-  };
-  const auto control = [&](auto& view, Tag tag, Rect place, ui::Color background, unsigned mask = 0) {
-    add(view, place, background, mask);
-    view->setTag(tag);
-    view->setDelegate(this);
-  };
   for (const auto& [label, place] :
        {std::pair{&idLbl_, Rect{10, y + 2, 36, 18}}, {&nameLbl_, Rect{50, y + 2, 164, 18}}}) {
     add(*label, place, row);
@@ -57,22 +46,22 @@ void KVMappingListItem::layout() {
   midiBgBlock->setViewStyle(0);
   midiBgBlock->setDrawBorder(false);
 
-  control(midiTypeMenuBtn_, MidiType, {230, y, 85, 18}, midi);
+  addControl(midiTypeMenuBtn_, MidiType, {230, y, 85, 18}, midi);
   midiTypeMenuBtn_->setKVMenu(midiTypes());
-  control(midiDataNumBox_, MidiNumber, {321, y, 45, 18}, midi);
+  addControl(midiDataNumBox_, MidiNumber, {321, y, 45, 18}, midi);
   midiDataNumBox_->setMode(1);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);
-  control(midiLearnBtn_, MidiLearn, {374, y, 48, 18}, midi);
-  control(oscTypeMenuBtn_, OscOn, {442, y, 50, 18}, row);
+  addControl(midiLearnBtn_, MidiLearn, {374, y, 48, 18}, midi);
+  addControl(oscTypeMenuBtn_, OscOn, {442, y, 50, 18}, row);
   oscTypeMenuBtn_->setKVMenu(KVViewManager::instance().getMenu("onOff"));
   add(oscAddrField_, {500, y - 1, width - 500 - 130, 20}, midi, ui::FlexWidth);
   oscAddrField_->setFont({"Liberation Sans", 12, paletteColor("Gray8Clr")});
   oscAddrField_->action = [this] {
     _delegate->viewChangedListItemObjectValue(OscAddress, *this, ObjectValue(oscAddrField_->text()));
   };
-  control(oscPortMenuBtn_, OscPort, {width - 122, y, 56, 18}, row, ui::FlexLeft);
-  control(oscLearnBtn_, OscLearn, {width - 58, y, 48, 18}, row, ui::FlexLeft);
+  addControl(oscPortMenuBtn_, OscPort, {width - 122, y, 56, 18}, row, ui::FlexLeft);
+  addControl(oscLearnBtn_, OscLearn, {width - 58, y, 48, 18}, row, ui::FlexLeft);
   for (const auto& learn : {midiLearnBtn_, oscLearnBtn_}) {
     learn->setLabel("Learn");
     learn->setMainColor(paletteColor("KaleiBrightBlueClr"));
@@ -106,8 +95,4 @@ int KVMappingListItem::setDefaultOscPort() {
   const auto first = oscPortMenuBtn_->getKVMenu() ? oscPortMenuBtn_->getKVMenu()->itemAtIndex(0) : nullptr;
   if (first) oscPortMenuBtn_->selectItemWithTag(first->tag());
   return first ? first->tag() : 0;
-}
-
-void KVMappingListItem::viewChangedIntValue(int tag, int value) {
-  _delegate->viewChangedIntValueListItem(tag, value, *this);
 }

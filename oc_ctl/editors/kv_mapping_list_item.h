@@ -13,7 +13,7 @@ class ParamDetail;
 }
 
 // A parameter in the list of a module's mappings: the note or controller that moves it, and its OSC address.
-class KVMappingListItem : public KVListItem, private ViewDelegate {
+class KVMappingListItem : public KVPanelListItem {
  public:
   enum Tag {
     MidiType = -100,
@@ -25,7 +25,7 @@ class KVMappingListItem : public KVListItem, private ViewDelegate {
     OscPort = -107
   };
   KVMappingListItem(ui::Rect frame, unsigned paramId, unsigned index)
-      : KVListItem(frame), paramId(paramId), index(index) {}
+      : KVPanelListItem(frame), paramId(paramId), index(index) {}
   const unsigned paramId, index;
 
   void layout() override;
@@ -34,10 +34,7 @@ class KVMappingListItem : public KVListItem, private ViewDelegate {
   void showDetail(const quarlo_model::ParamDetail*);  // null: nothing moves it
   int setDefaultOscPort();                            // selects the first one; 0: there is none
 
-  ui::Ref<KVStyleTable> styleTable() override { return KVView::styleTable(); }
-
  private:
-  void viewChangedIntValue(int tag, int value) override;
   ui::Ref<KVLabel> idLbl_, nameLbl_;
   ui::Ref<KVMenuButton> midiTypeMenuBtn_, oscTypeMenuBtn_, oscPortMenuBtn_;
   ui::Ref<KVNumberBox> midiDataNumBox_;

@@ -48,19 +48,12 @@ void KVControlListItem::layout() {
   title->setViewStyle(0);
   addSubview(title);
 
-  const auto control = [&](auto& view, Tag tag, ui::Rect place) {
-    view = ui::make<typename std::remove_reference_t<decltype(view)>::element_type>(place);
-    view->setBackgroundColor(background);
-    view->setTag(tag);
-    view->setDelegate(this);
-    addSubview(view);
-  };
-  control(typeMenuBtn_, TypeTag, {140, y, 92, 18});
-  control(midiDataNumBox_, NumberTag, {240, y, 45, 18});
+  addControl(typeMenuBtn_, TypeTag, {140, y, 92, 18}, background);
+  addControl(midiDataNumBox_, NumberTag, {240, y, 45, 18}, background);
   midiDataNumBox_->setMode(1);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);
-  control(learnBtn_, LearnTag, {width - 58, y, 48, 18});
+  addControl(learnBtn_, LearnTag, {width - 58, y, 48, 18}, background);
   learnBtn_->setLabel("Learn");
   learnBtn_->setMainColor(paletteColor("KaleiBrightBlueClr"));
 
@@ -108,7 +101,7 @@ void KVControlListItem::setLearnBtn(bool on) { learnBtn_->setIntValue(on); }
 
 void KVControlListItem::viewChangedIntValue(int tag, int value) {
   if (tag == TypeTag) showType(value);
-  _delegate->viewChangedIntValueListItem(tag, value, *this);
+  KVPanelListItem::viewChangedIntValue(tag, value);
 }
 
 // A text that is no MIDI message is red, and the last one that was stays.

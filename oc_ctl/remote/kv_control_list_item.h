@@ -12,7 +12,7 @@ class TextField;
 }
 
 // One control of a controller's set-up: which message it sends, and what switches its light.
-class KVControlListItem : public KVListItem, private ViewDelegate {
+class KVControlListItem : public KVPanelListItem {
  public:
   enum Tag {
     TypeTag = -100,
@@ -22,15 +22,13 @@ class KVControlListItem : public KVListItem, private ViewDelegate {
     OnStringTag = -104,
     OffStringTag = -105
   };
-  KVControlListItem(ui::Rect frame, int key, bool hasLight) : KVListItem(frame), key(key), hasLight_(hasLight) {}
+  KVControlListItem(ui::Rect frame, int key, bool hasLight) : KVPanelListItem(frame), key(key), hasLight_(hasLight) {}
   const int key;  // in its set-up
 
   void layout() override;
   void showMeta(const quarlo_event::EventMeta&);
   static unsigned eventTypeFor(int value);  // that the user chose in the type's menu
   void setLearnBtn(bool on);
-
-  ui::Ref<KVStyleTable> styleTable() override { return KVView::styleTable(); }
 
  private:
   enum EventType { Unassigned, MidiCc, MidiProgramChange, MidiNote, OscFloat };

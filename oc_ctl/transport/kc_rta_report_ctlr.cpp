@@ -18,42 +18,35 @@ namespace {
 enum Tag { RecordTag = 1, PlayTag, DeleteTag };
 constexpr double kColumns[] = {8, 108, 218, 348, 438, 498, 558};  // where each begins, and the last ends
 
-class TrackItem : public KVListItem, private ViewDelegate {
+class TrackItem : public KVPanelListItem {
  public:
-  using KVListItem::KVListItem;
-  ui::Ref<KVStyleTable> styleTable() override { return KVView::styleTable(); }
-
+  using KVPanelListItem::KVPanelListItem;
   void show(const std::string (&texts)[6], bool plays) {
-    setBackgroundColor(paletteColor("k4NavBg2"));
+    const ui::Color background = paletteColor("k4NavBg2");
+    setBackgroundColor(background);
     for (size_t column = 0; column < std::size(texts); ++column) {
       const double x = kColumns[column];
-      const auto label = ui::make<KVLabel>(ui::Rect{x, 4, kColumns[column + 1] - x - 6, 16});
+      ui::Ref<KVLabel> label;
+      add(label, {x, 4, kColumns[column + 1] - x - 6, 16}, background);
       label->setStringValue(texts[column]);
       label->setJustification(column < 4 ? KVLabel::Left : KVLabel::Right);
       label->setViewStyle(0);
       label->setDrawBorder(false);
-      label->setBackgroundColor(paletteColor("k4NavBg2"));
-      addSubview(label);
     }
     const auto button = [&](Tag tag, double x, Icon icon, const char* tip) {
-      const auto made = ui::make<KVButton>(ui::Rect{x, 3, 26, 18});
-      made->setTag(tag);
-      made->setDelegate(this);
+      ui::Ref<KVButton> made;
+      addControl(made, tag, {x, 3, 26, 18}, background);
       made->setMainColor(paletteColor("KaleiBrightBlueClr"));
       made->setDetail1Color(paletteColor("Gray9Clr"));
       made->setDetail2Color(paletteColor("Gray9Clr"));
       made->setOnIconType(int(icon));
       made->setOffIconType(int(icon));
       made->setToolTip(tip);
-      addSubview(made);
       return made;
     };
     button(PlayTag, 570, Icon::Play, "Play this automation, or stop it")->setIntValue(plays);
     button(DeleteTag, 602, Icon::SmallX, "Throw this automation away")->setMode(1);
   }
-
- private:
-  void viewChangedIntValue(int tag, int value) override { _delegate->viewChangedIntValueListItem(tag, value, *this); }
 };
 
 }  // namespace
