@@ -9,6 +9,8 @@ using quarlo_base::DomainScope;
 using quarlo_base::String;
 
 namespace {
+constexpr unsigned kFirstBusId = 100;
+
 // Devices and patchbay see the two ends of a wire: what a device sends is what a port of the patchbay gives out.
 constexpr PortMode otherEnd(PortMode mode) { return mode == kInputPort ? kOutputPort : kInputPort; }
 
@@ -49,6 +51,7 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
   const HashMap* endpoints = input ? midiInputs_ : midiOutputs_;
   Patchbay* patchbay = getPatchbay();
   forEachSpec(patchbaySpec_->getSpecList(deviceMode, kMidiPort), [&](PortSpec& spec, unsigned position) {
+    if (position >= kFirstBusId) return;  // the list has every device that was ever there
     auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
     auto* port = dynamic_cast<MidiDirectPort*>(patchbay->ports().get(kMidiPort, otherEnd(deviceMode), position));
     if (port && !endpoint) return;
@@ -86,7 +89,7 @@ void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* devi
 }
 
 void AppEngine::createPortsForBusses(PortType type, unsigned inputParamId, unsigned outputParamId) {
-  constexpr unsigned kMasterBus = 7, kFirstBusId = 100;
+  constexpr unsigned kMasterBus = 7;
   forEachSpec(patchbaySpec_->getSpecList(quarlo_primitive::kBusPort, type), [&](PortSpec& spec, unsigned position) {
     const bool master = spec.portSubType == kMasterBus;
     const unsigned id = master ? spec.portId : kFirstBusId + position;

@@ -169,6 +169,32 @@ TEST_F(AppEngineEventsTest, FollowsMidiDevices) {
   EXPECT_TRUE(port->getOwnBuffer()->midi()[0]);
 }
 
+TEST_F(AppEngineEventsTest, ManyDevicesLeaveTheBusesAlone) {
+  const auto bus = [this] { return engine->getPatchbay()->ports().get(kMidiPort, kOutputPort, 100); };
+  const Port* const before = bus();
+  const uint32_t pads = midi.addSource("Pads");
+  send([&](auto* mm) {
+    const Ref<PatchbaySpec> next = spec(2);
+    for (unsigned id = 1; id <= 100; ++id) {
+      PortSpec* port = PortSpec::newPortSpec(mm);
+      port->name = port->deviceName = String::newFromCString(mm, "Pads");
+      port->portType = kMidiPort;
+      port->portMode = kInputPort;
+      port->portId = id;
+      next->addPortSpec(port);
+    }
+    ArrayList* news = ArrayList::newArray(mm);
+    news->add(endpoint("Pads", pads, 79));
+    news->add(HashMap::newHashMap(mm));
+    news->add(next);
+    return PropertyChangedMessage::newMsg(mm, hub.getEntityId(), engine->getEntityId(), kMidiEnvironment, nullptr,
+                                          news);
+  });
+  run(2);
+  EXPECT_TRUE(engine->getPatchbay()->getPort(kMidiPort, kOutputPort, 99));
+  EXPECT_EQ(bus(), before);
+}
+
 TEST_F(AppEngineEventsTest, WhateverBecomesOfAStackItsNotesEnd) {
   const auto closeAll = [this] { engine->handleEvent(Message::newMsg(&engineMemory, {}, {}, kPanelShutdown, 0)); };
   const std::pair<const char*, std::function<void(Group*)>> cases[] = {
