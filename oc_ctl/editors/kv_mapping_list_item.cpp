@@ -50,6 +50,7 @@ void KVMappingListItem::layout() {
   midiTypeMenuBtn_->setKVMenu(midiTypes());
   addControl(midiDataNumBox_, MidiNumber, {321, y, 45, 18}, midi);
   midiDataNumBox_->setMode(1);
+  midiDataNumBox_->setValueYOffset(3);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);
   addControl(midiLearnBtn_, MidiLearn, {374, y, 48, 18}, midi);

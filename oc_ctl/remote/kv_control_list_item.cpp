@@ -51,6 +51,7 @@ void KVControlListItem::layout() {
   addControl(typeMenuBtn_, TypeTag, {140, y, 92, 18}, background);
   addControl(midiDataNumBox_, NumberTag, {240, y, 45, 18}, background);
   midiDataNumBox_->setMode(1);
+  midiDataNumBox_->setValueYOffset(3);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);
   addControl(learnBtn_, LearnTag, {width - 58, y, 48, 18}, background);
