@@ -63,7 +63,10 @@ class Preset : public Class<Preset, Object> {
   bool hasRtaTracks() const { return rtaTracks_ && rtaTracks_->size(); }
   template <class Visit>
   void forEachRtaTrack(Visit visit) const {  // the tracks must not change meanwhile
-    if (rtaTracks_) rtaTracks_->forEach([&](Object*, Object* track) { visit(static_cast<RtaEventTrack*>(track)); });
+    if (!rtaTracks_) return;
+    rtaTracks_->forEach([&](Object*, Object* item) {  // a damaged file may hold anything there
+      if (auto* track = dynamic_cast<RtaEventTrack*>(item)) visit(track);
+    });
   }
   void rtaRecordParamChange(double beat, double startBeat, unsigned recNumber, unsigned paramId, unsigned index,
                             ParamValue);
