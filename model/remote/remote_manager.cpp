@@ -109,6 +109,7 @@ bool RemoteManager::handleModelNews(Event* event) {
       shutdownGroupSubscriptions(subject);
       handleGroupRemoved(subject);
       return true;
+    case kGroupPresetDetail:
     case kGroupCurrPreset:
     case kGroupMixParamChanged:
       return true;
