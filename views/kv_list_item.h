@@ -53,6 +53,7 @@ class KVPanelListItem : public KVListItem, private ViewDelegate {
     add(view, place, background, resizeMask);
     view->setTag(tag);
     view->setDelegate(this);
+    if constexpr (requires { view->setValueYOffset(0); }) view->setValueYOffset(int(place.h - 12) / 2);
   }
   void viewChangedIntValue(int tag, int value) override { _delegate->viewChangedIntValueListItem(tag, value, *this); }
 };

@@ -265,11 +265,21 @@ void QtSurface::fitToScreen() {
              std::clamp(top_->y(), room.y(), std::max(room.y(), last.y())));
 }
 
+// The desktop keeps it there: a modal one in front of what asked for it, all others in front of the project, side by
+// side. Two that are in front of each other would send Qt round in circles for ever.
+void QtSurface::stayInFrontOf(QWindow* under) {
+  QWindow* const own = top_->windowHandle();
+  while (!top_->isModal() && under->transientParent()) under = under->transientParent();
+  for (const QWindow* below = under; below; below = below->transientParent())
+    if (below == own) return;
+  own->setTransientParent(under);
+}
+
 void QtSurface::show() {
   if (top_->isWindow() && !floats_ && !top_->isVisible()) fitToScreen();
-  if (const QWidget* under = QApplication::activeWindow(); under && under != top_ && floats_) {
+  if (const QWidget* active = QApplication::activeWindow(); active && active != top_ && floats_) {
     top_->winId();
-    top_->windowHandle()->setTransientParent(under->windowHandle());  // the desktop keeps it in front
+    stayInFrontOf(active->windowHandle());
   }
   top_->show();
   top_->raise();

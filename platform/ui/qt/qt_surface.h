@@ -10,6 +10,7 @@
 #include "platform/ui/window.h"
 
 class QMainWindow;
+class QWindow;
 
 namespace ui {
 
@@ -91,6 +92,7 @@ class QtSurface : public Surface {
   class Frame;
   Size around() const;  // what the frame adds to the view tree: the menu bar
   void fitToScreen();
+  void stayInFrontOf(QWindow*);
   Window& window_;
   const bool floats_;
   QPointer<QWidget> top_;  // the widget that the desktop sees; a child is its own

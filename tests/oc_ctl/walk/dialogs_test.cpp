@@ -70,6 +70,20 @@ TEST_F(Dialogs, ThoseThatStayOpenAreClosedByTheirButtonAndWithTheProject) {
   for (const char* title : titles) EXPECT_FALSE(hand.window(title)) << title;
 }
 
+TEST_F(Dialogs, OpenInFrontOfAllOthers) {
+  for (const int window : {kSyncSetup, kAutomation, kSyncSetup}) {
+    program->menuChosen(window);
+    settle();
+  }
+  bool seen = false;
+  hand.inNextDialog([&](ui::Window& dialog) {
+    seen = true;
+    hand.pressButton(dialog, "Cancel");
+  });
+  program->menuChosen(kLocate);
+  EXPECT_TRUE(seen);
+}
+
 TEST_F(Dialogs, WhatIsTypedInAWindowGoesWithItsModule) {
   sequencer().editEvolveSettings();
   settle();
