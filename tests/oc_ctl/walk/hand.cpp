@@ -164,12 +164,51 @@ void Hand::pressButton(ui::Window& window, const std::string& title) {
   if (auto* button = firstIn<ui::PushButton>(*window.contentView(), titled)) button->press();
 }
 
-ui::Window* Hand::window(const std::string& title) {
+std::vector<ui::Window*> Hand::windows() {
+  std::vector<ui::Window*> open;
   for (QWidget* widget : QApplication::allWidgets())
-    if (auto* surface = dynamic_cast<ui::SurfaceWidget*>(widget);
-        surface && surface->window().visible() && surface->window().title() == title)
-      return &surface->window();
+    if (auto* surface = dynamic_cast<ui::SurfaceWidget*>(widget); surface && surface->window().visible())
+      open.push_back(&surface->window());
+  return open;
+}
+
+ui::Window* Hand::window(const std::string& title) {
+  for (ui::Window* open : windows())
+    if (open->title() == title) return open;
   return nullptr;
+}
+
+std::shared_ptr<void> Hand::answerByChance(std::function<size_t(size_t)> upTo) {
+  // Each answer may open the next menu or dialog, which needs a timer of its own.
+  struct Answers : std::enable_shared_from_this<Answers> {
+    std::function<size_t(size_t)> upTo;
+    void later() {
+      QTimer::singleShot(1, qApp, [weak = weak_from_this()] {
+        if (const auto self = weak.lock()) self->answer();
+      });
+    }
+    void answer() {
+      later();
+      if (auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) {
+        QList<QAction*> items = menu->actions();
+        QAction* chosen = items.isEmpty() ? nullptr : items[int(upTo(size_t(items.size())))];
+        menu->close();
+        if (chosen && chosen->isEnabled() && !chosen->menu()) chosen->trigger();
+      } else if (auto* file = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+        file->reject();
+      } else if (QWidget* modal = QApplication::activeModalWidget()) {
+        for (ui::Window* window : windows()) {
+          if (&widgetOf(*window) != modal && !modal->isAncestorOf(&widgetOf(*window))) continue;
+          const auto buttons = allIn<ui::PushButton>(*window->contentView());
+          if (!buttons.empty()) return buttons[upTo(buttons.size())]->press();
+        }
+      }
+    }
+  };
+  const auto answers = std::make_shared<Answers>();
+  answers->upTo = std::move(upTo);
+  answers->later();
+  return answers;
 }
 
 void Hand::nameFileInDialog(const std::string& path) {

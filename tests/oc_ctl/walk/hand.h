@@ -1,6 +1,8 @@
 #pragma once
 #include <functional>
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/ui/window.h"
 
@@ -20,13 +22,18 @@ class Hand {
   void choose(const ui::View& menuButton, const std::string& title);
   void chooseInContextualMenu(const ui::View&, const std::string& title);
 
-  ui::Window* window(const std::string& title);  // that is open; null: there is none
+  static std::vector<ui::Window*> windows();            // that are open
+  static ui::Window* window(const std::string& title);  // null: there is none
   void pressButton(ui::Window&, const std::string& title);
 
   // For the dialog that opens next
   void inNextDialog(std::function<void(ui::Window&)>);
   void pressInDialog(const std::string& buttonTitle);
   void nameFileInDialog(const std::string& path);
+
+  // Until the answer is let go: takes some item of each menu that opens, and presses something in each dialog.
+  // `upTo` draws the lots.
+  std::shared_ptr<void> answerByChance(std::function<size_t(size_t)> upTo);
 
   static ui::Point middle(const ui::View& view) { return {view.frame().w / 2, view.frame().h / 2}; }
 
