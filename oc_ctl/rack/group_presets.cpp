@@ -98,6 +98,7 @@ void KCGroupCtlr::setPresetSyncMode(int mode) {
 
 void KCGroupCtlr::setPreset(int number) {
   setDocEdited(true);
+  if (ui::Window* window = bodyView()->window()) window->makeFirstResponder(nullptr);  // what is typed is this preset's
   sendCommand(PresetCommand::newSetPresetCmd(mm(), eid(), modelEid(), unsigned(number)));
 }
 

@@ -94,6 +94,25 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
   EXPECT_EQ(group().getNextPresetNum(), 0u);
 }
 
+TEST_F(StackDialogs, ATypedNumberBelongsToThePresetItWasTypedFor) {
+  auto& range = addModule("Qz05_Lfo").out<KVNumberBox>("_maxValueNumBox");
+  stack().dupPreset();
+  program->finishPass();
+  settle();
+  ASSERT_EQ(group().getCurrPresetNum(), 1u);
+  const float before = range.floatValue();
+  hand.click(range);
+  hand.key(session().window(), "7");
+  auto& picker = stack().groupPresetCtlr().picker();
+  hand.click(picker, {100, picker.itemRect(0).y + 15});
+  run(2.5);
+  ASSERT_EQ(group().getCurrPresetNum(), 0u);
+  EXPECT_EQ(range.floatValue(), before);
+  stack().setPreset(1);
+  run(2.5);
+  EXPECT_NE(range.floatValue(), before);
+}
+
 TEST_F(StackDialogs, ThePlaylistIsPartOfTheProject) {
   const std::function<void()> kEdits[] = {
       [&] { stack().pickerPlayCountChanged(3, 0, 0); }, [&] { stack().pickerLoopCountChanged(2, 0, 0); },
