@@ -27,7 +27,6 @@
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_view_manager.h"
-#include "views/resources.h"
 
 using namespace quarlo_event;
 using namespace quarlo_model;
@@ -88,7 +87,7 @@ class SetupListItem final : public KVSimpleListItem {
 }  // namespace
 
 KCRemoteSetupCtlr::KCRemoteSetupCtlr(KCMainCtlr& main)
-    : KCController(&main), file_(ui::InterfaceFile::load(resourcePath("views/RemoteSetupProto.view"))) {}
+    : KCController(&main), KCDialog("RemoteSetupProto", "dialogPanel") {}
 
 KCRemoteSetupCtlr::~KCRemoteSetupCtlr() { panel()->didResignKey = nullptr; }
 

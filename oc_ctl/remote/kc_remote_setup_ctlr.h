@@ -4,8 +4,7 @@
 
 #include "model/remote/controller_spec.h"
 #include "oc_ctl/base/kc_controller.h"
-#include "platform/ui/interface_file.h"
-#include "platform/ui/panel.h"
+#include "oc_ctl/dialogs/kc_dialog.h"
 
 class KCQuitChangesCtlr;
 class KVControlListItem;
@@ -15,7 +14,7 @@ class StandardMessage;
 
 // The set-ups of hardware and OSC controllers: where each is connected, and which message each of its controls sends.
 // The user types it in, or moves the control. What is saved runs at once.
-class KCRemoteSetupCtlr : public KCController {
+class KCRemoteSetupCtlr : public KCController, public KCDialog {
  public:
   explicit KCRemoteSetupCtlr(KCMainCtlr&);
   ~KCRemoteSetupCtlr() override;
@@ -47,11 +46,7 @@ class KCRemoteSetupCtlr : public KCController {
   };
   enum class State { Changed, Connected, NotConnected };
 
-  template <class T>
-  ui::Ref<T> out(const std::string& outlet) {
-    return file_.out<T>(outlet);
-  }
-  const ui::Ref<ui::Window>& panel() { return out<ui::Panel>("dialogPanel")->panel(); }
+  const ui::Ref<ui::Window>& panel() { return panel_->panel(); }
   void finishTyping() { panel()->makeFirstResponder(nullptr); }
 
   // The list of set-ups
@@ -88,7 +83,6 @@ class KCRemoteSetupCtlr : public KCController {
   ui::Ref<KVControlListItem> controlRow(int row);
   void setEventMeta(KVControlListItem&, quarlo_event::EventMeta*);
 
-  ui::InterfaceFile file_;
   std::vector<Setup> setups_;
   int currIndex_ = -1;                        // -1: there is none
   std::vector<std::string> ports_[2];         // of MIDI devices that are there: inputs, outputs
