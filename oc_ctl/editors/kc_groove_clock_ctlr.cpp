@@ -94,7 +94,6 @@ void KCGrooveClockCtlr::createBindings() {
     bindParam(lengthTag, GrooveLength, -1, spec);
   }
   out<KVButton>("_syncEnableBtn").setMainColor(accentColor());
-  out<KVButton>("_bypassBtn").setHidden(true);  // without it nothing plays
   getProperty(kIsMasterClock);
 }
 

@@ -164,6 +164,7 @@ void KCModuleCtlr::setupHeader() {
   bypass.setBackgroundColor(background);
   bypass.setMainColor(background);
   bypass.setToolTip("Switch the module off and on");
+  bypass.setHidden(refString_ == "Qz05_GrvClk");  // without a clock nothing plays
 }
 
 void KCModuleCtlr::createBindings() {
