@@ -41,6 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         entitiesWereRead = true;
       }
     }
+    noteEnd(*stream);
     for (StandardModule* module : modules) {
       module->fileWasLoaded();
       module->setIntParamById(21, 3, 7);

@@ -41,6 +41,11 @@ class ObjectInput {
   size_t live_ = 0;
 };
 
+// Where a stream refuses an object, that may have been an entity.
+inline void noteEnd(const quarlo_base::ObjectInputStream& stream) {
+  if (stream.getError() == quarlo_base::kBadSegment) entitiesWereRead = true;
+}
+
 inline void readAllFrom(quarlo_base::ObjectInputStream& stream) {
   stream.readMagicNumber();
   while (quarlo_base::Object* object = stream.readObject()) {
@@ -51,4 +56,5 @@ inline void readAllFrom(quarlo_base::ObjectInputStream& stream) {
       entitiesWereRead = true;
     }
   }
+  noteEnd(stream);
 }

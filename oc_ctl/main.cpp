@@ -1,10 +1,18 @@
+#include <cstdio>
+
 #include "oc_ctl/app/kc_app_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "platform/files.h"
 #include "platform/ui/app.h"
 #include "views/kv_view_classes.h"
 #include "views/kv_view_manager.h"
+#include "views/resources.h"
 
 int main(int argc, char** argv) {
+  if (!platform::factsOf(resourcePath("views")).exists) {
+    std::fputs("Kaleidorum can't start: its folder \"resources\" is missing.\n", stderr);
+    return 1;
+  }
   ui::App::start(argc, argv);
   addKVViewClasses();
   KVViewManager::instance().makePortIcons();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "model/base/entity.h"
+
 namespace quarlo_base {
 
 class ObjectOutputStream::SubObjectWriter : public Fields {
@@ -61,6 +63,7 @@ Object* ObjectInputStream::readObject() {
   if (!isSane(extent)) {
     print("OIS: objects within objects, %u deep, %llu in all\n", extent.depth, (unsigned long long)extent.size);
     error_ = kBadSegment;
+    if (auto* entity = dynamic_cast<Entity*>(object)) entity->removeFromDomain();  // reading has registered it
     return nullptr;
   }
   objects_.insert_or_assign(header.refnum, Known{object, extent});
