@@ -9,7 +9,7 @@
 #include "views/resources.h"
 
 int main(int argc, char** argv) {
-  if (!platform::factsOf(resourcePath("views")).exists) {
+  if (!platform::factsOf(resourcePath("views/SessionProto.view")).exists) {
     std::fputs("Kaleidorum can't start: its folder \"resources\" is missing.\n", stderr);
     return 1;
   }
