@@ -115,8 +115,11 @@ quarlo_model::ViewSpec* KCBindingCtlr::specFor(const Control& control, KVView* v
       return rangeSpec<KnobSpec>(mm(), control);
     case Control::Slider:
       return rangeSpec<SliderSpec>(mm(), control);
-    case Control::NumberBox:
-      return rangeSpec<NumberBoxSpec>(mm(), control);
+    case Control::NumberBox: {
+      auto* spec = rangeSpec<NumberBoxSpec>(mm(), control);
+      spec->readonly = control.readonly;
+      return spec;
+    }
     case Control::PortMenu:
       return MenuSpec::newSpec(mm());
     case Control::Meter:

@@ -35,7 +35,7 @@ struct Control {
   const char* box = nullptr;  // a number box that shows the same value
   int decimals = 2;
   uint8_t icon[2] = {};  // on and off, or one a segment
-  bool border = true;
+  bool border = true, readonly = false;
   const char* toolTip = nullptr;
   struct {
     quarlo_primitive::PortType type = quarlo_primitive::kCvPort;
@@ -46,6 +46,7 @@ struct Control {
   constexpr Control accent() const { return with(&Control::tint, Tint::Accent); }
   constexpr Control body() const { return with(&Control::tint, Tint::Body); }
   constexpr Control noBorder() const { return with(&Control::border, false); }
+  constexpr Control readOnly() const { return with(&Control::readonly, true); }
   constexpr Control tip(const char* text) const { return with(&Control::toolTip, text); }
   constexpr Control icons(uint8_t first, uint8_t second) const {
     Control changed = *this;

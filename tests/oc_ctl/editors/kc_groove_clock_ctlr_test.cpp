@@ -40,6 +40,11 @@ TEST_F(GrooveClockEditor, OnlyTheMasterSyncs) {
   EXPECT_EQ(editor->totalVisibleHeight(), height);
 }
 
+TEST_F(GrooveClockEditor, ItsPlaceIsOnlyTold) {
+  for (const char* outlet : {"_barNumBox", "_beatNumBox"}) EXPECT_TRUE(control(outlet).readonly()) << outlet;
+  EXPECT_FALSE(control("_tempoNumBox").readonly());
+}
+
 TEST_F(GrooveClockEditor, OthersMayFollowTheMaster) {
   const double height = editor->totalVisibleHeight();
   tellWhetherMaster(false);
