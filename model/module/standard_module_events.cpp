@@ -14,6 +14,10 @@
 
 namespace quarlo_model {
 
+namespace {
+constexpr unsigned kPrintConnections = 1707;  // to the log, for whoever looks for a fault
+}  // namespace
+
 void StandardModule::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kNoteOn:
@@ -54,6 +58,8 @@ void StandardModule::handleEvent(Event* event) {
       return copyAllRoutingsToAllPresets();
     case kSetAllParamsToDefault:
       return setAllParamsToDefault();
+    case kPrintConnections:
+      return printConnections();
     case kProxyUndo:
     case kProxyRedo:
       return handleProxyCommand(static_cast<Command*>(event));
