@@ -283,10 +283,11 @@ void KCModuleCtlr::editModuleDetail() {
   mainCtlr()->editModuleDetail(moduleName_, comment_, title_, groupName(),
                                [this](const std::string& name, const std::string& comment) {
                                  setDocEdited(true);
-                                 setTextProperty(quarlo_model::kPropName, name);
                                  setTextProperty(quarlo_model::kPropComment, comment);
-                                 moduleNameChanged(name);
                                  setModuleComment(comment);
+                                 if (name.empty()) return;
+                                 setTextProperty(quarlo_model::kPropName, name);
+                                 moduleNameChanged(name);
                                });
 }
 

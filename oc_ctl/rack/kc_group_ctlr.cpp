@@ -250,7 +250,7 @@ void KCGroupCtlr::updateNumber(int& stored, int value, unsigned propertyId) {
 }
 
 void KCGroupCtlr::updateGroupName(const std::string& name, ui::Color color) {
-  if (name != groupName()) {
+  if (!name.empty() && name != groupName()) {  // its tab would hardly be seen
     setDocEdited(true);
     moduleNameChanged(name);
     rack_->groupNameChanged(*this);

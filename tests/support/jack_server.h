@@ -18,21 +18,9 @@ class JackServer {
  public:
   explicit JackServer(unsigned frames = 256) {
     takePlace();
-    setenv("JACK_DEFAULT_SERVER", name_.c_str(), 1);
+    setenv("JACK_DEFAULT_SERVER", kName, 1);
     setenv("JACK_NO_AUDIO_RESERVATION", "1", 1);
-    const std::string size = std::to_string(frames);
-    const pid_t parent = getpid();
-    pid_ = fork();
-    if (pid_ == 0) {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);
-      if (getppid() != parent) _exit(1);
-      const int silence = open("/dev/null", O_RDWR);
-      for (int fd : {0, 1, 2}) dup2(silence, fd);
-      execlp("jackd", "jackd", "--no-realtime", "--sync", "-n", name_.c_str(), "-d", "dummy", "-r", "48000", "-p",
-             size.c_str(), nullptr);
-      _exit(127);
-    }
-    for (int tries = 0; tries < 200 && !answers(); ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    for (int starts = 0; starts < 5 && !start(frames); ++starts) end(SIGKILL);
   }
   ~JackServer() {
     end(SIGTERM);
@@ -46,16 +34,33 @@ class JackServer {
   static bool installed() { return std::system("command -v jackd > /dev/null") == 0; }
 
  private:
-  // Servers of one user share a table with room for eight: test processes take turns at four places.
-  void takePlace() {
-    for (unsigned place = 0;; place = (place + 1) % 4) {
-      name_ = "test-" + std::to_string(place);
-      const auto file = std::filesystem::temp_directory_path() / ("jack-" + std::to_string(getuid()) + "-" + name_);
-      place_ = open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-      if (flock(place_, LOCK_EX | LOCK_NB) == 0) return;
-      close(place_);
-      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  static constexpr const char* kName = "test";
+  // On a busy machine a server may end, or hang, before it serves anybody.
+  bool start(unsigned frames) {
+    const std::string size = std::to_string(frames);
+    const pid_t parent = getpid();
+    pid_ = fork();
+    if (pid_ == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      if (getppid() != parent) _exit(1);
+      const int silence = open("/dev/null", O_RDWR);
+      for (int fd : {0, 1, 2}) dup2(silence, fd);
+      execlp("jackd", "jackd", "--no-realtime", "--sync", "-n", kName, "-d", "dummy", "-r", "48000", "-p", size.c_str(),
+             nullptr);
+      _exit(127);
     }
+    for (int tries = 0; tries < 60; ++tries) {
+      if (answers()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return false;
+  }
+  // Servers of one user share files, and take each other's away when they end: there is one at a time, whatever test
+  // process it belongs to.
+  void takePlace() {
+    const auto file = std::filesystem::temp_directory_path() / ("jack-" + std::to_string(getuid()) + "-" + kName);
+    place_ = open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    flock(place_, LOCK_EX);
   }
   static bool answers() {
     jack_set_error_function([](const char*) {});
@@ -72,7 +77,6 @@ class JackServer {
     pid_ = 0;
   }
 
-  std::string name_;
   int place_ = -1;
   pid_t pid_ = 0;
 };

@@ -174,8 +174,12 @@ TEST_F(StackDialogs, AStackIsRenamedAndNumbersItsPresets) {
   savePicture("presets-numbered");
   inDialog("preset-auto", [&](ui::View& dialog) { EXPECT_TRUE(tagged(dialog, -3).hidden()); });
   stack().editPreset(1);
-  inDialog("", [&](ui::View& dialog) { hand.choose(tagged(dialog, -203), "Off"); });
+  inDialog("", [&](ui::View& dialog) {
+    type(*fields(dialog)[0], "");
+    hand.choose(tagged(dialog, -203), "Off");
+  });
   stack().editGroupDetail();
+  EXPECT_EQ(stack().groupName(), "Bass") << "a stack has a name";
   inDialog(
       "", [&](ui::View& dialog) { EXPECT_FALSE(tagged(dialog, -3).hidden()) << "free again"; }, "Cancel");
   stack().editPreset(1);
