@@ -22,7 +22,6 @@ class KVCableView : public ui::View {
   void setCables(std::vector<Cable>);
   const std::vector<Cable>& cables() const { return cables_; }
   void setDrawAllCables(bool);  // else only those of selected ports
-  bool drawAllCables() const { return drawAllCables_; }
   void deselectAll();
   ui::Point middleOf(const Cable&) const;
 

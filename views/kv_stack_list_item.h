@@ -14,7 +14,6 @@ class KVStackListItem : public KVListItem {
  public:
   using KVListItem::KVListItem;
   void setStackInfo(KMStackInfo info) { _stackInfo = std::move(info); }
-  const KMStackInfo& stackInfo() const { return _stackInfo; }
   void layout() override;
 
   static std::string storableText(std::string text);  // as descriptions stand in files

@@ -103,7 +103,6 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   double getCurrBeat() const override { return currBeat_; }
   void setResetOnStop(bool reset) override { resetOnStop_ = reset; }
   void setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) override;
-  void setIsMasterClock(bool is) { isMaster_ = is; }
   bool getIsMasterClock() const;
   float getCurrentTempo() const;  // with the fine adjustment
 

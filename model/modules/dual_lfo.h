@@ -68,9 +68,6 @@ class DualLfo final : public ModuleType<DualLfo> {
   void resetVoice(unsigned voice);
   void render(RenderContext*) override;
 
-  void setNumVoices(unsigned n) { numVoices_ = n; }
-  unsigned getNumVoices() const { return numVoices_; }
-
  private:
   struct Voice {
     music::LfoVoice lfo;

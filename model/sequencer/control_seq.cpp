@@ -54,10 +54,7 @@ void ControlSeq::moduleWillBeDeleted(StandardModule* module) {
   if (paramMod_) paramMod_->moduleWillBeDeleted(module);
 }
 
-void ControlSeq::autoConnect() {
-  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
-  if (autoConnectsCv_) autoConnectPort(kSeqCtlOutPortID, kCvPort, 0, kInputPort);
-}
+void ControlSeq::autoConnect() { autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort); }
 
 void ControlSeq::handleEvent(Event* event) {
   switch (event->getEventType()) {

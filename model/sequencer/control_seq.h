@@ -40,7 +40,6 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   void moduleWillBeDeleted(StandardModule*) override;
   void handleEvent(Event*) override;
   void autoConnect() override;
-  void setAutoConnectCV(bool connect) { autoConnectsCv_ = connect; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWasSet(unsigned n) override;
   void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
@@ -70,7 +69,6 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   quarlo_model::ClockWatcher stepTimer_;
   music::StepGlide glide_;
   float output_ = 0;  // the last one, which a slewed output starts from
-  bool autoConnectsCv_ = false;
   Ref<quarlo_node::ParamModNode> paramMod_;
 };
 

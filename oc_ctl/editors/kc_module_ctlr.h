@@ -103,8 +103,6 @@ class KCModuleCtlr : public KCBindingCtlr {
   void loadMidiFile(const std::string& path, KVModuleBgView&) override;
 
   int currPresetNum() const override;
-  static std::string titleForModSrcId(int id);
-  static std::string titleForModDestId(int id);
 
  protected:
   ui::Color accentColor() const override;

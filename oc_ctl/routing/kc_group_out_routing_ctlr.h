@@ -2,10 +2,10 @@
 #include "oc_ctl/routing/kc_mod_routing_ctlr.h"
 
 // A stack's output: the devices and buses that its signals go to.
-template <class Self>
-class StackOutputRouting : public ModuleEditor<Self, KCModRoutingCtlr> {
+class KCGroupOutRoutingCtlr final : public ModuleEditor<KCGroupOutRoutingCtlr, KCModRoutingCtlr> {
  public:
-  using ModuleEditor<Self, KCModRoutingCtlr>::ModuleEditor;
+  using ModuleEditor::ModuleEditor;
+  static constexpr EditorDecl kDecl{"KCGroupOutRoutingCtlr", nullptr, nullptr, {}, kBodyColor};
   static constexpr Control kControls[] = {
       label("_groupTitleLbl", "Stack Output", Just::Left),
       label("_midiOutLbl", "MIDI Out"),
@@ -40,17 +40,4 @@ class StackOutputRouting : public ModuleEditor<Self, KCModRoutingCtlr> {
       playsTo("_clockOutMenu", 336, quarlo_primitive::kClockPort),
   };
   double topMarginForPortViews() const override { return 20; }
-};
-
-class KCGroupOutRoutingCtlr final : public StackOutputRouting<KCGroupOutRoutingCtlr> {
- public:
-  using StackOutputRouting::StackOutputRouting;
-  static constexpr EditorDecl kDecl{"KCGroupOutRoutingCtlr", nullptr, nullptr, {}, kBodyColor};
-};
-
-// The same for an output of MIDI alone, in lighter colours.
-class KCMidiOutRoutingCtlr final : public StackOutputRouting<KCMidiOutRoutingCtlr> {
- public:
-  using StackOutputRouting::StackOutputRouting;
-  static constexpr EditorDecl kDecl{"KCMidiOutRoutingCtlr", nullptr, nullptr, {}, "Gray2Clr"};
 };
