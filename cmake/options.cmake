@@ -20,7 +20,7 @@ set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O1 -g1")  # quick to build, and assertions 
 
 # -ffp-contract=off: files and audio must not depend on the processor.
 add_compile_options(-Wall -Wextra -Wsuggest-override -Wno-unused-parameter -Wno-missing-field-initializers
-                    -ffp-contract=off)
+                    -ffp-contract=off -pthread)
 if(SANITIZE OR CMAKE_BUILD_TYPE STREQUAL "Release")
   add_compile_options(-w)                     # more optimization or extra code raises false alarms; `dev` has the say
 else()
@@ -29,6 +29,7 @@ endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-flifetime-dse=1)       # fresh objects are zero-filled storage, and stay so
   add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)  # false alarms inside std::string
+  add_compile_options(-Wno-subobject-linkage)  # takes the sources of a unit for headers
 endif()
 if(SANITIZE)
   add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
@@ -42,10 +43,16 @@ if(BUILD_FUZZERS AND CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
   add_compile_options(-fsanitize=fuzzer-no-link -w)  # g++ is the compiler whose warnings count
 endif()
 
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
 find_program(CCACHE ccache)
 if(CCACHE)                                    # other clones hit the same entries
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
+      CCACHE_DEPEND=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_compile_options(-fpch-preprocess)
   endif()

@@ -1,4 +1,4 @@
-#include "model/base/binary_stream.h"
+#include "model/runtime/base/binary_stream.h"
 #include "object_input.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

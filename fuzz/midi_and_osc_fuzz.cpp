@@ -1,8 +1,8 @@
 // What the network may bring: the first byte chooses between a MIDI message and an OSC address.
 #include <cstdlib>
 
-#include "model/events/midi_event.h"
-#include "model/events/osc_event.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 #include "object_input.h"
 
 using namespace quarlo_event;

@@ -1,6 +1,6 @@
 #include <cstdlib>
 
-#include "model/files/midi_file_bytes.h"
+#include "model/media/files/midi_file_bytes.h"
 
 using quarlo_model::MidiFileParser;
 

@@ -1,6 +1,6 @@
-#include "model/base/text_stream.h"
-#include "model/files/module_wrapper.h"
-#include "model/module/module_type.h"
+#include "model/rack/module/module_type.h"
+#include "model/rack/module/module_wrapper.h"
+#include "model/runtime/base/text_stream.h"
 #include "object_input.h"
 
 namespace quarlo_model {

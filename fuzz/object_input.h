@@ -1,10 +1,10 @@
 #pragma once
 #include <cstdlib>
 
-#include "model/base/domain.h"
-#include "model/base/object_stream.h"
-#include "model/base/values.h"
 #include "model/library/class_register.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/base/object_stream.h"
+#include "model/runtime/base/values.h"
 
 inline bool entitiesWereRead = false;  // the directory remembers the ids that were taken
 

@@ -1,8 +1,8 @@
 // One datagram from the network. The events of it are sent again, as answers are.
 #include <cstdlib>
 
-#include "model/osc/osc_event_reader.h"
-#include "model/osc/osc_event_writer.h"
+#include "model/media/osc/osc_event_reader.h"
+#include "model/media/osc/osc_event_writer.h"
 #include "object_input.h"
 
 using namespace quarlo_event;

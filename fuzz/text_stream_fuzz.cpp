@@ -1,4 +1,4 @@
-#include "model/base/text_stream.h"
+#include "model/runtime/base/text_stream.h"
 #include "object_input.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

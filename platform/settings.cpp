@@ -20,7 +20,7 @@
 namespace platform {
 namespace {
 
-constexpr uint64_t kMaxFileSize = 16 << 20;
+constexpr uint64_t kLargestSettingsFile = 16 << 20;
 
 void append(std::string& out, double number) {
   char text[32];
@@ -107,7 +107,7 @@ Line find(const std::string& content, const std::string& prefix) {
 
 template <class Value>
 std::optional<Value> read(const std::string& path, std::string_view key) {
-  const std::string content = readFile(path, kMaxFileSize).value_or(""), prefix = prefixOf(key);
+  const std::string content = readFile(path, kLargestSettingsFile).value_or(""), prefix = prefixOf(key);
   const auto [begin, end] = find(content, prefix);
   if (begin == std::string::npos) return std::nullopt;
   std::string_view text = std::string_view(content).substr(begin + prefix.size(), end - begin - prefix.size());
@@ -146,7 +146,7 @@ std::error_code change(const std::string& path, const std::map<std::string, cons
   makeFolders(std::filesystem::path(path).parent_path().string());
   const Lock lock(path + ".lock");
   if (lock.error()) return lock.error();
-  std::optional<std::string> content = readFile(path, kMaxFileSize);
+  std::optional<std::string> content = readFile(path, kLargestSettingsFile);
   if (!content && factsOf(path).exists) return std::make_error_code(std::errc::io_error);  // never start over
   std::string changed = content.value_or("");
   if (!changed.empty() && !changed.ends_with('\n')) changed += '\n';

@@ -1,7 +1,6 @@
 #include "platform/vector.h"
 
-// This file alone is built with -O3, which turns the loops into vector instructions. "ivdep" holds because blocks are
-// either the same or apart.
+// The release build turns these loops into vector instructions. "ivdep" holds because blocks are either the same or apart.
 namespace platform {
 
 void fill(float* out, float value, size_t count) noexcept {

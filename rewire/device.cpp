@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/events/clock_message.h"
-#include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/runtime/events/clock_message.h"
 #include "platform/host_time.h"
 
 namespace rewire {

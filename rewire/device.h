@@ -5,7 +5,7 @@
 
 #include "model/dispatcher/take_recorder.h"
 #include "model/engine/app_engine.h"
-#include "model/midi/midi_scheduler.h"
+#include "model/engine/midi_scheduler.h"
 #include "rewire/host_midi_out.h"
 #include "rewire/log_file.h"
 #include "rewire/panel_link.h"

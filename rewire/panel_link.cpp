@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/base/binary_stream.h"
+#include "model/runtime/base/binary_stream.h"
 #include "platform/host_time.h"
 
 namespace rewire {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/util/notes.h"
+#include "model/runtime/notes.h"
 #include "views/fitted_text.h"
 #include "views/fonts.h"
 #include "views/palette.h"

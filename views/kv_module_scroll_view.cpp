@@ -9,7 +9,7 @@ using ui::Rect;
 namespace {
 
 constexpr const char *kNewModule = "KaleiModuleProto", *kExistingModule = "KaleiModuleRef",
-                     *kFileReference = "KaleiModulePresetRef", *kFromWell = "DragWellModPreset";
+                     *kFileReference = "KaleiModulePresetRef", *kWellPreset = "DragWellModPreset";
 
 bool isModuleFile(const std::string& path) {
   const size_t dot = path.rfind('.');
@@ -49,7 +49,7 @@ void KVModuleScrollView::showDragTarget(const DragInfo& info) {
 DragOp KVModuleScrollView::draggingEntered(const DragInfo& info) {
   _modRefStr.clear();
   _dragType = NoDrag;
-  if (info.data.has(kFromWell)) return DragOp::None;
+  if (info.data.has(kWellPreset)) return DragOp::None;
   if (const std::string* reference = info.data.dataFor(kNewModule)) {
     _dragType = NewModule;
     _modRefStr = *reference;
@@ -90,7 +90,7 @@ bool KVModuleScrollView::performDragOperation(const DragInfo& info) {
     return parent && parent->performDragOperation(info);
   }
   _dropFeedback.hide();
-  if (info.data.has(kFromWell)) return false;
+  if (info.data.has(kWellPreset)) return false;
   const unsigned modFlags = info.mods & ui::Option;
   int32_t fields[4];
   if (const std::string* reference = info.data.dataFor(kNewModule)) {

@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "model/util/notes.h"
+#include "model/runtime/notes.h"
 #include "platform/ui/window.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"

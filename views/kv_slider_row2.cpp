@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "model/util/notes.h"
+#include "model/runtime/notes.h"
 #include "views/kv_view_manager.h"
 #include "views/numbers.h"
 

@@ -12,7 +12,7 @@ using ui::Rect;
 
 namespace {
 
-constexpr double kDiamond = 15, kValueHeight = 20, kLabelHeight = 20;
+constexpr double kDiamond = 15, kValueHeight = 20, kDivisionLabelHeight = 20;
 constexpr float kPercentPerPixel = 0.5f, kMinPercent = -40, kMaxPercent = 50;
 
 Path polygon(std::initializer_list<Point> corners, Point at) {
@@ -78,10 +78,10 @@ void KVTimingScale::drawRect(ui::Canvas& canvas, Rect) {
   canvas.fill(Rect{area.x, _horizonY, area.w, 1}, ui::Color::white(0.7));
   for (int step = 0; step < _numTimeDivisions; ++step) {
     const double x = centre + step * width;
-    canvas.fill(Rect{x, kValueHeight, 1, area.h - kValueHeight - kLabelHeight}, ui::Color::white(0.6));
+    canvas.fill(Rect{x, kValueHeight, 1, area.h - kValueHeight - kDivisionLabelHeight}, ui::Color::white(0.6));
     constexpr const char* kBetween[] = {"", "e", "+", "a"};
     const std::string label = step % 4 ? kBetween[step % 4] : std::to_string(_startingStepLabelNum + step / 4);
-    drawString(canvas, label, {x - 3, area.h + 1 - kLabelHeight});
+    drawString(canvas, label, {x - 3, area.h + 1 - kDivisionLabelHeight});
   }
   const int coloured = 4 * (_grooveLength - _startingStepLabelNum + 1);
   for (int step = 0; step < _numTimeDivisions; ++step) {

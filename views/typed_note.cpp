@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "model/util/notes.h"
+#include "model/runtime/notes.h"
 
 TypedNote::TypedNote(int noteNum) {
   const int note = std::clamp(noteNum, 0, 127);

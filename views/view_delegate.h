@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "model/primitive/entity_id.h"
+#include "model/runtime/primitive/entity_id.h"
 #include "platform/ui/color.h"
 #include "platform/ui/geometry.h"
 #include "platform/ui/image.h"

@@ -1,7 +1,7 @@
 #include "model/dispatcher/application.h"
 
-#include "model/events/model_edit.h"
 #include "model/library/class_register.h"
+#include "model/runtime/events/model_edit.h"
 
 namespace quarlo_model {
 

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "model/device/audio_device_info.h"
+#include "model/rack/device/audio_device_info.h"
 
 namespace quarlo_model {
 

@@ -1,8 +1,8 @@
 #include "model/dispatcher/controller_learn.h"
 
 #include "model/dispatcher/dispatcher.h"
-#include "model/events/osc_event.h"
-#include "model/remote/remote_events.h"
+#include "model/runtime/events/remote_events.h"
+#include "model/runtime/events/osc_event.h"
 
 namespace quarlo_model {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "model/events/standard.h"
+#include "model/runtime/events/standard.h"
 
 namespace quarlo_event {
 class MidiEvent;

@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "model/engine/engine.h"
-#include "model/engine/sample_pages.h"
-#include "model/events/offline_command.h"
-#include "model/events/standard.h"
-#include "model/files/file_header.h"
-#include "model/library/generator_library.h"
+#include "model/media/files/file_header.h"
+#include "model/media/sample_pages.h"
+#include "model/rack/libraries/generator_library.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/standard.h"
 #include "platform/system.h"
 
 namespace quarlo_model {

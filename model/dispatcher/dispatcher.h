@@ -3,21 +3,21 @@
 #include <functional>
 #include <memory>
 
-#include "model/base/event_queue.h"
-#include "model/device/patchbay_spec.h"
 #include "model/dispatcher/audio_devices.h"
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/event_routes.h"
 #include "model/dispatcher/midi_environment.h"
 #include "model/dispatcher/sample_files.h"
 #include "model/dispatcher/sample_memory.h"
-#include "model/document/session.h"
-#include "model/domain/kalei_domain.h"
-#include "model/engine/engine_context.h"
 #include "model/library/audio_unit_info.h"
 #include "model/library/module_library.h"
-#include "model/osc/osc_servers.h"
+#include "model/media/engine_context.h"
+#include "model/media/osc/osc_servers.h"
+#include "model/rack/device/patchbay_spec.h"
+#include "model/rack/document/session.h"
 #include "model/remote/remote_dispatches.h"
+#include "model/runtime/base/event_queue.h"
+#include "model/runtime/kalei_domain.h"
 #include "platform/mixed_device.h"
 #include "platform/socket_loop.h"
 
@@ -26,6 +26,8 @@ class OfflineCommand;
 }
 
 namespace quarlo_model {
+
+class Engine;
 
 enum ProductFlag : unsigned {
   kReWireDeviceProduct = 0x8,

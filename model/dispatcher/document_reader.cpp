@@ -2,14 +2,14 @@
 
 #include <unordered_set>
 
-#include "model/base/binary_stream.h"
-#include "model/base/text_stream.h"
 #include "model/dispatcher/entity_handover.h"
-#include "model/document/kalei_file.h"
-#include "model/events/file_message.h"
-#include "model/files/file_header.h"
-#include "model/files/file_utils.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/file_header.h"
+#include "model/media/files/file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/rack/document/kalei_file.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/base/text_stream.h"
+#include "model/runtime/events/file_message.h"
 
 namespace quarlo_model {
 

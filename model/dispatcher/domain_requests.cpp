@@ -1,7 +1,7 @@
 // What the other domains tell of themselves.
 #include "model/dispatcher/dispatcher.h"
 #include "model/engine/app_engine.h"
-#include "model/files/file_header.h"
+#include "model/media/files/file_header.h"
 
 namespace quarlo_model {
 

@@ -1,6 +1,6 @@
 #include "model/dispatcher/entity_handover.h"
 
-#include "model/stack_io/group_in.h"
+#include "model/rack/stack_io/group_in.h"
 
 namespace quarlo_model {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "model/dispatcher/dispatcher.h"
-#include "model/events/model_edit.h"
+#include "model/runtime/events/model_edit.h"
 
 namespace quarlo_model {
 

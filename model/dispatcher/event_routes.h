@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "model/base/event.h"
+#include "model/runtime/base/event.h"
 
 namespace quarlo_model {
 

@@ -1,10 +1,10 @@
 #include "model/dispatcher/master_patchbay.h"
 
-#include "model/base/text_stream.h"
 #include "model/dispatcher/dispatcher.h"
 #include "model/engine/app_engine.h"
-#include "model/files/file_header.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/file_header.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/runtime/base/text_stream.h"
 
 namespace quarlo_model {
 

@@ -1,9 +1,9 @@
 #pragma once
 #include <string>
 
-#include "model/device/patchbay_spec.h"
 #include "model/dispatcher/audio_devices.h"
 #include "model/dispatcher/midi_environment.h"
+#include "model/rack/device/patchbay_spec.h"
 
 namespace quarlo_model {
 

@@ -4,10 +4,10 @@
 #include <map>
 #include <memory>
 
-#include "model/base/array_list.h"
-#include "model/base/hash_map.h"
-#include "model/device/midi_endpoint.h"
-#include "model/midi/midi_input_queue.h"
+#include "model/engine/midi_input_queue.h"
+#include "model/rack/device/midi_endpoint.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/base/hash_map.h"
 
 namespace quarlo_model {
 

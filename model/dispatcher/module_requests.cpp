@@ -3,7 +3,7 @@
 
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
-#include "model/events/property.h"
+#include "model/runtime/events/property.h"
 
 namespace quarlo_model {
 

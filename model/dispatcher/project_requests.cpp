@@ -2,8 +2,8 @@
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
 #include "model/engine/app_engine.h"
-#include "model/files/file_header.h"
 #include "model/library/stack_templates.h"
+#include "model/media/files/file_header.h"
 
 namespace quarlo_model {
 

@@ -2,7 +2,7 @@
 #include "model/dispatcher/dispatcher.h"
 #include "model/engine/engine.h"
 #include "model/remote/controller_spec.h"
-#include "model/remote/remote_events.h"
+#include "model/runtime/events/remote_events.h"
 
 namespace quarlo_model {
 

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "model/dispatcher/dispatcher.h"
-#include "model/document/kalei_file.h"
-#include "model/files/file_utils.h"
-#include "model/sampler/live_samples.h"
+#include "model/media/files/file_utils.h"
+#include "model/media/recordings/live_samples.h"
+#include "model/rack/document/kalei_file.h"
 #include "platform/files.h"
 
 namespace quarlo_model {

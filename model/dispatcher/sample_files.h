@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "model/sampler/media_buffer_audio_ng.h"
+#include "model/media/recordings/media_buffer_audio_ng.h"
 
 namespace quarlo_model {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "model/primitive/entity_id.h"
+#include "model/runtime/primitive/entity_id.h"
 
 namespace quarlo_model {
 

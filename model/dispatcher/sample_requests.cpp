@@ -1,10 +1,10 @@
 // What modules with samples ask for.
 #include "model/dispatcher/dispatcher.h"
 #include "model/engine/app_engine.h"
-#include "model/module/param_value_array.h"
-#include "model/sampler/sample_events.h"
-#include "model/sampler/slice_analysis.h"
-#include "model/sampler/waveform.h"
+#include "model/media/recordings/sample_events.h"
+#include "model/media/recordings/slice_analysis.h"
+#include "model/media/recordings/waveform.h"
+#include "model/runtime/primitive/param_value_array.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 

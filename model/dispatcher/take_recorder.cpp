@@ -1,9 +1,9 @@
 #include "model/dispatcher/take_recorder.h"
 
-#include "model/document/kalei_file.h"
 #include "model/engine/app_engine.h"
-#include "model/engine/media_buffer.h"
-#include "model/events/record_command.h"
+#include "model/media/media_buffer.h"
+#include "model/rack/document/kalei_file.h"
+#include "model/runtime/events/record_command.h"
 
 namespace quarlo_model {
 

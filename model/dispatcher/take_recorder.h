@@ -1,9 +1,9 @@
 #pragma once
 #include <map>
 
-#include "model/domain/kalei_domain.h"
-#include "model/files/k_audio_file.h"
-#include "model/files/k_midi_file.h"
+#include "model/media/files/k_audio_file.h"
+#include "model/media/files/k_midi_file.h"
+#include "model/runtime/kalei_domain.h"
 
 namespace quarlo_event {
 class RecordCommand;

@@ -1,10 +1,10 @@
 #include "model/engine/app_engine.h"
 
-#include "model/clock/master_clock.h"
-#include "model/events/clock_message.h"
-#include "model/events/offline_command.h"
-#include "model/events/property.h"
-#include "model/module/standard_module.h"
+#include "model/rack/document/master_clock.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/property.h"
 #include "platform/host_time.h"
 
 namespace quarlo_model {

@@ -1,17 +1,18 @@
 #pragma once
 #include <vector>
 
-#include "model/clock/sync_follower.h"
-#include "model/clock/sync_source.h"
-#include "model/device/audio_direct_port.h"
-#include "model/device/midi_endpoint.h"
-#include "model/device/patchbay_spec.h"
-#include "model/document/session.h"
 #include "model/engine/engine.h"
 #include "model/engine/host_time_estimate.h"
 #include "model/engine/master_bus.h"
+#include "model/engine/midi_input_queue.h"
 #include "model/engine/render_load.h"
-#include "model/midi/midi_input_queue.h"
+#include "model/modules/clock/sync_follower.h"
+#include "model/modules/clock/sync_source.h"
+#include "model/rack/device/audio_direct_port.h"
+#include "model/rack/device/midi_endpoint.h"
+#include "model/rack/device/patchbay_spec.h"
+#include "model/rack/document/session.h"
+#include "model/runtime/events/engine_ids.h"
 #include "platform/audio.h"
 #include "platform/midi.h"
 
@@ -23,38 +24,6 @@ class PropertyChangedMessage;
 namespace quarlo_model {
 
 class MasterClock;
-
-enum AppEngineProperty : unsigned {
-  kMidiDeviceName = 6006,       // of the device that the argument, a PortRefObject, names
-  kPatchbayInputPorts = 6010,   // lists of PortMetas: where stacks may play to
-  kPatchbayOutputPorts = 6011,  // and what they may hear
-  kPatchbayMidiInputPorts = 6047,
-  kPatchbayMidiOutputPorts = 6048,
-  kGeneratorLib = 6031,     // asked of the dispatcher
-  kMidiEnvironment = 6046,  // from the dispatcher: a list of the new input map, output map and patchbay spec
-  kMainVolume = 6105,       // Floats, on a fader in millimetres
-  kAltVolume = 6106,
-  kMainMute = 6107,
-  kAltMute = 6108,
-  kMainOut = 6109,  // PortRefObjects: the outputs that the mix plays on
-  kAltOut = 6110,
-  kMasterMeters = 6111,  // levels of both mixes; only published
-  kMainRecEnable = 6112,
-  kAltRecEnable = 6113,
-};
-
-enum AppEngineEvent : unsigned {
-  kAvailableSampleRam = 1748,  // the value is a Float
-  kSessionSaved = 1038,        // to the dispatcher, as the next
-  kSessionClosed = 1041,       // from a project that is no more: its scope is free
-  kPrefsUpdated = 3010,        // the value is a UserPrefs
-  kRtaParamChanged = 7020,
-  kClockHostRuns = 7009,
-  kClockHostStands = 7010,
-  kClockHostReset = 7015,
-  kPanelShutdown = 8501,
-  kShutdown = 8502,
-};
 
 // The engine of the program, and of the device that plays inside another program: it renders all open projects.
 //

@@ -1,13 +1,13 @@
 // Projects come and go, and what else the engine is asked.
-#include "model/clock/master_clock.h"
 #include "model/engine/app_engine.h"
-#include "model/events/clock_message.h"
-#include "model/events/model_edit.h"
-#include "model/events/offline_command.h"
-#include "model/events/property.h"
-#include "model/events/record_command.h"
-#include "model/module/standard_module.h"
-#include "model/primitive/boxes.h"
+#include "model/rack/document/master_clock.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/property.h"
+#include "model/runtime/events/record_command.h"
+#include "model/runtime/primitive/boxes.h"
 
 namespace quarlo_model {
 

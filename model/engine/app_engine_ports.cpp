@@ -1,7 +1,7 @@
 // The devices and buses that stacks connect to.
-#include "model/base/values.h"
-#include "model/device/midi_direct_port.h"
 #include "model/engine/app_engine.h"
+#include "model/rack/device/midi_direct_port.h"
+#include "model/runtime/base/values.h"
 
 namespace quarlo_model {
 

@@ -1,6 +1,6 @@
 #include "model/engine/audio_host.h"
 
-#include "model/base/log.h"
+#include "model/runtime/base/log.h"
 #include "platform/host_time.h"
 
 namespace quarlo_model {

@@ -1,14 +1,14 @@
 #include "model/engine/engine.h"
 
-#include "model/base/notifications.h"
-#include "model/events/midi_event.h"
-#include "model/events/model_edit.h"
-#include "model/events/offline_command.h"
-#include "model/events/osc_event.h"
-#include "model/events/property.h"
-#include "model/events/standard.h"
-#include "model/midi/midi_scheduler.h"
-#include "model/module/standard_module.h"
+#include "model/engine/midi_scheduler.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/base/notifications.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/osc_event.h"
+#include "model/runtime/events/property.h"
+#include "model/runtime/events/standard.h"
 #include "platform/host_time.h"
 
 namespace quarlo_model {
@@ -18,10 +18,8 @@ using quarlo_base::DomainScope;
 using quarlo_base::Float;
 using quarlo_base::Integer;
 
-entityId EngineContext::getEngineEid() const { return engine ? engine->getEntityId() : entityId(); }
-
 Engine::Engine(MemoryManager& memory, unsigned domainId, entityId dispatcher)
-    : KaleiDomain(memory, domainId), dispatcher_(dispatcher), lastPassNs_(platform::hostTime()) {
+    : EngineDomain(memory, domainId), dispatcher_(dispatcher), lastPassNs_(platform::hostTime()) {
   const DomainScope scope(*this);
   context_ = RenderContext::newRenderContext(&memory, this);
   context_->learnHandler = [this](PropertyCommand* command) { setLearnCommand(command); };

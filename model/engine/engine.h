@@ -3,12 +3,13 @@
 #include <mutex>
 #include <vector>
 
-#include "model/base/stack.h"
-#include "model/device/midi_endpoint.h"
-#include "model/domain/kalei_domain.h"
-#include "model/engine/render_context.h"
-#include "model/port/patchbay.h"
+#include "model/media/engine_domain.h"
+#include "model/media/render_context.h"
+#include "model/rack/device/midi_endpoint.h"
+#include "model/rack/port/patchbay.h"
 #include "model/remote/remote_managers.h"
+#include "model/runtime/base/stack.h"
+#include "model/runtime/events/engine_ids.h"
 
 namespace quarlo_event {
 class MidiEvent;
@@ -26,47 +27,18 @@ using quarlo_event::OfflineCommand;
 using quarlo_event::OscEvent;
 using quarlo_event::PropertyCommand;
 
-enum EngineProperty : unsigned {
-  kEngineRenderLoad = 6018,  // a Float from 0 to 1: the share of the time that rendering takes; only published
-  kEngineMidiScheduling = 6025,
-  kEngineTotalSampleMemMB = 6044,
-  kEngineAvailableSampleMemMB = 6045,
-  kEngineStackDisplay = 6114,
-  kEngineRtaState = 3304,  // RtaState; the argument counts the beats. 3304 to 3308 are only published.
-  kEngineRtaReportNeeded = 3305,
-  kEngineRtaOverload = 3308,
-};
-
-enum EngineEvent : unsigned {
-  kPreviewLoadFile = 8018,  // the value is its path
-  kPreviewPlay = 8019,
-  kPreviewStop = 8020,
-  kPreviewGetWaveform = 8023,  // answered with property 1506 of the player, as the next with 1509
-  kPreviewGetPosition = 8024,
-  kToggleRtaRecording = 7017,
-  kRtaRecordQueued = 7023,  // to the dispatcher, as the next two
-  kRtaRecordStarted = 7024,
-  kRtaRecordEnded = 7025,
-  kOscInput = 4503,             // the value is an OscEvent
-  kOscReflection = 4505,        // to the dispatcher: a list of OscEvents for all controllers
-  kReportDomainState = 8505,    // to the dispatcher: the value is a DomainState
-  kEngineContextChanged = 8513  // to the dispatcher: the value is a copy of the render context
-};
-
-enum DomainState : int { kDomainRuns = 3, kDomainEnded = 5 };
-
 // A domain that renders: what the application's engine and those of the plug-ins have in common.
 //
 // Its model belongs to the thread that renders. Work on it that takes long runs on the dispatcher's thread, by an
 // OfflineCommand: while one is out the model is held still, so ordinary events wait, and nothing is freed.
-class Engine : public KaleiDomain {
+class Engine : public EngineDomain {
  public:
   static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("eng "), "Engine", "Engine"};
   const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
   Engine(MemoryManager&, unsigned domainId, entityId dispatcher);
   ~Engine() override;
 
-  entityId getDispatcherEid() const { return dispatcher_; }
+  entityId getDispatcherEid() const override { return dispatcher_; }
   entityId getUiDomainEid() const { return ui_; }
   void setUiDomainEid(entityId ui) { ui_ = ui; }
   RenderContext* getRenderContext() const { return context_; }  // the one of this engine, for its whole life
@@ -94,16 +66,14 @@ class Engine : public KaleiDomain {
   unsigned getModelLock() const { return commandsOut_; }
   bool eventHandlerLocked() override { return commandsOut_ > 0; }
 
-  // Assigns what a controller sends to the parameter that waits for it, and tells those who listen. MIDI comes here
-  // from the remote controllers, OSC from the dispatcher.
-  void domainHandleMidiLearnEvent(MidiEvent*);
-  void handleOscEvent(OscEvent*);
+  void domainHandleMidiLearnEvent(MidiEvent*) override;
+  void handleOscEvent(OscEvent*) override;
 
   // For engines whose host calls unevenly: with scheduling on, what a pass plays goes to the MIDI scheduler.
   bool getForwardMidiToScheduler() const { return forwardMidi_; }
   void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, MidiOutputEndpoint* second = nullptr);
 
-  void renderRta();  // the master clock, once a pass, after it has moved the context's beat
+  void renderRta() override;
   void updateRenderCtxRtaParam(unsigned paramId, int value);
 
   RemoteManagers& getRemotes() { return remotes_; }

@@ -1,8 +1,8 @@
 #include "model/engine/master_bus.h"
 
-#include "model/device/audio_direct_port.h"
 #include "model/engine/engine.h"
 #include "model/music/gain.h"
+#include "model/rack/device/audio_direct_port.h"
 
 namespace quarlo_model {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "model/port/bus_port.h"
+#include "model/rack/port/bus_port.h"
 
 namespace quarlo_model {
 

@@ -1,9 +1,9 @@
 #include "model/library/audio_unit_info.h"
 
-#include "model/base/text_stream.h"
-#include "model/device/module_io_config.h"
-#include "model/files/file_header.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/file_header.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/rack/device/module_io_config.h"
+#include "model/runtime/base/text_stream.h"
 #include "platform/files.h"
 
 namespace quarlo_model {

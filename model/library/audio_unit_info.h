@@ -1,8 +1,8 @@
 #pragma once
 #include <memory>
 
-#include "model/base/hash_map.h"
-#include "model/device/audio_unit_meta.h"
+#include "model/rack/device/audio_unit_meta.h"
+#include "model/runtime/base/hash_map.h"
 #include "platform/hosted_units.h"
 
 namespace quarlo_model {

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "model/base/class.h"
+#include "model/runtime/base/class.h"
 
 namespace quarlo_model {
 

@@ -1,9 +1,9 @@
 #include "model/library/module_library.h"
 
-#include "model/composite/composite_mod.h"
 #include "model/library/audio_unit_info.h"
-#include "model/module/class_descriptions.h"
-#include "model/modules/rewire_module.h"
+#include "model/modules/hosted/rewire_module.h"
+#include "model/rack/composite/composite_mod.h"
+#include "model/rack/module/class_descriptions.h"
 
 namespace quarlo_model {
 

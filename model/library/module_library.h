@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "model/modules/generic_au_module.h"
+#include "model/modules/hosted/generic_au_module.h"
 #include "platform/mixed_device.h"
 #include "platform/settings.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/stack_io/placeholder.h"
+#include "model/rack/stack_io/placeholder.h"
 
 namespace quarlo_model {
 

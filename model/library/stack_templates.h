@@ -2,8 +2,8 @@
 #include <string_view>
 #include <vector>
 
-#include "model/document/session.h"
 #include "model/library/module_library.h"
+#include "model/rack/document/session.h"
 
 namespace quarlo_model {
 

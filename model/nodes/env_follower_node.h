@@ -1,5 +1,5 @@
 #pragma once
-#include "model/nodes/envelope_follower.h"
+#include "model/music/envelope_follower.h"
 #include "model/nodes/node_graph.h"
 
 namespace quarlo_node {

@@ -1,7 +1,7 @@
 #pragma once
-#include "model/base/random_number.h"
 #include "model/nodes/lfo_oscillator.h"
 #include "model/nodes/node_graph.h"
+#include "model/runtime/base/random_number.h"
 
 namespace quarlo_node {
 

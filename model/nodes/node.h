@@ -1,5 +1,5 @@
 #pragma once
-#include "model/engine/render_context.h"
+#include "model/media/render_context.h"
 
 namespace quarlo_node {
 

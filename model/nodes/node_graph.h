@@ -1,6 +1,6 @@
 #pragma once
-#include "model/base/random_number.h"
 #include "model/nodes/node.h"
+#include "model/runtime/base/random_number.h"
 
 namespace quarlo_node {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/events/midi_event.h"
-#include "model/events/osc_event.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 
 namespace quarlo_model {
 

@@ -1,11 +1,11 @@
 #pragma once
 #include <bitset>
 
-#include "model/base/array_list.h"
-#include "model/base/hash_map.h"
-#include "model/module/param_value_array.h"
 #include "model/remote/controls.h"
 #include "model/remote/event_meta.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/base/hash_map.h"
+#include "model/runtime/primitive/param_value_array.h"
 
 namespace quarlo_model {
 

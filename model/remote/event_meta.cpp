@@ -1,7 +1,7 @@
 #include "model/remote/event_meta.h"
 
-#include "model/events/midi_event.h"
-#include "model/events/osc_event.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 
 namespace quarlo_event {
 

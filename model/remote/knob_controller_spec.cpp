@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/events/osc_event.h"
 #include "model/remote/remote_dispatch.h"
+#include "model/runtime/events/osc_event.h"
 
 namespace quarlo_model {
 
 using namespace quarlo_event;
 using quarlo_primitive::clampToInt;
-using Key = KnobControllerSpec::Key;
+using KnobKey = KnobControllerSpec::Key;
 
 String* KnobControllerSpec::descriptionForKey(int key) const {
   const ControlRow* row = rowFor(kControls, key);
@@ -31,25 +31,25 @@ class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch
   }
 
   void handleMidiEvent(const MidiEndpoint*, MidiEvent* event) override {
-    if (event->getEventType() == kControlChange && getControllerSpec()->metaMatch(Key::kSelectStack, *event))
+    if (event->getEventType() == kControlChange && getControllerSpec()->metaMatch(KnobKey::kSelectStack, *event))
       moveFocusTo(int(std::round(event->getCcValue() * float(lastManager()))));
   }
 
   void handleOscEvent(const IpPortAddr* sender, OscEvent* event) override {
     if (!cameHere(*event)) return;
     ControllerSpec& spec = *getControllerSpec();
-    const int place = keyOf(*event, Key::kPrevStack, Key::kNextSection);
+    const int place = keyOf(*event, KnobKey::kPrevStack, KnobKey::kNextSection);
     if (place && spec.valueForEvent(*event, place) == 1) {
       go(place);
       return remember(navAddress_, sender, kRmNavAddress);
     }
-    const int knob = keyOf(*event, Key::kParamKnob, Key::kParamKnob + KnobControllerSpec::kPage - 1);
-    const int button = keyOf(*event, Key::kParamButton, Key::kParamButton + KnobControllerSpec::kPage - 1);
+    const int knob = keyOf(*event, KnobKey::kParamKnob, KnobKey::kParamKnob + KnobControllerSpec::kPage - 1);
+    const int button = keyOf(*event, KnobKey::kParamButton, KnobKey::kParamButton + KnobControllerSpec::kPage - 1);
     if (knob) {
       constexpr int kScaled = 1;
-      send(kRmKnob, {knob - Key::kParamKnob, spec.valueForEvent(*event, knob), kScaled});
+      send(kRmKnob, {knob - KnobKey::kParamKnob, spec.valueForEvent(*event, knob), kScaled});
     } else if (button) {
-      send(kRmButton, {button - Key::kParamButton, clampToInt(spec.valueForEvent(*event, button))});
+      send(kRmButton, {button - KnobKey::kParamButton, clampToInt(spec.valueForEvent(*event, button))});
     }
     if (knob || button) remember(editAddress_, sender, kRmEditAddress);
   }
@@ -63,10 +63,10 @@ class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch
   }
 
   void go(int key) {
-    if (key == Key::kPrevStack) return moveFocusTo(int(getCurrManagerIndex()) - 1);
-    if (key == Key::kNextStack) return moveFocusTo(int(getCurrManagerIndex()) + 1);
+    if (key == KnobKey::kPrevStack) return moveFocusTo(int(getCurrManagerIndex()) - 1);
+    if (key == KnobKey::kNextStack) return moveFocusTo(int(getCurrManagerIndex()) + 1);
     queueControl(getCurrManagerIndex(),
-                 StandardMessage::newStandardMsg(mm(), unsigned(kRmPrevModule + key - Key::kPrevModule), {}, {}));
+                 StandardMessage::newStandardMsg(mm(), unsigned(kRmPrevModule + key - KnobKey::kPrevModule), {}, {}));
   }
   void send(unsigned eventType, std::initializer_list<ParamValue> values) {
     ParamValueArray* list = ParamValueArray::newArray(mm(), values.size());

@@ -1,6 +1,6 @@
 #pragma once
-#include "model/events/midi_event.h"
 #include "model/remote/controller_spec.h"
+#include "model/runtime/events/midi_event.h"
 
 namespace quarlo_model {
 

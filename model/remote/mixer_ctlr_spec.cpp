@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/engine/app_engine.h"
+#include "model/rack/stack_io/group_out.h"
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
-#include "model/stack_io/group_out.h"
+#include "model/runtime/events/engine_ids.h"
 
 namespace quarlo_model {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/events/osc_event.h"
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
+#include "model/runtime/events/osc_event.h"
 
 namespace quarlo_model {
 

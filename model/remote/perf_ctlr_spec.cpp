@@ -7,7 +7,7 @@ namespace quarlo_model {
 
 using namespace quarlo_event;
 using quarlo_base::Integer;
-using Key = PerfCtlrSpec::Key;
+using PerfKey = PerfCtlrSpec::Key;
 
 class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch> {
  public:
@@ -30,7 +30,7 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
 
   void refreshController() override {  // it may have been away
     sendMidiOnString(litMode_);
-    if (muted_) sendMidiOnString(Key::kMute);
+    if (muted_) sendMidiOnString(PerfKey::kMute);
   }
   void newRemoteManagerRegistered(size_t) override {
     for (const ControlRow& row : PerfCtlrSpec::kControls)
@@ -45,9 +45,9 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   void controlMoved(int key, const Event& event) override {
     const auto* midi = dynamic_cast<const MidiEvent*>(&event);
     if (!midi) return;
-    if (key >= Key::kStackKnob) {
-      if (key < Key::kStackButton) queueControl(getCurrManagerIndex(), kRmPerfStackKnob, *midi);
-      if (key >= Key::kGlobalKnob && key <= Key::kLastGlobalButton)
+    if (key >= PerfKey::kStackKnob) {
+      if (key < PerfKey::kStackButton) queueControl(getCurrManagerIndex(), kRmPerfStackKnob, *midi);
+      if (key >= PerfKey::kGlobalKnob && key <= PerfKey::kLastGlobalButton)
         queueControl(kAllManagers, kRmPerfGlobalKnob, *midi);
     } else if (isRelease(event)) {
       release(key);
@@ -58,33 +58,33 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
 
  private:
   void press(int key) {
-    if (key <= Key::kModeOps) return pressMode(key);
-    if (key < Key::kPrevStack) return;
-    if (key == Key::kMute) {
+    if (key <= PerfKey::kModeOps) return pressMode(key);
+    if (key < PerfKey::kPrevStack) return;
+    if (key == PerfKey::kMute) {
       muted_ = !muted_;
       muted_ ? sendMidiOnString(key) : sendMidiOffString(key);
     } else {
       sendMidiOnString(key);
     }
-    if (key >= Key::kClear) return sendKey(key, true);
-    if (key == Key::kNextStack && isPlugin()) return focusNextPlugin();
+    if (key >= PerfKey::kClear) return sendKey(key, true);
+    if (key == PerfKey::kNextStack && isPlugin()) return focusNextPlugin();
     if (isPlugin()) return;
     queueControl(0, StandardMessage::newStandardMsg(mm(),
-                                                    key == Key::kPrevStack   ? kRmPerfPrevStack
-                                                    : key == Key::kNextStack ? kRmPerfNextStack
+                                                    key == PerfKey::kPrevStack   ? kRmPerfPrevStack
+                                                    : key == PerfKey::kNextStack ? kRmPerfNextStack
                                                                              : kRmPerfStack,
-                                                    {}, {}, nullptr, Integer::newInteger(mm(), key - Key::kStack)));
+                                                    {}, {}, nullptr, Integer::newInteger(mm(), key - PerfKey::kStack)));
   }
 
   void release(int key) {
-    if (key < Key::kPrevStack || key == Key::kMute || (key >= Key::kStack && key <= Key::kLastStack)) return;
+    if (key < PerfKey::kPrevStack || key == PerfKey::kMute || (key >= PerfKey::kStack && key <= PerfKey::kLastStack)) return;
     sendMidiOffString(key);
-    if (key == Key::kErase) sendKey(key, false);
+    if (key == PerfKey::kErase) sendKey(key, false);
   }
 
   // One of them is on. Pressed again, it goes off.
   void pressMode(int key) {
-    if (key == litMode_) key = Key::kModeOff;
+    if (key == litMode_) key = PerfKey::kModeOff;
     if (key != litMode_) {
       sendMidiOffString(litMode_);
       sendMidiOnString(key);
@@ -100,11 +100,11 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
 
   void focusNextPlugin() {
     if (getNumRemoteManagers() < 2) return;
-    if (litMode_ != Key::kModeOff) sendKey(Key::kModeOff, true);
+    if (litMode_ != PerfKey::kModeOff) sendKey(PerfKey::kModeOff, true);
     moveFocusTo(int((getCurrManagerIndex() + 1) % getNumRemoteManagers()));
   }
 
-  int litMode_ = Key::kModeOff;
+  int litMode_ = PerfKey::kModeOff;
   bool muted_ = false;
 };
 

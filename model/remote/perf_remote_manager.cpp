@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-#include "model/events/midi_event.h"
+#include "model/modules/sequencers/note_sequencer.h"
+#include "model/modules/sequencers/param_ids.h"
 #include "model/remote/perf_ctlr_spec.h"
-#include "model/sequencer/note_sequencer.h"
-#include "model/sequencer/param_ids.h"
+#include "model/runtime/events/midi_event.h"
 
 namespace quarlo_model {
 
 using namespace quarlo_event;
 using namespace quarlo_module;
 using quarlo_base::Integer;
-using Key = PerfCtlrSpec::Key;
+using PerfKey = PerfCtlrSpec::Key;
 
 void PerfRemoteManager::handleEvent(Event* event) {
   const auto* control = dynamic_cast<Control*>(event);
@@ -105,7 +105,7 @@ void PerfRemoteManager::nextOrPrevStack(int direction) {
     Group* group = getSession()->getGroup(size_t(index));
     StandardModule* module = playableModuleOf(group);
     if (!module) continue;
-    if (mode_ != Key::kModeOff) setCurrentMode(Key::kModeOff, false);
+    if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, false);
     setCurrGroup(group, index);
     setCurrModule(module);
     return notifyGroupUI();
@@ -116,7 +116,7 @@ void PerfRemoteManager::setStack(int index, bool showInWindows) {
   if (!getSession()) return;
   Group* group = index >= 0 ? getSession()->getGroup(size_t(index)) : nullptr;
   if (group && group == getCurrGroup()) return;  // the windows have followed
-  if (mode_ != Key::kModeOff) setCurrentMode(Key::kModeOff, true);
+  if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, true);
   if (!group) return warn("PerfRemoteManager.uiSetCurrentGroupIndex: %d NONE FOUND!\n", index);
   setCurrGroup(group, index);
   setCurrModule(playableModuleOf(group));
@@ -143,39 +143,39 @@ void PerfRemoteManager::pressKey(int key, bool pressed) {
     sequencer->setIntParamById(id, 0);
   };
   switch (key) {
-    case Key::kModeOff:
-    case Key::kModeRealtimeRec:
-    case Key::kModeStepRec:
-    case Key::kModeTranspose:
-    case Key::kModeThru:
+    case PerfKey::kModeOff:
+    case PerfKey::kModeRealtimeRec:
+    case PerfKey::kModeStepRec:
+    case PerfKey::kModeTranspose:
+    case PerfKey::kModeThru:
       return setCurrentMode(key, false);
-    case Key::kClear:
+    case PerfKey::kClear:
       return pulse(kSeqClearSeqID);
-    case Key::kErase:
+    case PerfKey::kErase:
       return sequencer->setPerfCtlrSubMode(pressed);
-    case Key::kMute:
+    case PerfKey::kMute:
       return sequencer->setIntParamById(kNsMainMuteID, sequencer->getIntParamById(kNsMainMuteID) == 0);
-    case Key::kInvert:
+    case PerfKey::kInvert:
       return sequencer->setIntParamById(kSeqInvertID, 1);
-    case Key::kDouble:
+    case PerfKey::kDouble:
       return pulse(kSeqDoubleSeqID);
-    case Key::kShiftLeft:
+    case PerfKey::kShiftLeft:
       return pulse(kSeqShiftLeftID);
-    case Key::kShiftRight:
+    case PerfKey::kShiftRight:
       return pulse(kSeqShiftRightID);
-    case Key::kGenerate:
+    case PerfKey::kGenerate:
       return pulse(kSeqGenerateNowID);
-    case Key::kEvolveX:
+    case PerfKey::kEvolveX:
       return pulse(kNsEvolveXID);
-    case Key::kEvolveY:
+    case PerfKey::kEvolveY:
       return pulse(kNsEvolveYID);
-    case Key::kEvolveZ:
+    case PerfKey::kEvolveZ:
       return pulse(kNsEvolveZID);
-    case Key::kPrevPreset:
-    case Key::kNextPreset:
-      if (getCurrGroup()) stepPreset(*getCurrGroup(), key == Key::kNextPreset ? 1 : -1);
+    case PerfKey::kPrevPreset:
+    case PerfKey::kNextPreset:
+      if (getCurrGroup()) stepPreset(*getCurrGroup(), key == PerfKey::kNextPreset ? 1 : -1);
       return;
-    case Key::kDupPreset:
+    case PerfKey::kDupPreset:
       if (getCurrGroup()) getCurrGroup()->dupPresetAndNotify();
       return;
   }
@@ -191,17 +191,17 @@ void PerfRemoteManager::playKeyboard(const Control& control) {
   MidiEvent* event =
       MidiEvent::newMidiEvent(mm(), type, control.secondWord, float(control.thirdWord), control.value.asFloat());
   switch (mode_) {
-    case Key::kModeRealtimeRec:
+    case PerfKey::kModeRealtimeRec:
       if (note) sequencer->addRealtimeRecEvent(event);
       return;
-    case Key::kModeStepRec:
+    case PerfKey::kModeStepRec:
       if (note) sequencer->addPerfCtlrEvent(event);
       return;
-    case Key::kModeTranspose:
+    case PerfKey::kModeTranspose:
       if (type == kNoteOn)
         sequencer->setIntParamById(kNsSemitoneOffsetID, std::clamp(int(control.thirdWord) - 60, -24, 24));
       return;
-    case Key::kModeThru:
+    case PerfKey::kModeThru:
       played_.track(event);
       return sequencer->addPerfCtlrEvent(event);
   }

@@ -2,7 +2,7 @@
 #include <array>
 #include <bitset>
 
-#include "model/midi/note_tracker.h"
+#include "model/media/midi/note_tracker.h"
 #include "model/remote/pick_up.h"
 #include "model/remote/remote_manager.h"
 #include "model/remote/remote_param_command.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "model/base/memory_manager.h"
+#include "model/runtime/base/memory_manager.h"
 
 namespace quarlo_model {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/base/values.h"
-#include "model/domain/kalei_domain.h"
-#include "model/events/osc_event.h"
+#include "model/runtime/base/values.h"
+#include "model/runtime/events/osc_event.h"
+#include "model/runtime/kalei_domain.h"
 
 namespace quarlo_model {
 

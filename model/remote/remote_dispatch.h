@@ -1,13 +1,13 @@
 #pragma once
 #include <vector>
 
-#include "model/base/entity.h"
-#include "model/device/midi_endpoint.h"
-#include "model/osc/ip_port_addr.h"
+#include "model/media/osc/ip_port_addr.h"
+#include "model/rack/device/midi_endpoint.h"
 #include "model/remote/controller_spec.h"
 #include "model/remote/pick_up.h"
-#include "model/remote/remote_events.h"
+#include "model/runtime/events/remote_events.h"
 #include "model/remote/remote_param_command.h"
+#include "model/runtime/base/entity.h"
 
 namespace quarlo_event {
 class OscEvent;

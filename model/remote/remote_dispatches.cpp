@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/domain/kalei_domain.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/remote/remote_dispatch.h"
+#include "model/runtime/kalei_domain.h"
 
 namespace quarlo_model {
 

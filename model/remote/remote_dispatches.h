@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "model/base/hash_map.h"
-#include "model/events/standard.h"
+#include "model/runtime/base/hash_map.h"
+#include "model/runtime/events/standard.h"
 #include "platform/midi.h"
 
 namespace quarlo_event {

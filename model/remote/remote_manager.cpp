@@ -1,7 +1,7 @@
 #include "model/remote/remote_manager.h"
 
-#include "model/events/midi_event.h"
-#include "model/events/property.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/property.h"
 #include "platform/host_time.h"
 
 namespace quarlo_model {

@@ -1,8 +1,9 @@
 #pragma once
-#include "model/document/session.h"
-#include "model/engine/engine.h"
+#include "model/media/engine_domain.h"
+#include "model/rack/document/session.h"
+#include "model/rack/module/remote_surface.h"
 #include "model/remote/controller_spec.h"
-#include "model/remote/remote_events.h"
+#include "model/runtime/events/remote_events.h"
 
 namespace quarlo_model {
 
@@ -11,7 +12,7 @@ namespace quarlo_model {
 //
 // It belongs to the thread that renders. Where a family draws by an OfflineCommand, on the dispatcher's thread, its
 // output goes straight to the dispatch, which lives there.
-class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
+class RemoteManager : public Class<RemoteManager, RemoteSurface> {
  public:
   static constexpr ClassInfo kClass{typeCode("rmgr"), "RemoteManager", "RemoteManager"};
   void fields(Fields& f) override;
@@ -20,24 +21,11 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
 
   bool getEnabled() const { return enabled_; }  // as the device is there or not
   void setEnabled(bool enabled) { enabled_ = enabled; }
-  bool getActive() const { return active_; }  // for families with several managers on one device
-  void setActive(bool active) { active_ = active; }
   bool isPlugin() const { return multipleManagers_; }
   ControllerSpec* getControllerSpec() const { return spec_; }
-  String* getName() const { return spec_->name; }
+  String* getName() const override { return spec_->name; }
   unsigned getEngineIndex() const { return engineIndex_; }  // among the managers of its dispatch
   entityId getRemoteDispatchEid() const { return dispatch_; }
-
-  // Which modules ask, to choose how they show themselves.
-  virtual bool isKfbCtlr() const { return false; }   // knobs, faders and buttons
-  virtual bool isGridCtlr() const { return false; }  // coloured pads
-  virtual bool isFootCtlr() const { return false; }
-  virtual unsigned getPageSize() const { return 8; }  // knobs on a page
-  virtual unsigned getPageType() const { return 0; }
-  virtual bool editIsInProgress() const { return false; }
-  virtual void updateKnob(unsigned knob, float position, ParamValue value, ParamType type) {}
-  virtual void updateAllDisplays() {}
-  virtual void updateHud() {}
 
   void handleEvent(Event*) override;
   virtual void render(RenderContext*);  // once a pass: sends what is queued
@@ -89,7 +77,7 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
   void toggleIntProperty(unsigned propertyId);                              // of the engine: mute, record enable
 
  protected:
-  Engine& engine() const { return *static_cast<Engine*>(getDomain()); }
+  EngineDomain& engine() const { return *static_cast<EngineDomain*>(getDomain()); }
 
   // The stack at that place of a mixer or grid, which begins with the project's `first`. A plug-in has but one.
   Group* getGroup(unsigned column, unsigned first = 0) const;
@@ -122,7 +110,7 @@ class RemoteManager : public Class<RemoteManager, quarlo_base::Entity> {
   void setEngineProperty(unsigned propertyId, Object* value);
 
   Ref<ControllerSpec> spec_;
-  bool enabled_ = true, active_ = false, multipleManagers_ = false;
+  bool enabled_ = true, multipleManagers_ = false;
   unsigned engineIndex_ = 0;
   entityId dispatch_;  // none: not registered yet
 

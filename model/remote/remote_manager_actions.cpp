@@ -1,11 +1,11 @@
 // What every controller can do with a project and with the mix.
 #include <algorithm>
 
-#include "model/clock/master_clock.h"
-#include "model/engine/app_engine.h"
-#include "model/events/clock_message.h"
-#include "model/events/param_change.h"
+#include "model/rack/document/master_clock.h"
 #include "model/remote/remote_manager.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/param_change.h"
 
 namespace quarlo_model {
 
@@ -15,7 +15,6 @@ using quarlo_base::Integer;
 
 namespace {
 constexpr unsigned kExtSyncStatus = 422, kRecord = 707;  // parameters of the master clock
-constexpr unsigned kClockReturn = 7003, kMidiPanic = 7007;
 
 const MasterClock* runnerOf(const StandardModule* clock) { return dynamic_cast<const MasterClock*>(clock); }
 }  // namespace
@@ -38,7 +37,7 @@ void RemoteManager::toggleTransport() {
 
 void RemoteManager::resetTransport() {
   if (const StandardModule* clock = masterClock(); clock && clock->getIntParamById(kExtSyncStatus) == 0)
-    commandClock(kClockReturn);
+    commandClock(kClockToStart);
 }
 
 void RemoteManager::panic() {

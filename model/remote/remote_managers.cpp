@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/remote/remote_manager.h"
 
 namespace quarlo_model {
@@ -10,7 +10,7 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::EntityRef;
 
-RemoteManagers::RemoteManagers(Engine& engine) : engine_(engine) {}
+RemoteManagers::RemoteManagers(EngineDomain& engine) : engine_(engine) {}
 RemoteManagers::~RemoteManagers() = default;
 
 RemoteManager* RemoteManagers::add(ControllerSpec* spec, bool plugin) {

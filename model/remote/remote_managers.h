@@ -1,14 +1,14 @@
 #pragma once
 #include <vector>
 
-#include "model/base/array_list.h"
-#include "model/base/entity.h"
-#include "model/base/namespaces.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/base/entity.h"
+#include "model/runtime/base/namespaces.h"
 
 namespace quarlo_model {
 
 class ControllerSpec;
-class Engine;
+class EngineDomain;
 class Group;
 class RemoteManager;
 class RenderContext;
@@ -17,7 +17,7 @@ class Session;
 // The controllers of one engine: a manager for each set-up.
 class RemoteManagers {
  public:
-  explicit RemoteManagers(Engine&);
+  explicit RemoteManagers(EngineDomain&);
   ~RemoteManagers();
 
   void readControllerSpecs(bool plugin);  // makes the managers; before the engine renders
@@ -38,7 +38,7 @@ class RemoteManagers {
   RemoteManager* add(ControllerSpec*, bool plugin);
   void signIn(const RemoteManager&);
 
-  Engine& engine_;
+  EngineDomain& engine_;
   Session* session_ = nullptr;  // that they follow
   std::vector<Ref<RemoteManager>, quarlo_base::PoolAllocator<Ref<RemoteManager>>> managers_;
 };

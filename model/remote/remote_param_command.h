@@ -1,6 +1,6 @@
 #pragma once
-#include "model/base/held_value.h"
-#include "model/events/standard.h"
+#include "model/runtime/base/held_value.h"
+#include "model/runtime/events/standard.h"
 
 namespace quarlo_event {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "model/module/param_value_array.h"
+#include "model/runtime/primitive/param_value_array.h"
 
 namespace quarlo_model {
 

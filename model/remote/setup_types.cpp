@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "model/events/osc_event.h"
 #include "model/remote/generic_ctlr_spec.h"
 #include "model/remote/knob_controller_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
 #include "model/remote/perf_ctlr_spec.h"
 #include "model/remote/transport_ctlr_spec.h"
+#include "model/runtime/events/osc_event.h"
 
 namespace quarlo_model {
 

@@ -10,7 +10,7 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::Float;
 using quarlo_base::Integer;
-using Key = TransportCtlrSpec::Key;
+using TransportKey = TransportCtlrSpec::Key;
 
 float TransportCtlrSpec::pressValue(const Event& event, int key) {
   const bool note = event.getEventType() == kNoteOn;
@@ -49,23 +49,23 @@ class TrRemoteManager final : public Class<TrRemoteManager, RemoteManager> {
     constexpr unsigned kClockRunState = 150, kRecord = 707, kGrooveAmount = 572;
     const bool pressed = value > 0;
     StandardModule* clock = getSession() ? getSession()->getMasterClock() : nullptr;
-    if (key == Key::kGroove) {
+    if (key == TransportKey::kGroove) {
       const float percent = std::clamp(value, 0.f, 1.f) * 100;
       return clock ? clock->setFloatParamById(kGrooveAmount, percent) : setGrooveAmount(percent);
     }
-    if (key == Key::kRtaRecord && pressed) return toggleRtaRecording();
+    if (key == TransportKey::kRtaRecord && pressed) return toggleRtaRecording();
     if (!clock) return;
     switch (key) {
-      case Key::kStop:
-      case Key::kPlay:
-        if (pressed) clock->setIntParamById(kClockRunState, key == Key::kPlay);
+      case TransportKey::kStop:
+      case TransportKey::kPlay:
+        if (pressed) clock->setIntParamById(kClockRunState, key == TransportKey::kPlay);
         return;
-      case Key::kRecord:
+      case TransportKey::kRecord:
         return clock->setIntParamById(kRecord, pressed);
-      case Key::kRewind:
+      case TransportKey::kRewind:
         if (pressed) resetTransport();
         return;
-      case Key::kPanic:
+      case TransportKey::kPanic:
         return panic();
     }
   }

@@ -5,9 +5,9 @@
 #include <chrono>
 #include <filesystem>
 
-#include "model/base/memory_manager.h"
-#include "model/document/kalei_file.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/rack/document/kalei_file.h"
+#include "model/runtime/base/memory_manager.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/system.h"

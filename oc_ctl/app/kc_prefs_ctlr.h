@@ -1,7 +1,7 @@
 #pragma once
 #include <set>
 
-#include "model/prefs/user_prefs.h"
+#include "model/runtime/user_prefs.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "views/view_delegate.h"
 

@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "model/document/document_events.h"
-#include "model/document/session.h"
-#include "model/events/model_edit.h"
-#include "model/events/offline_command.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/rack/document/document_events.h"
+#include "model/rack/document/session.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
 #include "oc_ctl/app/auto_save_recovery.h"
 #include "oc_ctl/app/kc_app_ctlr.h"
 #include "oc_ctl/app/kc_session_ctlr.h"

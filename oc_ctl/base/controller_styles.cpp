@@ -1,7 +1,7 @@
 // The looks that users give to a controller's views.
-#include "model/base/domain.h"
-#include "model/base/hash_map.h"
-#include "model/module/kalei_model_object.h"
+#include "model/rack/module/kalei_model_object.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/base/hash_map.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/kc_style_ctlr.h"

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "model/binding/binding.h"
+#include "model/rack/binding/binding.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/editors/control.h"
 #include "platform/ui/interface_file.h"

@@ -3,11 +3,11 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "model/base/array_list.h"
-#include "model/base/domain.h"
-#include "model/base/string.h"
-#include "model/events/offline_command.h"
-#include "model/events/param_change.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/base/string.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/param_change.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/kc_style_ctlr.h"
 

@@ -2,9 +2,9 @@
 #include <map>
 #include <string>
 
-#include "model/base/pointer_ref.h"
-#include "model/base/values.h"
-#include "model/events/property.h"
+#include "model/runtime/base/pointer_ref.h"
+#include "model/runtime/base/values.h"
+#include "model/runtime/events/property.h"
 #include "platform/ui/responder.h"
 #include "views/kv_style_table.h"
 #include "views/view_delegate.h"

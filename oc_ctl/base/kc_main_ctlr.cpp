@@ -1,9 +1,9 @@
 #include "oc_ctl/base/kc_main_ctlr.h"
 
 #include "model/engine/app_engine.h"
-#include "model/events/standard.h"
-#include "model/module/module_meta.h"
-#include "model/remote/remote_events.h"
+#include "model/rack/module/module_meta.h"
+#include "model/runtime/events/remote_events.h"
+#include "model/runtime/events/standard.h"
 #include "oc_ctl/dialogs/kc_export_module_ctlr.h"
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"

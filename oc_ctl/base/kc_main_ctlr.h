@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "model/base/domain.h"
+#include "model/runtime/base/domain.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/base/port_menus.h"
 #include "platform/settings.h"

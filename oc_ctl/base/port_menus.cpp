@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/module/port_meta.h"
+#include "model/rack/module/port_meta.h"
 
 using quarlo_model::PortMeta;
 

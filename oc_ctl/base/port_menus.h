@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "model/base/array_list.h"
-#include "model/primitive/port_ref.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/primitive/port_ref.h"
 #include "views/kv_menu.h"
 
 // A port as the value of a menu's item. All that name no port are the same.

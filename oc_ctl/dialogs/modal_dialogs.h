@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "model/primitive/entity_id.h"
+#include "model/runtime/primitive/entity_id.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 
 // The small dialogs that serve the whole program.

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-#include "model/primitive/port_ref.h"
+#include "model/runtime/primitive/port_ref.h"
 
 // What a control shows and sets: a parameter or property of the module, or an event that it sends when pressed.
 struct Target {
@@ -12,7 +12,7 @@ struct Target {
 
   constexpr Target() = default;
   constexpr Target(Kind kind, unsigned id, int index) : kind(kind), id(id), index(index) {}
-  constexpr Target(int paramId) : Target(Param, unsigned(paramId), 0) {}
+  constexpr Target(unsigned paramId) : Target(Param, paramId, 0) {}
 };
 constexpr Target param(unsigned id, int index = 0) { return {Target::Param, id, index}; }
 constexpr Target property(unsigned id, int index = 0) { return {Target::Property, id, index}; }
@@ -110,7 +110,7 @@ constexpr Control menu(const char* outlet, Target target, const char* menuKey) {
 }
 // What a port of the module is connected to outside its stack. Mode kOutputPort: what it hears, kInputPort: what it
 // plays to. The parameter is the port's list of connections.
-constexpr Control portMenu(const char* outlet, int paramId, quarlo_primitive::PortType type,
+constexpr Control portMenu(const char* outlet, unsigned paramId, quarlo_primitive::PortType type,
                            quarlo_primitive::PortMode mode, bool withBuses = true) {
   Control made{Control::PortMenu, outlet, paramId};
   made.ports = {type, mode, withBuses};

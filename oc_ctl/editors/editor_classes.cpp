@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <string_view>
 
-#include "oc_ctl/editors/kc_control_seq_ctlr.h"
-#include "oc_ctl/editors/kc_dual_lfo_ctlr.h"
-#include "oc_ctl/editors/kc_endpoint_ctlrs.h"
-#include "oc_ctl/editors/kc_groove_clock_ctlr.h"
-#include "oc_ctl/editors/kc_lfo_ctlr.h"
-#include "oc_ctl/editors/kc_mono_note_ctlr.h"
-#include "oc_ctl/editors/kc_note_gen_ctlr.h"
-#include "oc_ctl/editors/kc_osc_in_ctlr.h"
+#include "oc_ctl/editors/audio/small_editors.h"
+#include "oc_ctl/editors/clock/kc_groove_clock_ctlr.h"
+#include "oc_ctl/editors/cv/kc_dual_lfo_ctlr.h"
+#include "oc_ctl/editors/cv/kc_lfo_ctlr.h"
+#include "oc_ctl/editors/io/kc_endpoint_ctlrs.h"
+#include "oc_ctl/editors/io/kc_osc_in_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
-#include "oc_ctl/editors/small_editors.h"
+#include "oc_ctl/editors/midi/kc_note_gen_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_control_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_in_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 

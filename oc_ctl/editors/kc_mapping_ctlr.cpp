@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/base/hash_map.h"
-#include "model/module/module_meta.h"
-#include "model/module/standard_module.h"
+#include "model/rack/module/module_meta.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/base/hash_map.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 #include "oc_ctl/editors/kv_mapping_list_item.h"

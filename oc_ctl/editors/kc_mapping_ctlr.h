@@ -2,7 +2,7 @@
 #include <map>
 #include <vector>
 
-#include "model/module/param_detail.h"
+#include "model/rack/module/param_detail.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "views/view_delegate.h"
 

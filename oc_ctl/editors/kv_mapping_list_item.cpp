@@ -1,6 +1,6 @@
 #include "oc_ctl/editors/kv_mapping_list_item.h"
 
-#include "model/module/param_detail.h"
+#include "model/rack/module/param_detail.h"
 #include "views/decorations.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"

@@ -1,6 +1,6 @@
 #include "oc_ctl/editors/module_presets.h"
 
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 

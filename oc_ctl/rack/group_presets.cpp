@@ -1,11 +1,11 @@
 // The presets of a stack, as the engine has told them, and what the user does to them.
 #include <algorithm>
 
-#include "model/base/array_list.h"
-#include "model/document/list_edits.h"
-#include "model/document/preset_assignments.h"
-#include "model/events/model_edit.h"
-#include "model/events/preset.h"
+#include "model/rack/document/list_edits.h"
+#include "model/rack/document/preset_assignments.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/preset.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"

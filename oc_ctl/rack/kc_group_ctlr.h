@@ -1,6 +1,6 @@
 #pragma once
-#include "model/document/group.h"
-#include "model/document/preset_detail.h"
+#include "model/rack/document/group.h"
+#include "model/rack/document/preset_detail.h"
 #include "oc_ctl/base/kc_binding_ctlr.h"
 #include "oc_ctl/rack/kc_group_detail_ctlr.h"
 

@@ -10,7 +10,7 @@
 using ui::TextField;
 
 namespace {
-enum Tag { AssignType = -200, AssignNumber = -201, AssignChannel = -202, AutoAssign = -203 };
+enum DetailTag { AssignType = -200, AssignNumber = -201, AssignChannel = -202, AutoAssign = -203 };
 enum AssignTo { Notes = 1, ProgramChanges = 2 };
 }  // namespace
 

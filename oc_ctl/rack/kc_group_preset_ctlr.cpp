@@ -18,7 +18,7 @@
 using namespace quarlo_model;
 
 namespace {
-enum Tag { Snap = 1, Delete = 4, Save = 5, Dup = 7, Scroller = 8, SyncMode = 9, PlaylistOn = 10, ExitLoop = 11 };
+enum PresetPanelTag { Snap = 1, Delete = 4, Save = 5, Dup = 7, Scroller = 8, SyncMode = 9, PlaylistOn = 10, ExitLoop = 11 };
 constexpr double kItemHeight = 30;
 constexpr Corners kRounded = Corners::all(Corner::Rounded);
 }  // namespace

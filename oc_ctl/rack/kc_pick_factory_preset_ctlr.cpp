@@ -5,7 +5,7 @@
 #include "views/palette.h"
 
 namespace {
-constexpr double kItemHeight = 15;
+constexpr double kFactoryRowHeight = 15;
 }  // namespace
 
 KCPickFactoryPresetCtlr::KCPickFactoryPresetCtlr(std::vector<std::string> names, std::vector<int> numbers)
@@ -14,7 +14,7 @@ KCPickFactoryPresetCtlr::KCPickFactoryPresetCtlr(std::vector<std::string> names,
       presetNumbers_(std::move(numbers)) {
   const auto view = out<ui::ScrollView>("_presetScrollView");
   presetPicker_ = ui::make<KVItemPicker>(ui::Rect{0, 0, view->contentView().frame().w, calcPresetPickerTargetHeight()});
-  presetPicker_->setItemHeight(kItemHeight);
+  presetPicker_->setItemHeight(kFactoryRowHeight);
   presetPicker_->setDelegate(this);
   const ui::Color background = ui::Color::hsb(0.625, 0.04, 0.35);
   presetPicker_->setBackgroundColor(background);
@@ -26,7 +26,7 @@ KCPickFactoryPresetCtlr::KCPickFactoryPresetCtlr(std::vector<std::string> names,
 }
 
 double KCPickFactoryPresetCtlr::calcPresetPickerTargetHeight() {
-  return std::max(kItemHeight * double(presetNames_.size()),
+  return std::max(kFactoryRowHeight * double(presetNames_.size()),
                   out<ui::ScrollView>("_presetScrollView")->contentView().frame().h);
 }
 

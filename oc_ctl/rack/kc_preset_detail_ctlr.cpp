@@ -1,6 +1,6 @@
 #include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 
-#include "model/util/notes.h"
+#include "model/runtime/notes.h"
 #include "platform/ui/app.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
@@ -13,7 +13,7 @@ using quarlo_model::PresetSettings;
 using ui::TextField;
 
 namespace {
-enum Tag { Rating = -1, MidiType = -3, MidiNumber = -4, Length = -5 };
+enum PresetDetailTag { Rating = -1, MidiType = -3, MidiNumber = -4, Length = -5 };
 constexpr double kListenSeconds = 1 / 30.0;
 
 bool isLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }

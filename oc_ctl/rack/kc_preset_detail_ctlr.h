@@ -1,5 +1,5 @@
 #pragma once
-#include "model/document/preset_detail.h"
+#include "model/rack/document/preset_detail.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "platform/ui/color.h"
 #include "platform/ui/timer.h"

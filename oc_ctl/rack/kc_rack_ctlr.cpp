@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "model/base/domain.h"
-#include "model/base/string.h"
-#include "model/document/session.h"
-#include "model/events/model_edit.h"
-#include "model/events/param_change.h"
-#include "model/module/module_meta.h"
-#include "model/module/param_value_array.h"
-#include "model/remote/remote_events.h"
+#include "model/rack/document/session.h"
+#include "model/rack/module/module_meta.h"
+#include "model/runtime/events/remote_events.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/base/string.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/param_change.h"
+#include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/editors/cv/kc_add_modulation_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
-#include "oc_ctl/editors/kc_add_modulation_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_import_stack_ctlr.h"
@@ -34,7 +34,7 @@ using quarlo_base::Integer;
 using quarlo_base::String;
 
 namespace {
-enum Tag { LibraryMenu = 6, StackTabs = 10 };
+enum RackTag { LibraryMenu = 6, StackTabs = 10 };
 enum Library { Standard, Advanced };
 constexpr const char* kLibraryNames[] = {"Standard", "Advanced"};
 constexpr const char* kLibrarySetting = "DefaultModuleLibrary";

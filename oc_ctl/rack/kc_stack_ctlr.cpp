@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/base/array_list.h"
-#include "model/events/model_edit.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/events/model_edit.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"

@@ -1,6 +1,6 @@
 #include "oc_ctl/rack/module_tree.h"
 
-#include "model/base/hash_map.h"
+#include "model/runtime/base/hash_map.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "views/kv_outline_text_cell.h"
 
@@ -11,12 +11,12 @@ using ui::OutlineItem;
 namespace {
 
 // The keys of a catalogue's node
-enum NodeKey { Name = 0, RefString = 2, Children = 3 };
+enum NodeKey { Name = 0, TypeRef = 2, Children = 3 };
 
 std::shared_ptr<ModuleTree::Node> readNode(const HashMap& map, const std::function<bool(const std::string&)>& isKnown) {
   auto node = std::make_shared<ModuleTree::Node>();
   node->name = textOf(map.get(Name));
-  node->refString = textOf(map.get(RefString));
+  node->refString = textOf(map.get(TypeRef));
   const auto* children = map.get<ArrayList>(Children);
   for (size_t i = 0; children && i < children->size(); ++i) {
     const auto* child = children->get<HashMap>(i);

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "model/base/array_list.h"
+#include "model/runtime/base/array_list.h"
 #include "platform/ui/outline_view.h"
 
 // The module library as the outline shows it: folders, and in them the types that can be added to a stack.

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "model/base/string.h"
-#include "model/util/notes.h"
+#include "model/runtime/base/string.h"
+#include "model/runtime/notes.h"
 
 using quarlo_model::PresetDetail;
 

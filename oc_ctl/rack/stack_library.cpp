@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "model/base/text_stream.h"
-#include "model/files/kalei_file_utils.h"
-#include "model/files/stack_info.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/media/files/stack_info.h"
+#include "model/runtime/base/text_stream.h"
 
 using quarlo_model::KaleiFileUtils;
 namespace fs = std::filesystem;

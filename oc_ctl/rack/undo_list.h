@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "model/base/event.h"
+#include "model/runtime/base/event.h"
 
 // The user's steps, oldest first. A step holds all that one gesture has changed: of each value its first state and its
 // last, so that a line drawn over eight steps of a sequence is taken back at once.

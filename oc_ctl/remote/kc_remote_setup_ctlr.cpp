@@ -4,13 +4,13 @@
 #include <filesystem>
 #include <random>
 
-#include "model/device/midi_endpoint.h"
 #include "model/engine/app_engine.h"
-#include "model/events/midi_event.h"
-#include "model/events/osc_event.h"
-#include "model/files/kalei_file_utils.h"
-#include "model/remote/remote_events.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/rack/device/midi_endpoint.h"
+#include "model/runtime/events/remote_events.h"
 #include "model/remote/setup_types.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/remote/kv_control_list_item.h"

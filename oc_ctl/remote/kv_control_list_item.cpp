@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/events/midi_event.h"
-#include "model/events/osc_event.h"
 #include "model/remote/event_meta.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "model/base/array_list.h"
-#include "model/module/port_meta.h"
-#include "model/module/standard_module.h"
+#include "model/rack/module/port_meta.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/base/array_list.h"
 #include "oc_ctl/base/port_menus.h"
 #include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "views/kv_box.h"

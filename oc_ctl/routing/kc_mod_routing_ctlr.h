@@ -1,7 +1,7 @@
 #pragma once
 #include <deque>
 
-#include "model/base/array_list.h"
+#include "model/runtime/base/array_list.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 
 class KCRoutingCtlr;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "model/base/array_list.h"
-#include "model/events/model_edit.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/events/model_edit.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"

@@ -1,8 +1,8 @@
 #include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 
-#include "model/base/array_list.h"
-#include "model/document/group.h"
-#include "model/files/file_utils.h"
+#include "model/media/files/file_utils.h"
+#include "model/rack/document/group.h"
+#include "model/runtime/base/array_list.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_out_detail_ctlr.h"
 #include "views/kv_button.h"

@@ -1,7 +1,7 @@
 #include "oc_ctl/stack_io/kc_group_out_detail_ctlr.h"
 
 namespace {
-constexpr int kNumAux = 8, kAuxPrePost = 229;
+constexpr int kNumAux = 8, kPrePostParam = 229;
 
 std::string outlet(int aux, const char* kind) { return "_aux" + std::to_string(aux + 1) + kind; }
 }  // namespace
@@ -11,7 +11,7 @@ void KCGroupOutDetailCtlr::init() {
   setup(label("_auxPrePostLbl", "Aux Send Pre/Post Volume Settings", Just::Centre));
   for (int aux = 0; aux < kNumAux; ++aux) {
     setup(label(outlet(aux, "Lbl").c_str(), ("Aux " + std::to_string(aux + 1)).c_str(), Just::Centre));
-    setup(multi(outlet(aux, "PrePostMBtn").c_str(), param(kAuxPrePost, aux), "Pre|Post"));
+    setup(multi(outlet(aux, "PrePostMBtn").c_str(), param(kPrePostParam, aux), "Pre|Post"));
   }
   updateViewsFromBindings();
 }

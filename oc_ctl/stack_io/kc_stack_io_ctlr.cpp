@@ -1,6 +1,6 @@
 #include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
 
-#include "model/events/midi_event.h"
+#include "model/runtime/events/midi_event.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "views/decorations.h"
 #include "views/fonts.h"

@@ -2,9 +2,9 @@
 
 #include <cstdio>
 
-#include "model/base/entity.h"
 #include "model/engine/engine.h"
-#include "model/events/param_change.h"
+#include "model/runtime/base/entity.h"
+#include "model/runtime/events/param_change.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"

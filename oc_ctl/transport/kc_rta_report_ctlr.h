@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-#include "model/base/array_list.h"
-#include "model/primitive/entity_id.h"
+#include "model/runtime/base/array_list.h"
+#include "model/runtime/primitive/entity_id.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "views/view_delegate.h"
 

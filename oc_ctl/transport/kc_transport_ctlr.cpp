@@ -3,11 +3,11 @@
 #include <cmath>
 #include <cstdio>
 
-#include "model/base/entity.h"
-#include "model/base/string.h"
-#include "model/document/document_events.h"
-#include "model/document/session.h"
 #include "model/engine/engine.h"
+#include "model/rack/document/document_events.h"
+#include "model/rack/document/session.h"
+#include "model/runtime/base/entity.h"
+#include "model/runtime/base/string.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/transport/kc_rta_report_ctlr.h"
@@ -30,7 +30,7 @@ enum ClockEvent : unsigned { Start = 7001, Stop = 7002, Reset = 7003, Panic = 70
 enum ClockParam { ExtSyncStatus = 422, RtaRecord = 701 };
 enum SyncStatus { NoSync, MidiClock, MidiTimeCode };
 
-constexpr Control kControls[] = {
+constexpr Control kTransportControls[] = {
     label("_bpmLabel", "BPM:"),
     label("_grooveAmtLabel", "Groove:", Just::Left),
     label("_beatBarLabel", ":", Just::Centre),
@@ -99,7 +99,7 @@ void KCTransportCtlr::init() {
 }
 
 void KCTransportCtlr::createBindings() {
-  for (const Control& control : kControls) setup(control);
+  for (const Control& control : kTransportControls) setup(control);
   updateViewsFromBindings();
   const ui::Color bar = paletteColor("k3ModStdHeader"), field = paletteColor("k3StackBg"),
                   text = paletteColor("Gray9Clr");

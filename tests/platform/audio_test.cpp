@@ -9,6 +9,7 @@
 
 #include "platform/audio_cycle.h"
 #include "platform/host_time.h"
+#include "support/within.h"
 
 using namespace platform;
 
@@ -18,14 +19,6 @@ struct Client final : AudioClient {
   std::function<void(const AudioBlock&)> onRender;
   void render(const AudioBlock& block) noexcept override { onRender(block); }
 };
-
-bool within(double seconds, const std::function<bool()>& what) {
-  for (const uint64_t end = hostTime() + uint64_t(seconds * 1e9); hostTime() < end;) {
-    if (what()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return false;
-}
 
 TEST(ManualAudio, CarriesBlocksOfAnySizeAndTellsTheirTime) {
   Client client;

@@ -10,6 +10,7 @@
 #include "platform/host_time.h"
 #include "platform/midi.h"
 #include "support/jack_server.h"
+#include "support/within.h"
 
 using namespace platform;
 using Bytes = std::vector<uint8_t>;
@@ -17,14 +18,6 @@ using Bytes = std::vector<uint8_t>;
 namespace {
 
 constexpr double kStep = 2 * M_PI * 1000 / 48000;  // 1 kHz
-
-bool within(double seconds, const std::function<bool()>& what) {
-  for (const uint64_t end = hostTime() + uint64_t(seconds * 1e9); hostTime() < end;) {
-    if (what()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return false;
-}
 
 struct Sine final : AudioClient {
   void render(const AudioBlock& block) noexcept override {

@@ -6,15 +6,16 @@
 #include <filesystem>
 #include <functional>
 
-#include "model/base/binary_stream.h"
-#include "model/base/domain.h"
-#include "model/events/model_edit.h"
-#include "model/events/param_change.h"
 #include "model/library/class_register.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/param_change.h"
 #include "platform/device_api.h"
 #include "platform/panel_channel.h"
 #include "platform/settings.h"
 #include "support/child_process.h"
+#include "support/test_data.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ using namespace quarlo_event;
 // A small mixing host. It loads the device as any host does.
 class Host {
  public:
-  explicit Host(int frames = 512) : library_(dlopen(DEVICE_LIBRARY, RTLD_NOW | RTLD_LOCAL)) {
+  explicit Host(int frames = 512) : library_(dlopen(builtFile("rewire/Kaleidorum4RW.so").c_str(), RTLD_NOW | RTLD_LOCAL)) {
     if (!library_) std::fprintf(stderr, "%s\n", dlerror());
     const RwAudioInfo info{48000, frames};
     opened = call<int32_t(const RwAudioInfo*)>("RWDEFOpenDevice")(&info);

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "model/dispatcher/application.h"
-#include "model/events/model_edit.h"
+#include "model/runtime/events/model_edit.h"
 #include "support/scratch_folder.h"
 
 // The program without windows and devices, its domains driven by hand on one thread. What the user interface is told

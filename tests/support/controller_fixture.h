@@ -1,10 +1,10 @@
 #pragma once
 #include <functional>
 
+#include "model/rack/stack_io/group_out.h"
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
 #include "model/remote/setup_types.h"
-#include "model/stack_io/group_out.h"
 #include "support/application_fixture.h"
 #include "support/udp_peer.h"
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "model/base/domain.h"
+#include "model/runtime/base/domain.h"
 
 // Binds a domain to the test's thread, and finds leaks: at the end as many blocks are out as at the start.
 class DomainFixture : public testing::Test {

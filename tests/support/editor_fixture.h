@@ -4,14 +4,14 @@
 #include <functional>
 #include <vector>
 
-#include "model/base/domain.h"
-#include "model/base/string.h"
-#include "model/events/model_edit.h"
-#include "model/events/param_change.h"
-#include "model/events/property.h"
 #include "model/library/module_library.h"
-#include "model/module/module_meta.h"
-#include "model/module/param_value_array.h"
+#include "model/rack/module/module_meta.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/base/string.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/param_change.h"
+#include "model/runtime/events/property.h"
+#include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <memory>
 
-#include "model/base/type_code.h"
+#include "model/runtime/base/type_code.h"
 #include "platform/hosted_units.h"
 
 // A machine with these units installed; none can be played.

@@ -1,14 +1,14 @@
 #pragma once
-#include "model/base/notifications.h"
-#include "model/clock/groove_clock.h"
-#include "model/document/session.h"
-#include "model/events/clock_message.h"
-#include "model/events/offline_command.h"
 #include "model/library/class_register.h"
-#include "model/module/class_descriptions.h"
-#include "model/module/module_type.h"
-#include "model/stack_io/group_in.h"
-#include "model/stack_io/group_out.h"
+#include "model/modules/clock/groove_clock.h"
+#include "model/rack/document/session.h"
+#include "model/rack/module/class_descriptions.h"
+#include "model/rack/module/module_type.h"
+#include "model/rack/stack_io/group_in.h"
+#include "model/rack/stack_io/group_out.h"
+#include "model/runtime/base/notifications.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/offline_command.h"
 #include "support/domain_fixture.h"
 
 // A master clock that a test sets by hand: each pass begins at `beat` and moves on by `perFrame` a control frame.

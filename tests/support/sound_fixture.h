@@ -1,11 +1,11 @@
 #pragma once
 #include <random>
 
-#include "model/base/binary_stream.h"
-#include "model/clock/groove_clock.h"
-#include "model/events/clock_message.h"
-#include "model/events/midi_event.h"
 #include "model/library/class_register.h"
+#include "model/modules/clock/groove_clock.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/midi_event.h"
 #include "support/stack_fixture.h"
 
 // Hears what the modules before it play.

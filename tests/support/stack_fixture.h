@@ -1,5 +1,5 @@
 #pragma once
-#include "model/module/module_stack.h"
+#include "model/rack/module/module_stack.h"
 #include "support/domain_fixture.h"
 
 // A stack without a project, on an engine of 8 control frames a pass (64 samples at 48 kHz), driven by hand.

@@ -1,11 +1,11 @@
 #pragma once
 #include <filesystem>
 
-#include "model/base/domain.h"
-#include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/remote/event_meta.h"
 #include "model/remote/setup_types.h"
+#include "model/runtime/base/domain.h"
 
 // The set-up of a keyboard with a knob, there when the program starts: learning listens to what set-ups name.
 struct StoredSetup {

@@ -3,18 +3,18 @@
 #include <functional>
 #include <optional>
 
-#include "model/clock/beat_clock.h"
-#include "model/clock/master_clock.h"
-#include "model/document/group.h"
 #include "model/engine/app_engine.h"
-#include "model/events/clock_message.h"
-#include "model/events/midi_event.h"
-#include "model/events/model_edit.h"
-#include "model/events/offline_command.h"
-#include "model/events/property.h"
 #include "model/library/class_register.h"
-#include "model/stack_io/group_in.h"
-#include "model/stack_io/group_out.h"
+#include "model/modules/clock/beat_clock.h"
+#include "model/rack/document/group.h"
+#include "model/rack/document/master_clock.h"
+#include "model/rack/stack_io/group_in.h"
+#include "model/rack/stack_io/group_out.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/property.h"
 
 namespace quarlo_module {
 

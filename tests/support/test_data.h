@@ -2,3 +2,4 @@
 #include <string>
 
 std::string testData(const std::string& name);  // path of a file in tests/data
+std::string builtFile(const std::string& name);  // path of a library or program in the build folder

@@ -1,6 +1,6 @@
 #include <thread>
 
-#include "model/document/document_events.h"
+#include "model/rack/document/document_events.h"
 #include "support/application_fixture.h"
 
 namespace quarlo_model {

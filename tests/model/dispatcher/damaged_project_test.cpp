@@ -2,9 +2,9 @@
 
 #include <random>
 
-#include "model/document/document_events.h"
-#include "model/events/offline_command.h"
 #include "model/library/module_library.h"
+#include "model/rack/document/document_events.h"
+#include "model/runtime/events/offline_command.h"
 #include "platform/files.h"
 #include "support/application_fixture.h"
 #include "support/fake_units.h"

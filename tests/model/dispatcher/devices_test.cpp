@@ -1,9 +1,9 @@
 #include "model/dispatcher/audio_devices.h"
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/master_patchbay.h"
-#include "model/events/midi_event.h"
-#include "model/events/property.h"
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/property.h"
 #include "platform/files.h"
 #include "support/application_fixture.h"
 

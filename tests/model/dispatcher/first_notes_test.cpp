@@ -1,6 +1,6 @@
 // What a musician does first: a new project, a sequencer from the library, play.
-#include "model/document/document_events.h"
-#include "model/events/offline_command.h"
+#include "model/rack/document/document_events.h"
+#include "model/runtime/events/offline_command.h"
 #include "support/application_fixture.h"
 
 namespace quarlo_model {

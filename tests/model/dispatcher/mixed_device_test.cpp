@@ -1,8 +1,9 @@
 #include <atomic>
 #include <thread>
 
-#include "model/modules/rewire_module.h"
+#include "model/modules/hosted/rewire_module.h"
 #include "support/application_fixture.h"
+#include "support/test_data.h"
 
 namespace quarlo_model {
 namespace {
@@ -13,7 +14,7 @@ class MixedDevices : public ApplicationFixture {
  protected:
   MixedDevices()
       : ApplicationFixture(
-            [](Surroundings& around) { around.mixedDevices.push_back(platform::MixedDevice::load(SMALL_DEVICE)); }) {
+            [](Surroundings& around) { around.mixedDevices.push_back(platform::MixedDevice::load(builtFile("tests/libsmall_device.so"))); }) {
     app->createSession("Song");
     run();
   }
@@ -48,7 +49,7 @@ TEST_F(MixedDevices, PlayInStacks) {
 
 // The sound card may be changed while it plays: two threads know of it, one a little later.
 TEST(MixedDevice, IsSilentWhileItsSizesChange) {
-  const auto device = platform::MixedDevice::load(SMALL_DEVICE);
+  const auto device = platform::MixedDevice::load(builtFile("tests/libsmall_device.so"));
   ASSERT_TRUE(device && device->open(48000, 64));
   std::atomic<bool> done = false;
   std::thread dispatcher([&] {

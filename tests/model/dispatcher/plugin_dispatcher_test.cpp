@@ -5,11 +5,11 @@
 #include <set>
 #include <thread>
 
-#include "model/base/binary_stream.h"
 #include "model/dispatcher/document_reader.h"
-#include "model/events/model_edit.h"
 #include "model/library/stack_templates.h"
-#include "model/stack_io/group_in.h"
+#include "model/rack/stack_io/group_in.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/events/model_edit.h"
 #include "support/scratch_folder.h"
 
 namespace quarlo_model {

@@ -5,11 +5,11 @@
 #include <csignal>
 #include <cstdio>
 
-#include "model/events/standard.h"
-#include "model/files/file_utils.h"
-#include "model/module/param_value_array.h"
-#include "model/sampler/media_buffer_audio_ng.h"
-#include "model/sampler/sample_events.h"
+#include "model/media/files/file_utils.h"
+#include "model/media/recordings/media_buffer_audio_ng.h"
+#include "model/media/recordings/sample_events.h"
+#include "model/runtime/events/standard.h"
+#include "model/runtime/primitive/param_value_array.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/sound_file.h"

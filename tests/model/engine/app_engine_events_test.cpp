@@ -1,7 +1,7 @@
 #include <fstream>
 
-#include "model/base/values.h"
-#include "model/events/param_change.h"
+#include "model/runtime/base/values.h"
+#include "model/runtime/events/param_change.h"
 #include "support/engine_fixture.h"
 #include "support/scratch_folder.h"
 

@@ -1,8 +1,8 @@
 #include <cmath>
 #include <set>
 
-#include "model/base/values.h"
-#include "model/primitive/boxes.h"
+#include "model/runtime/base/values.h"
+#include "model/runtime/primitive/boxes.h"
 #include "support/child_process.h"
 #include "support/engine_fixture.h"
 #include "support/system_calls.h"

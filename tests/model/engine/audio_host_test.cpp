@@ -6,7 +6,7 @@
 #include <functional>
 #include <thread>
 
-#include "model/events/param_change.h"
+#include "model/runtime/events/param_change.h"
 #include "platform/host_time.h"
 #include "support/engine_fixture.h"
 #include "support/jack_server.h"

@@ -5,9 +5,9 @@
 #include <atomic>
 #include <thread>
 
-#include "model/clock/groove_clock.h"
 #include "model/engine/audio_host.h"
-#include "model/sequencer/mono_note.h"
+#include "model/modules/clock/groove_clock.h"
+#include "model/modules/sequencers/mono_note.h"
 #include "platform/host_time.h"
 #include "support/child_process.h"
 #include "support/engine_fixture.h"

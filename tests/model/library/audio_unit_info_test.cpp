@@ -1,8 +1,8 @@
 #include "model/library/audio_unit_info.h"
 
-#include "model/device/module_io_config.h"
-#include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/rack/device/module_io_config.h"
 #include "platform/files.h"
 #include "support/domain_fixture.h"
 #include "support/fake_units.h"

@@ -6,9 +6,9 @@
 #include <filesystem>
 #include <fstream>
 
-#include "model/base/binary_stream.h"
-#include "model/base/text_stream.h"
-#include "model/module/kalei_model_object.h"
+#include "model/rack/module/kalei_model_object.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/base/text_stream.h"
 #include "support/domain_fixture.h"
 
 namespace quarlo_model {

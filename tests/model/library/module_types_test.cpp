@@ -1,10 +1,10 @@
 // What every module type must do, present and future: whatever has a kind in the library is tried here.
 #include <set>
 
-#include "model/base/binary_stream.h"
-#include "model/base/text_stream.h"
 #include "model/library/class_register.h"
 #include "model/library/module_library.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/base/text_stream.h"
 #include "platform/files.h"
 #include "support/realtime_guard.h"
 #include "support/scratch_folder.h"

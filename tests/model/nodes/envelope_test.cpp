@@ -5,7 +5,7 @@
 #include <cmath>
 #include <vector>
 
-#include "model/nodes/envelope_follower.h"
+#include "model/music/envelope_follower.h"
 
 namespace music {
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "model/clock/clock_position.h"
+#include "model/modules/clock/clock_position.h"
 #include "model/music/units.h"
 #include "model/nodes/lfo_oscillator.h"
 #include "model/nodes/lfo_voice.h"

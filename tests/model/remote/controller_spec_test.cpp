@@ -2,14 +2,14 @@
 #include <fstream>
 #include <regex>
 
-#include "model/base/binary_stream.h"
-#include "model/events/midi_event.h"
-#include "model/events/osc_event.h"
-#include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/remote/knob_controller_spec.h"
 #include "model/remote/remote_param_command.h"
 #include "model/remote/setup_types.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 #include "support/domain_fixture.h"
 
 namespace quarlo_model {

@@ -1,11 +1,11 @@
 #include <filesystem>
 
-#include "model/base/notifications.h"
-#include "model/events/osc_event.h"
-#include "model/events/param_change.h"
-#include "model/events/property.h"
-#include "model/files/kalei_file_utils.h"
 #include "model/library/class_register.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/runtime/base/notifications.h"
+#include "model/runtime/events/osc_event.h"
+#include "model/runtime/events/param_change.h"
+#include "model/runtime/events/property.h"
 #include "support/controller_fixture.h"
 #include "support/realtime_guard.h"
 

@@ -1,6 +1,6 @@
 #include "model/remote/perf_ctlr_spec.h"
 
-#include "model/events/property.h"
+#include "model/runtime/events/property.h"
 #include "support/controller_fixture.h"
 
 namespace quarlo_model {

@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <functional>
 
-#include "model/base/values.h"
-#include "model/domain/kalei_domain.h"
-#include "model/events/osc_event.h"
 #include "model/remote/remote_dispatches.h"
 #include "model/remote/setup_types.h"
+#include "model/runtime/base/values.h"
+#include "model/runtime/events/osc_event.h"
+#include "model/runtime/kalei_domain.h"
 
 namespace quarlo_model {
 namespace {

@@ -1,7 +1,7 @@
 #include "model/remote/remote_manager.h"
 
-#include "model/clock/master_clock.h"
-#include "model/events/model_edit.h"
+#include "model/rack/document/master_clock.h"
+#include "model/runtime/events/model_edit.h"
 #include "support/controller_fixture.h"
 
 namespace quarlo_model {

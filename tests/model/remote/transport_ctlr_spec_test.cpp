@@ -1,6 +1,6 @@
 #include "model/remote/transport_ctlr_spec.h"
 
-#include "model/clock/groove_clock.h"
+#include "model/modules/clock/groove_clock.h"
 #include "support/controller_fixture.h"
 
 namespace quarlo_model {

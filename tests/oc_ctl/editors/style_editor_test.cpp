@@ -1,4 +1,4 @@
-#include "model/base/hash_map.h"
+#include "model/runtime/base/hash_map.h"
 #include "oc_ctl/dialogs/kc_style_ctlr.h"
 #include "support/editor_fixture.h"
 #include "views/kv_module_bg_view.h"

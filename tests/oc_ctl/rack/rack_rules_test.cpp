@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "model/base/string.h"
+#include "model/runtime/base/string.h"
 #include "oc_ctl/rack/preset_texts.h"
 #include "oc_ctl/rack/stack_slots.h"
 #include "support/domain_fixture.h"

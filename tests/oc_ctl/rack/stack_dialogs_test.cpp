@@ -1,8 +1,8 @@
 // What a musician does with a stack as a whole: its presets, its ways in and out, the library.
 #include <filesystem>
 
-#include "model/document/preset_detail.h"
-#include "model/stack_io/group_out.h"
+#include "model/rack/document/preset_detail.h"
+#include "model/rack/stack_io/group_out.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/buttons.h"
@@ -18,7 +18,7 @@
 #include "views/kv_number_box.h"
 #include "views/kv_slider.h"
 #include "views/kv_tabs_button.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 using namespace quarlo_model;
 

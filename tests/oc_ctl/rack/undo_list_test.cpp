@@ -1,6 +1,6 @@
 #include "oc_ctl/rack/undo_list.h"
 
-#include "model/events/param_change.h"
+#include "model/runtime/events/param_change.h"
 #include "support/domain_fixture.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "views/kv_cable_view.h"
 #include "views/kv_module_scroll_view.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 using namespace quarlo_primitive;
 

@@ -1,7 +1,7 @@
 // From a keyboard that was just plugged in to a knob of it that moves a parameter.
 #include <filesystem>
 
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/remote/setup_types.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/remote/kv_control_list_item.h"
@@ -11,7 +11,7 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

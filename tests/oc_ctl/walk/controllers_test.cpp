@@ -1,8 +1,8 @@
 // Hardware and windows show the same stack.
-#include "model/remote/remote_events.h"
+#include "model/runtime/events/remote_events.h"
 #include "model/remote/remote_manager.h"
 #include "model/remote/setup_types.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // What holds for every dialog and window beside the project's own.
 #include "oc_ctl/app/main_menu.h"
-#include "oc_ctl/editors/kc_evolve_edit_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_evolve_edit_ctlr.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
 #include "platform/ui/timer.h"
 #include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

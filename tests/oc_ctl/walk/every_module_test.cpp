@@ -3,7 +3,7 @@
 #include "platform/ui/text_field.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 using namespace quarlo_model;
 

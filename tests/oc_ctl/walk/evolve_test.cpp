@@ -1,10 +1,10 @@
 // A sequence that changes by itself, as its musician wants it.
-#include "oc_ctl/editors/kc_evolve_edit_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_evolve_edit_ctlr.h"
 #include "platform/ui/panel.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider_row2.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "views/kv_module_bg_view.h"
 #include "views/kv_slider_row2.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // A parameter that another module moves.
 #include <set>
 
-#include "oc_ctl/editors/kc_control_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_control_seq_ctlr.h"
 #include "views/kv_knob.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider_row2.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // What the header of every module offers, against the real engine.
-#include "model/module/param_detail.h"
+#include "model/rack/module/param_detail.h"
 #include "oc_ctl/editors/kv_mapping_list_item.h"
 #include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "platform/ui/text_field.h"
@@ -10,7 +10,7 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Panels against the real engine.
-#include "oc_ctl/editors/kc_mono_note_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

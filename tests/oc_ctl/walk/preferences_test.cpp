@@ -4,7 +4,7 @@
 #include "platform/ui/buttons.h"
 #include "platform/ui/tab_view.h"
 #include "views/kv_menu_button.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

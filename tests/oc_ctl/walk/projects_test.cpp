@@ -5,7 +5,7 @@
 #include "views/kv_knob.h"
 #include "views/kv_list_item.h"
 #include "views/kv_slider_row2.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

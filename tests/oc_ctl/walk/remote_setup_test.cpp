@@ -1,7 +1,7 @@
 // A musician makes set-ups for controllers and plays with them.
 #include <filesystem>
 
-#include "model/files/kalei_file_utils.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/remote/kv_control_list_item.h"
 #include "platform/files.h"
@@ -12,7 +12,7 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

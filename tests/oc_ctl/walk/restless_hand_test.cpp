@@ -2,7 +2,7 @@
 #include <random>
 
 #include "oc_ctl/app/main_menu.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

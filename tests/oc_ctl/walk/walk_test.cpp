@@ -9,7 +9,7 @@
 #include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider_row2.h"
-#include "walk/studio.h"
+#include "oc_ctl/support/studio.h"
 
 namespace {
 

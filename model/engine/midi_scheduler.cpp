@@ -1,0 +1,148 @@
+#include "model/engine/midi_scheduler.h"
+
+#include <algorithm>
+
+#include "model/runtime/base/values.h"
+#include "platform/host_time.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::DomainScope;
+using quarlo_base::Integer;
+
+namespace {
+std::mutex gMidiSchedulerMutex;
+std::atomic<MidiScheduler*> gMidiScheduler{nullptr};
+}  // namespace
+
+MidiScheduler* getMidiSchedulerPtr() { return gMidiScheduler.load(std::memory_order_acquire); }
+
+MidiScheduler* getMidiScheduler(unsigned bufferSize, unsigned controlRate, Domain& dispatcher, bool start,
+                                double sampleRate) {
+  const std::lock_guard lock(gMidiSchedulerMutex);
+  if (MidiScheduler* scheduler = getMidiSchedulerPtr()) {
+    scheduler->setAuHostAudioSettings(sampleRate, bufferSize, controlRate);
+    return scheduler;
+  }
+  // They live as long as the process: engines of any plug-in may still be sending.
+  auto* memory = new MemoryManager;
+  auto* scheduler = new MidiScheduler(*memory);
+  scheduler->setAuHostAudioSettings(sampleRate, bufferSize, controlRate);
+  dispatcher.connectAsPrimaryToDomain(scheduler, true, false);
+  scheduler->setTimerRuns(start);
+  gMidiScheduler.store(scheduler, std::memory_order_release);
+  return scheduler;
+}
+
+MidiScheduler::~MidiScheduler() {
+  timer_ = nullptr;
+  const DomainScope scope(*this);
+  sources_.clear();
+}
+
+void MidiScheduler::setAuHostAudioSettings(double sampleRate, unsigned bufferSize, unsigned controlRate) {
+  const std::lock_guard lock(mutex_);
+  sampleRate_ = sampleRate;
+  bufferSize_ = bufferSize;
+  controlRate_ = std::max(1u, controlRate);
+}
+
+void MidiScheduler::domainHasBeenConnected(Domain* domain) {
+  const DomainScope scope(*this);
+  const std::lock_guard lock(mutex_);
+  sources_.push_back({domain->getDomainId()});
+}
+
+void MidiScheduler::domainWillBeDisconnected(Domain* domain) {
+  const DomainScope scope(*this);
+  const std::lock_guard lock(mutex_);
+  std::erase_if(sources_, [&](const Source& source) { return source.domainId == domain->getDomainId(); });
+}
+
+void MidiScheduler::render(const platform::AudioBlock& block) noexcept {
+  runScheduler(block.time.hostNs, block.frames * sampleRate_ / block.time.sampleRate);
+}
+
+void MidiScheduler::runScheduler(uint64_t hostNs, double frames) {
+  const std::unique_lock lock(mutex_, std::try_to_lock);
+  if (!lock) return;
+  const DomainScope scope(*this);
+  lastRunNs_ = platform::hostTime();
+  handleAllEvents();
+  const ScheduleCursor::Run run = cursor_.next(frames, controlRate_);
+  for (Source& source : sources_) schedule(source, run, hostNs);
+  finishPass();
+}
+
+void MidiScheduler::idle() {
+  constexpr uint64_t kStandstillNs = 400'000'000;
+  if (timerRuns_ != (timer_ != nullptr)) {
+    timer_ = timerRuns_ ? platform::AudioStream::open({platform::kOfflineDevice, false, false, 512}, *this) : nullptr;
+    if (timer_) timer_->start();
+  }
+  if (platform::hostTime() - lastRunNs_ <= kStandstillNs) return;
+  const std::unique_lock lock(mutex_, std::try_to_lock);
+  if (!lock) return;
+  const DomainScope scope(*this);
+  handleAllEvents();
+  finishPass();
+}
+
+// Frames that are missing when an engine is late are not made up.
+void MidiScheduler::schedule(Source& source, ScheduleCursor::Run run, uint64_t hostNs) {
+  source.playing |= !source.queue.empty();
+  const double nsPerFrame = platform::kHostTicksPerSecond / sampleRate_;
+  double due = double(hostNs) + (bufferSize_ + run.offset) * nsPerFrame;
+  for (unsigned left = run.controlFrames; left && !source.queue.empty();) {
+    const Ref<MidiScheduleCommand> command = source.queue.front();
+    const unsigned available = command->buffer ? command->buffer->getNumActiveElements() : 0;
+    const unsigned count = std::min(left, available - std::min(available, source.start));
+    send(*command, source.start, count, due);
+    due += count * controlRate_ * nsPerFrame;
+    left -= count;
+    source.start += count;
+    if (source.start < available) return;
+    source.start = 0;
+    source.queue.pop_front();
+    command->setTargetEid(command->getSourceEid());
+    sendCommand(command);
+  }
+}
+
+void MidiScheduler::send(MidiScheduleCommand& command, unsigned first, unsigned count, double dueNs) const {
+  const double nsPerSlot = controlRate_ * platform::kHostTicksPerSecond / sampleRate_;
+  for (unsigned slot = first; slot < first + count; ++slot, dueNs += nsPerSlot) {
+    const MidiEvent* events = command.buffer->midi()[slot];
+    for (MidiOutputEndpoint* endpoint : {command.endpoint1.get(), command.endpoint2.get()})
+      if (events && endpoint) endpoint->addMidiEvents(events, uint64_t(dueNs));
+  }
+}
+
+void MidiScheduler::handleEvent(Event* event) {
+  if (auto* command = dynamic_cast<MidiScheduleCommand*>(event)) {
+    const unsigned domainId = command->getSourceEid().domain;
+    const auto source = std::ranges::find(sources_, domainId, &Source::domainId);
+    if (source == sources_.end()) return error("Scheduler.queueMidiForDomain, no Queue for domain: %u\n", domainId);
+    return source->queue.push_back(command);
+  }
+  auto* message = dynamic_cast<StandardMessage*>(event);
+  switch (event->getEventType()) {
+    case kStartMidiScheduler:
+    case kStopMidiScheduler:
+      return setTimerRuns(event->getEventType() == kStartMidiScheduler);
+    case kMidiSchedulerSettings: {
+      const auto* frames = message ? dynamic_cast<Integer*>(message->getArg()) : nullptr;
+      const auto* rate = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr;
+      if (frames && rate) {  // this run holds the mutex
+        bufferSize_ = unsigned(frames->getIntValue());
+        sampleRate_ = rate->getIntValue();
+      }
+      return;
+    }
+    default:
+      KaleiDomain::handleEvent(event);
+  }
+}
+
+}  // namespace quarlo_model

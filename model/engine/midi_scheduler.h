@@ -1,0 +1,66 @@
+#pragma once
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <mutex>
+
+#include "model/engine/midi_schedule_command.h"
+#include "model/engine/schedule_cursor.h"
+#include "model/runtime/events/engine_ids.h"
+#include "model/runtime/kalei_domain.h"
+#include "platform/audio.h"
+
+namespace quarlo_model {
+
+using quarlo_event::Event;
+using quarlo_event::MidiScheduleCommand;
+
+// Sends the MIDI of engines whose passes come unevenly, as a host asks for them: evenly, one buffer late. One serves
+// all engines of a process.
+class MidiScheduler final : public KaleiDomain, platform::AudioClient {
+ public:
+  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("mids"), "MidiScheduler", "MidiScheduler"};
+  const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
+  explicit MidiScheduler(MemoryManager& memory) : KaleiDomain(memory, quarlo_base::kMidiSchedulerDomain) {}
+  ~MidiScheduler() override;
+
+  void setAuHostAudioSettings(double sampleRate, unsigned bufferSize, unsigned controlRate);
+  double getAuHostSampleRate() const { return sampleRate_; }
+  unsigned getAuHostBufferSize() const { return bufferSize_; }
+
+  // A timer of its own; without one, commands wait. It starts and stops when the dispatcher comes by.
+  void setTimerRuns(bool runs) { timerRuns_ = runs; }
+  void runScheduler(uint64_t hostNs, double frames);  // of the engines' rate; the timer calls it
+
+  void handleEvent(Event*) override;
+  void idle() override;
+
+ private:
+  struct Source {  // an engine
+    unsigned domainId;
+    bool playing = false;  // from its first buffer on
+    unsigned start = 0;    // control frames of the first buffer that are played
+    std::deque<Ref<MidiScheduleCommand>, quarlo_base::PoolAllocator<Ref<MidiScheduleCommand>>> queue;
+  };
+  void render(const platform::AudioBlock&) noexcept override;
+  void domainHasBeenConnected(Domain*) override;
+  void domainWillBeDisconnected(Domain*) override;
+  void schedule(Source&, ScheduleCursor::Run, uint64_t hostNs);
+  void send(MidiScheduleCommand&, unsigned first, unsigned count, double dueNs) const;
+
+  std::mutex mutex_;  // one run at a time, of the timer or of idle(); only ever tried
+  double sampleRate_ = 44100;
+  unsigned bufferSize_ = 512, controlRate_ = 8;
+  ScheduleCursor cursor_;
+  std::vector<Source, quarlo_base::PoolAllocator<Source>> sources_;
+  std::atomic<uint64_t> lastRunNs_{0};
+  std::atomic<bool> timerRuns_{false};
+  std::unique_ptr<platform::AudioStream> timer_;
+};
+
+// The process's scheduler, made by the first call. The domain given then serves it.
+MidiScheduler* getMidiScheduler(unsigned bufferSize, unsigned controlRate, Domain& dispatcher, bool start,
+                                double sampleRate);
+MidiScheduler* getMidiSchedulerPtr();  // null: there is none yet
+
+}  // namespace quarlo_model

@@ -1,0 +1,26 @@
+#pragma once
+#include "model/runtime/events/engine_ids.h"
+#include "model/runtime/kalei_domain.h"
+
+namespace quarlo_event {
+class MidiEvent;
+class OscEvent;
+}  // namespace quarlo_event
+
+namespace quarlo_model {
+
+// An engine as the modules and controllers in it see it.
+class EngineDomain : public KaleiDomain {
+ public:
+  using KaleiDomain::KaleiDomain;
+
+  virtual quarlo_base::entityId getDispatcherEid() const = 0;
+  virtual void renderRta() = 0;  // the master clock, once a pass, after it has moved the context's beat
+
+  // Assign what a controller sends to the parameter that waits for it, and tell those who listen. MIDI comes here from
+  // the remote controllers, OSC from the dispatcher.
+  virtual void domainHandleMidiLearnEvent(quarlo_event::MidiEvent*) = 0;
+  virtual void handleOscEvent(quarlo_event::OscEvent*) = 0;
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,114 @@
+#include "model/media/files/file_utils.h"
+
+#include "model/media/files/file_names.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/sound_file.h"
+
+namespace quarlo_model {
+namespace {
+
+std::string insideFolder(std::string folder, std::string_view name) {  // made when it is missing
+  if (folder.empty()) return folder;
+  folder += name;
+  return platform::makeFolders(folder) ? folder : "";
+}
+
+std::string firstFree(const std::string& start, std::string_view extension) {
+  for (int k = 1;; ++k) {
+    std::string path = start + std::to_string(k) + "." + std::string(extension);
+    if (!platform::factsOf(path).exists) return path;
+  }
+}
+
+std::string tmpPath(std::string_view folder, const std::string& stack, const std::string& module, unsigned number,
+                    std::string_view extension) {
+  const std::string path = insideFolder(platform::temporaryFolder(), folder);
+  if (path.empty()) return path;
+  return firstFree(path + "/" + safeFileName(stack + "_" + module) + "_" + std::to_string(number) + "_", extension);
+}
+
+std::string mediaFolderOf(std::string path) {
+  const size_t at = path.rfind(".kmod");
+  return at == std::string::npos ? path + ".media" : path.replace(at, 5, ".media");
+}
+
+}  // namespace
+
+bool FileUtils::isAudioFile(const std::string& path) {
+  for (const char* sound : {"AIF", "AIFF", "WAV", "SD2", "MP3", "M4A"})
+    if (hasExtension(path, sound)) return true;
+  for (const char* other : {"KMOD", "KSTK", "TXT", "MIDI", "KMP", "MEDIA"})
+    if (hasExtension(path, other)) return false;
+  return platform::canOpenSoundFile(path);
+}
+
+bool FileUtils::isMidiFile(std::string_view path) { return hasExtension(path, "MID"); }
+bool FileUtils::isAuPresetFile(std::string_view path) { return hasExtension(path, "AUPRESET"); }
+
+std::string FileUtils::getFileNameNoExt(std::string_view path) {
+  std::string_view name = fileNameOf(path);
+  if (const size_t extension = extensionOf(path).size()) name.remove_suffix(extension + 1);
+  return std::string(name);
+}
+
+bool FileUtils::moveModulePreset(const std::string& from, const std::string& to) {
+  if (platform::moveFile(from, to, platform::IfExists::fail)) return false;
+  const std::string media = mediaFolderOf(from);
+  if (!platform::factsOf(media).exists) return true;
+  if (!platform::moveFile(media, mediaFolderOf(to), platform::IfExists::fail)) return true;
+  platform::moveFile(to, from, platform::IfExists::fail);  // a preset without its sounds is of no use
+  return false;
+}
+
+bool FileUtils::copyFileToTmpDir(const std::string& path) {
+  const std::string folder = platform::temporaryFolder();
+  return !folder.empty() && !platform::copyFile(path, folder + std::string(fileNameOf(path)));
+}
+
+std::string FileUtils::uniqueify(const std::string& folder, const std::string& name, std::string_view extension) {
+  for (int k = 1; k < 9999; ++k) {
+    const std::string numbered = name + "-" + std::to_string(k);
+    if (!platform::factsOf(folder + "/" + numbered + "." + std::string(extension)).exists) return numbered;
+  }
+  return name;
+}
+
+std::string FileUtils::getFullPathForTmpMidiClip(const std::string& stack, const std::string& module, unsigned number) {
+  return tmpPath("MidiClips", stack, module, number, "mid");
+}
+
+std::string FileUtils::getFullPathForTmpModulePreset(const std::string& stack, const std::string& module,
+                                                     unsigned number) {
+  return tmpPath("ModulePresets", stack, module, number, "kmod");
+}
+
+std::string FileUtils::getFullPathForTmpAudioFile(const std::string& name, std::string_view extension) {
+  const std::string folder = platform::temporaryFolder();
+  return folder.empty() ? folder : firstFree(folder + safeFileName(name) + "_", extension);
+}
+
+std::string FileUtils::getTmpSamplesPath() { return insideFolder(platform::temporaryFolder(), "Samples"); }
+std::string FileUtils::getAutoRecSamplesPath() {
+  return insideFolder(platform::musicFolder(), "/Quarlo/Velmora-Samples");
+}
+
+std::string FileUtils::getPathnameForDiagnosticReports() {
+  const std::string library = platform::libraryFolder();
+  return library.empty() ? library : library + "/Logs/DiagnosticReports";
+}
+std::string FileUtils::getPathnameForCrashReports() {
+  const std::string library = platform::libraryFolder();
+  return library.empty() ? library : library + "/Logs/CrashReporter";
+}
+
+float FileUtils::sizeOfAllFilesInDirectory(const std::string& folder) {
+  double bytes = 0;
+  for (const std::string& name : platform::entriesOf(folder)) {
+    const platform::FileFacts facts = platform::factsOf(folder + "/" + name);
+    if (!facts.folder) bytes += double(facts.size);
+  }
+  return float(bytes / 1048576);
+}
+
+}  // namespace quarlo_model

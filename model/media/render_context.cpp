@@ -1,0 +1,76 @@
+#include "model/media/render_context.h"
+
+#include <cmath>
+
+namespace quarlo_model {
+
+Object* RenderContext::clone() {
+  RenderContext* clone = newRenderContext(mm(), engine);
+  clone->setRates(sampleRate, controlRate, audioBufferLength);
+  clone->controlBufferLength = controlBufferLength;
+  clone->passHostTime = passHostTime;
+  clone->audioFrames = audioFrames;
+  clone->controlFrames = controlFrames;
+  clone->audioFrameOffset = audioFrameOffset;
+  clone->transportRunning = transportRunning;
+  clone->midiSampleOffset = midiSampleOffset;
+  clone->reflectLearnedParams = reflectLearnedParams;
+  return clone;
+}
+
+double RenderContext::calcRtaTimeFor(double time, bool quantize) { return quantize ? std::round(time) : time; }
+
+bool RenderContext::renderRta() {
+  const bool newBeat = newBeatOffset >= 0;
+  const bool onGrid = (rtaQuantizeMode == kRtaOnBeat && newBeat) || (rtaQuantizeMode == kRtaOnBar && newBar);
+  const auto timeNow = [&] { return calcRtaTimeFor(passBeat, rtaQuantizeMode != kRtaImmediate); };
+  bool changed = false;
+
+  if (rtaQueuedState == kRtaStartQueued) {
+    if (newBeat && rtaQuantizeMode == kRtaOnBar && beatsPerBar) {
+      rtaBeatCounter = int(beatsPerBar) - int(std::fmod(std::floor(passBeat), beatsPerBar)) - 1;
+      changed = true;
+    }
+    if (rtaQuantizeMode == kRtaImmediate || onGrid) {
+      rtaRecState = kRtaRecording;
+      rtaStartTime = timeNow();
+      rtaEndTime = -1;
+      ++rtaRecNumber;
+      rtaQueuedState = kRtaNothingQueued;
+      rtaStopOnBeat_ = false;
+      changed = true;
+    }
+  }
+  if (rtaRecState == kRtaEnded) {
+    rtaRecState = kRtaIdle;
+    changed = true;
+  }
+  if (rtaRecState == kRtaRecording) {
+    if (newBeat) {
+      rtaBeatCounter = int(passBeat - rtaStartTime) + 1;
+      changed = true;
+    }
+    if (passBeat - rtaStartTime >= rtaAutoRecordLength && rtaQueuedState != kRtaStopQueued) {
+      rtaQueuedState = kRtaStopQueued;
+      rtaStopOnBeat_ = true;
+    }
+  }
+  if (rtaQueuedState == kRtaStopQueued && (rtaQuantizeMode == kRtaImmediate || rtaStopOnBeat_ || onGrid)) {
+    rtaRecState = kRtaEnded;
+    rtaEndTime = timeNow();
+    rtaQueuedState = kRtaNothingQueued;
+    rtaBeatCounter = -1;
+    rtaStopOnBeat_ = false;
+    changed = true;
+  }
+  return changed;
+}
+
+MusicalTimeLocation getMusicalTimeLocation(const RenderContext& c) {
+  const double beat = c.currentBeat, whole = std::floor(beat);
+  const double toNext = beat == whole ? 1 : whole + 1 - beat;
+  const unsigned perBar = c.beatsPerBar ? c.beatsPerBar : 1;
+  return {uint32_t(toNext * 60 * c.sampleRate / c.tempo), float(perBar), 4, perBar * std::floor(whole / perBar)};
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,55 @@
+#include "model/modules/audio/sine_osc.h"
+
+#include "model/music/units.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_node;
+
+void SineOsc::fields(Fields& f) {
+  ModuleType::fields(f);
+  f.emptySegment();
+  f.own(graph_);
+}
+
+void SineOsc::preProdSetup(EngineContext* context) {
+  ModuleType::preProdSetup(context);
+  graph_ = NodeGraph::newNodeGraph(mm());
+  for (unsigned c = 0; c < 2; ++c) {
+    oscillators_[c] = SineOscNode::newSineOscNode(mm(), graph_);
+    exits_[c] =
+        graph_->createOutputNode(oscillators_[c], kAudioPort, c, sizeof(float), context->audioBufferLength)->getId();
+  }
+  graph_->offlineSetup(context);
+}
+
+void SineOsc::reinitializeBuffers(EngineContext* context) {
+  ModuleType::reinitializeBuffers(context);
+  if (graph_) graph_->reinitializeBuffers(context);
+}
+
+void SineOsc::setFrequency(float hertz) {
+  if (!graph_) return;
+  for (SineOscNode* node : oscillators_) node->oscillator.setFrequency(hertz);
+}
+
+void SineOsc::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  ModuleType::paramWasSet(id, index, oldValue, newValue);
+  if (id == 127) setFrequency(newValue.asFloat());
+  if (id == 504) setFrequency(music::noteNumToFreq(newValue.asFloat()));
+}
+
+void SineOsc::presetWasSet(unsigned n) {
+  ModuleType::presetWasSet(n);
+  setFrequency(music::noteNumToFreq(getFloatParamById(504)));
+}
+
+void SineOsc::render(RenderContext* context) {
+  MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
+  if (!graph_ || getIntParamById(109)) return out->zeroBufferData();  // bypassed
+  graph_->preRender(context);
+  for (unsigned exit : exits_) graph_->setBufferForOutputNode(exit, out);
+  graph_->render(context);
+}
+
+}  // namespace quarlo_module

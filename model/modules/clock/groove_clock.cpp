@@ -1,0 +1,442 @@
+#include "model/modules/clock/groove_clock.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "model/media/engine_domain.h"
+#include "model/modules/clock/clock_position.h"
+#include "model/rack/document/document_events.h"
+#include "model/rack/module/module_stack.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/clock_message.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_event;
+
+namespace {
+
+
+}  // namespace
+
+// Life ----------------------------------------------------------------------------------------------------------------
+
+void GrooveClock::fields(Fields& f) {
+  ModuleType::fields(f);
+  f.segment();
+  uint32_t wasMaster = isMaster_;  // where it stands decides that
+  f.u32(wasMaster);
+  f.s32(transLoopMode_, 0);
+  f.f64(transLoopStart_, 0.0);
+  f.f64(transLoopEnd_, 15.0);
+}
+
+void GrooveClock::fileWasLoaded() {
+  ModuleType::fileWasLoaded();
+  for (unsigned n = 0; n < numPresets(); ++n) {
+    setParamByIdForPreset(150, 0, n, 0);  // nothing runs in a project that was just opened
+    const float scale = getParamByIdForPreset(146, 0, n).asFloat();
+    if (scale == 0 || getParamByIdForPreset(572, 0, n).asFloat() != 0) continue;
+    setParamByIdForPreset(572, 0, n, scale * 100);  // what older projects called it
+    setParamByIdForPreset(146, 0, n, 0.f);
+  }
+}
+
+void GrooveClock::preProdSetup(EngineContext* context) {
+  ModuleType::preProdSetup(context);
+  readSyncSettings();
+}
+
+bool GrooveClock::getIsMasterClock() const {
+  const ModuleStack* stack = getGroup();
+  if (isMaster_ || !stack) return isMaster_;
+  const StandardModule* master = stack->getMasterClock();
+  return master ? master == this : stack->getEntityId().id == kClockStackId;
+}
+
+void GrooveClock::initProductionData() {
+  ModuleType::initProductionData();
+  isMaster_ = getIsMasterClock();
+  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+  hostLeads_ = context && context->rewireMode;
+  if (isMaster_) {
+    setIntParamById(149, 0);
+    if (getIntParamById(421)) restoreSyncSettings();
+  } else if (Domain* domain = getDomain()) {
+    for (unsigned type : {kClockStart, kClockStop, kClockToStart, kClockReset})
+      domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+  }
+  tempoChanged();
+  recalcGrooveSteps();
+}
+
+void GrooveClock::deInitProductionData() {
+  disableMidiSyncReception();
+  ModuleType::deInitProductionData();
+}
+
+void GrooveClock::autoConnect() {
+  constexpr const char* kStackOutput = "Qz05_GroupOut";
+  Port* port = getGroup() ? getGroup()->searchForPort(this, kClockPort, 0, kInputPort, kStackOutput) : nullptr;
+  if (!port) return;
+  addPortRefParam(211, port->getPortRef());
+  updateConnections(211);
+}
+
+// Parameters and properties -------------------------------------------------------------------------------------------
+
+int GrooveClock::beatsPerBar() const { return std::max(1, getIntParamByOffset(kGcBeatsPerBarOF)); }
+
+float GrooveClock::getCurrentTempo() const {
+  const float tempo = music::effectiveTempo(getFloatParamByOffset(kGcBpmOF), getFloatParamByOffset(kGcBpmAdjustOF));
+  return music::limitValue(tempo, 0.1f, 10000);
+}
+
+void GrooveClock::tempoChanged() {
+  if (engineContext_) beatsPerFrame_ = music::beatsPerFrame(getCurrentTempo(), engineContext_->msPerControlFrame);
+}
+
+void GrooveClock::recalcGrooveSteps() {
+  float offsets[16];
+  for (unsigned i = 0; i < 16; ++i) offsets[i] = getIndexedFloatParamByOffset(kGcTimingOffsetsOF, i);
+  groove_.build(getIntParamByOffset(kGcGrooveLengthOF), offsets);
+}
+
+void GrooveClock::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  ModuleType::paramWasSet(id, index, oldValue, newValue);
+  switch (id) {
+    case 144:
+    case 147:
+      return recalcGrooveSteps();
+    case 151:
+    case 245:
+      return tempoChanged();
+    case 150:
+      if (hostLeads_) return sendEventToEngine(newValue.asInt() ? kClockRunOn : kClockRunOff);
+      if (follower_) return;  // who leads decides
+      return newValue.asInt() ? start() : stop();
+    case 701:
+      debug("GC: rta Record: %d currBeat: %f\n", newValue.asInt(), currBeat_);
+      rtaQueuedState_ = newValue.asInt() ? kRtaStartQueued : kRtaStopQueued;
+      return;
+    case 10:
+    case 423:
+      updateSyncReception();
+      return rememberSetting(id, newValue.asInt());
+    case 372:
+    case 373:
+      return rememberSetting(id, newValue.asInt());
+    case 188:
+    case 191:
+    case 345:
+    case 346:
+    case 760:
+      return rememberPort(id);
+  }
+}
+
+void GrooveClock::presetWasSet(unsigned n) {
+  ModuleType::presetWasSet(n);
+  tempoChanged();
+  recalcGrooveSteps();
+}
+
+void GrooveClock::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta* meta, float* min,
+                                          float* max) const {
+  ModuleType::getMinMaxValuesForParam(id, index, meta, min, max);
+  if (id != 151) return;
+  *max = getFloatParamById(152);
+  *min = -*max;
+}
+
+Object* GrooveClock::getProperty(unsigned propertyId, int index, Object* arg) {
+  switch (propertyId) {
+    case kIsMasterClock:
+      return Integer::newInteger(mm(), isMaster_);
+    case kTransLoopMode:
+      return Integer::newInteger(mm(), transLoopMode_);
+    case kTransLoopStart:
+      return Integer::newInteger(mm(), music::toWhole(transLoopStart_) + 1);
+    case kTransLoopEnd:
+      return Integer::newInteger(mm(), music::toWhole(transLoopEnd_) + 1);
+  }
+  return ModuleType::getProperty(propertyId, index, arg);
+}
+
+void GrooveClock::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {
+  const auto* number = dynamic_cast<Integer*>(value);
+  if (number && propertyId == kTransLoopMode) {
+    transLoopMode_ = number->getIntValue();
+  } else if (number && propertyId == kTransLoopStart) {
+    transLoopStart_ = number->getIntValue() - 1.0;
+  } else if (number && propertyId == kTransLoopEnd) {
+    transLoopEnd_ = number->getIntValue() - 1.0;
+  } else {
+    ModuleType::setProperty(propertyId, index, value, arg);
+  }
+}
+
+// Transport -----------------------------------------------------------------------------------------------------------
+
+void GrooveClock::store(unsigned id, ParamValue value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
+
+// The engine tells all who listen before this returns. Only the clock that leads speaks for the transport.
+void GrooveClock::sendEventToEngine(unsigned eventType, unsigned controlFrame) {
+  Domain* domain = getDomain();
+  if (!engineContext_ || !domain || !(isMaster_ || hostLeads_)) return;
+  ClockMessage* message = ClockMessage::newMessage(mm(), getEntityId(), domain->getEntityId(), eventType);
+  message->setBeatTime(currBeat_);
+  message->setCvOffset(controlFrame);
+  domain->sendMessage(message);
+}
+
+void GrooveClock::start() {
+  running_ = moved_ = true;
+  info("\nGrvClk.start, this: %p\n", static_cast<void*>(this));
+  store(150, 1);
+  startSyncTransmission();
+  if (!isMaster_) return;
+  if (getGroup()) getGroup()->primeTakeIncrement();
+  sendEventToEngine(kClockStart);
+}
+
+void GrooveClock::stop() {
+  running_ = false;
+  info("GrvClk.stop, isMaster: %d rta rec: %d\n", isMaster_, getIntParamById(701));
+  store(150, 0);
+  sender_.stop(blockTime().hostNs);
+  if (isMaster_) {
+    sendEventToEngine(kClockStop);
+    if (getIntParamById(701)) {
+      setIntParamById(701, 0);
+      sendEventToEngine(kClockRecordingEnded);
+    }
+  }
+  if (!resetOnStop_ || follower_) return;
+  reset();
+  sendEventToEngine(kClockReset);
+}
+
+void GrooveClock::reset() {
+  debug("GC.reset\n");
+  ModuleType::reset();
+  locate(0.0);
+}
+
+void GrooveClock::locate(double beat, unsigned controlFrame) {
+  currBeat_ = previousFrameBeat_ = beat;
+  moved_ = true;
+  currBar_ = music::barPosition(beat, beatsPerBar()).bar;
+  sendEventToEngine(kClockNewBar, controlFrame);
+  if (auto* context = dynamic_cast<RenderContext*>(engineContext_); context && isMaster_) context->newBar = true;
+  showPosition(beat);
+  store(3, float(beat));
+  debug("GrooveClock.sendLocateEvent\n");
+  sendEventToEngine(kClockLocate, controlFrame);
+}
+
+void GrooveClock::showPosition(double beat) {
+  const music::BarPosition position = music::barPosition(beat, beatsPerBar());
+  store(2, position.bar + 1);
+  store(1, position.beatInBar + 1);
+}
+
+void GrooveClock::setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) {
+  if (getFloatParamByOffset(kGcBpmOF) != tempo) setFloatParamById(245, tempo);
+  if (clockEvent == kClockHostStands) return;
+  const double before = currBeat_;
+  const bool jumps = beat > before + 1 || beat < before - 1;
+  if (clockEvent != kClockStop) {
+    currBeat_ = beat;
+    store(3, float(beat));
+    if (jumps || clockEvent == kClockStart) previousFrameBeat_ = beat;
+  }
+  if (const int bar = music::barPosition(beat, beatsPerBar()).bar; bar != currBar_) {
+    currBar_ = bar;
+    sendEventToEngine(kClockNewBar);
+  }
+  showPosition(beat);
+  if (jumps) {
+    info("GC: RW LOCATE: from %f to: %f\n", before, beat);
+    sendEventToEngine(kClockLocate);
+  }
+  if (clockEvent == kClockStop) stop();
+  if (clockEvent == kClockStart) start();
+}
+
+void GrooveClock::handleEvent(Event* event) {
+  const bool follows = event->isCommand() || getIntParamByOffset(kGcLockToMasterOF);
+  const auto number = [event]() -> std::optional<float> {
+    const auto* message = dynamic_cast<StandardMessage*>(event);
+    const auto* value = message ? dynamic_cast<Float*>(message->getValue()) : nullptr;
+    return value ? std::optional(value->getFloatValue()) : std::nullopt;
+  };
+  switch (event->getEventType()) {
+    case kClockStart:
+      if (hostLeads_) return sendEventToEngine(kClockRunOn);
+      if (follows) start();
+      return;
+    case kClockStop:
+      if (hostLeads_) {
+        sendEventToEngine(kClockRunOff);
+        if (resetOnStop_) sendEventToEngine(kClockHostReset);
+      } else if (follows) {
+        stop();
+      }
+      return;
+    case kClockToStart:
+      if (hostLeads_) return sendEventToEngine(kClockHostReset);
+      reset();
+      sendEventToEngine(kClockReset);
+      return;
+    case kClockReset:
+      if (getIntParamByOffset(kGcLockToMasterOF)) reset();
+      return;
+    case kClockStopAtPass:
+      stopRequested_ = true;
+      return;
+    case kClockLocateToBar:
+      if (const auto bar = number()) locate((*bar - 1) * beatsPerBar());
+      return;
+    case kClockLocateToBeat:
+      if (const auto beat = number()) locate(*beat);
+      return;
+    case kMidiPanic:
+      sendEventToEngine(kMidiPanic);
+      return;
+  }
+  ModuleType::handleEvent(event);
+}
+
+// Rendering -----------------------------------------------------------------------------------------------------------
+
+platform::BlockTime GrooveClock::blockTime() const {
+  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+  if (!context) return {0, 0, 44100};
+  const unsigned offset = context->audioFrameOffset;
+  return {context->sampleTime + offset, context->passHostTime + uint64_t(offset * context->hostTicksPerAudioFrame),
+          context->sampleRate};
+}
+
+void GrooveClock::render(RenderContext* context) {
+  const Buffers out{getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats(),
+                    getMediaBuffer(context, kClockPort, kOutputPort, 1)->beats(),
+                    getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv()};
+  if (getIntParamByOffset(kGcBypassOF)) {
+    if (running_) std::fill_n(out.groove, context->controlFrames, currBeat_);
+    return;
+  }
+  if (std::exchange(stopRequested_, false)) {
+    stop();
+    context->setTransportRunning(false);  // what follows the clock must not play on in this pass
+  }
+  if (follower_) pollExternalSync(*context);
+  if (const bool record = getIntParamByOffset(kGcTrackRecordOF); isMaster_ && record != context->trackRecord) {
+    context->trackRecord = record;
+    info("GrooveClock trackRecState: %d\n", record);
+    sendEventToEngine(record ? kTransportRecordStarted : kTransportRecordEnded);
+  }
+  if (running_) return renderRunning(*context, out);
+  std::fill_n(out.groove, context->controlFrames, currBeat_);
+  std::fill_n(out.gate, context->controlFrames, 0.f);
+  endBlock(currBeat_);
+}
+
+// Where the block begins, by the device's own count of samples, another program's clock, or the host.
+music::BlockBeats GrooveClock::blockBeats(const RenderContext& context) {
+  const platform::BlockTime time = blockTime();
+  const bool moved = std::exchange(moved_, false);
+  if (hostLeads_) return {currBeat_, beatsPerFrame_};
+  if (follower_) {
+    const double perFrame = music::beatsPerFrame(follower_->tempo(), context.msPerControlFrame);
+    return music::chaseClock(currBeat_, follower_->beatAt(time), perFrame, int(context.controlFrames));
+  }
+  if (moved) {
+    beatClock_.setBeat(currBeat_, time);
+    beatClock_.start(time);
+  }
+  beatClock_.setTempo(getCurrentTempo(), time);
+  return {beatClock_.beatAt(time), beatsPerFrame_};
+}
+
+void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
+  const unsigned frames = context.controlFrames;
+  if (!frames) return;
+  const float amount = getFloatParamByOffset(kGcGrooveAmountOF);
+  const music::BlockBeats block = blockBeats(context);
+  double beat = block.start;
+  bool beatBegan = false;
+  for (unsigned i = 0; i < frames; ++i) {
+    beat += block.perFrame;
+    if (music::startsBeat(previousFrameBeat_, beat)) {
+      beatBegan = true;
+      beat = beginBeat(context, i, beat);
+    }
+    previousFrameBeat_ = beat;
+    out.standard[i] = beat;
+    out.groove[i] = groove_.grooveBeat(beat, amount);
+    out.gate[i] = 1;
+  }
+  sender_.block(blockTime(), {out.standard, frames}, context.msPerControlFrame, getCurrentTempo());
+  if (isMaster_) {
+    context.currentBeat = out.groove[0];
+    context.passBeat = beatBegan ? beat : out.groove[0];
+    renderRta(context);
+  }
+  endBlock(beat);
+}
+
+// Answers the beat, which is another one when the transport loops here.
+double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
+  const unsigned frame = i + context.controlFrameOffset;
+  const bool forced = music::isForcedBeat(previousFrameBeat_, beat);
+  sendEventToEngine(kClockNewBeat, frame);
+  if (isMaster_) context.newBeatOffset = int(frame);
+  const int bar = music::barPosition(beat, beatsPerBar()).bar;
+  if (bar != currBar_ || forced) {
+    if (transLoopMode_ == 1 && bar == transLoopEnd_ && transLoopEnd_ > transLoopStart_) {
+      info("TransLoop locate from: %f to %f\n", transLoopEnd_ * beatsPerBar(), transLoopStart_ * beatsPerBar());
+      locate(transLoopStart_ * beatsPerBar(), frame);
+      beat = currBeat_;
+      platform::BlockTime next = blockTime();
+      next.sample += uint64_t(i + 1) * context.controlRate;
+      beatClock_.setBeat(beat, next);
+      moved_ = false;
+    } else {
+      currBar_ = bar;
+      sendEventToEngine(kClockNewBar, frame);
+    }
+    if (isMaster_) {
+      context.newBar = true;
+      context.newBarOffset = int(frame);
+    }
+  }
+  showPosition(beat);
+  return beat;
+}
+
+void GrooveClock::renderRta(RenderContext& context) {
+  if (rtaQueuedState_) context.setRtaQueuedState(std::exchange(rtaQueuedState_, 0));
+  if (!context.engine || context.engine->getDomainId() != quarlo_base::kEngineDomain) return;
+  const unsigned before = context.rtaRecState;
+  context.engine->renderRta();
+  if (context.rtaRecState != before) store(701, int(context.rtaRecState == kRtaRecording));
+}
+
+void GrooveClock::endBlock(double beat) {
+  const double before = currBeat_;
+  if (beat != before) {
+    currBeat_ = beat;
+    store(3, float(beat));
+  }
+  // A jump that nobody announced is told once the new place has settled.
+  if (music::isSurpriseLocate(before, beat)) {
+    info("GC: suprise locate detected prev: %f curr: %f\n", before, beat);
+    surpriseLocate_ = true;
+  } else if (beat > 0 && surpriseLocate_) {
+    surpriseLocate_ = false;
+    sendEventToEngine(kClockLocate);
+  }
+}
+
+}  // namespace quarlo_module

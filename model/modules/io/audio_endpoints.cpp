@@ -1,0 +1,57 @@
+#include "model/modules/io/audio_endpoints.h"
+
+#include <algorithm>
+
+#include "model/music/gain.h"
+
+namespace quarlo_module {
+
+void AudioEndpointModule::fields(Fields& f) {
+  StandardModule::fields(f);
+  f.emptySegment();
+}
+
+void AudioEndpointModule::preProdSetup(EngineContext* context) {
+  StandardModule::preProdSetup(context);
+  getPort(kAudioPort, kOutputPort, 0)->setEnableMetering(true);
+}
+
+void AudioEndpointModule::initProductionData() {
+  StandardModule::initProductionData();
+  recalcVolume();
+}
+
+void AudioEndpointModule::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  StandardModule::paramWasSet(id, index, oldValue, newValue);
+  if (id == 437 || id == 58) recalcVolume();
+}
+
+void AudioEndpointModule::presetWasSet(unsigned n) {
+  StandardModule::presetWasSet(n);
+  recalcVolume();
+}
+
+void AudioEndpointModule::recalcVolume() {
+  targetGain_ = getIntParamById(58) ? 0 : music::faderMMToRatio(faderPosition());
+}
+
+void AudioEndpointModule::render(RenderContext* context) {
+  constexpr music::GainRamp kRamp{0.9f, 0.10000002f};
+  Port& port = *getPort(kAudioPort, kOutputPort, 0);
+  MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, 0);
+  unsigned done = 0;
+  if (isPortConnected(kAudioPort, kInputPort, 0) && !getIntParamById(109)) {
+    const MediaBufferAudio& in = *getAudioBuffer(context, kInputPort, 0);
+    const bool settled = music::gainIsSettled(currGain_, targetGain_);
+    if (settled) currGain_ = targetGain_;
+    float reached = currGain_;
+    for (; done < std::min(in.getNumChannels(), out.getNumChannels()); ++done)
+      reached =
+          music::applyGain(in.channel(done), out.channel(done), context->audioFrames, currGain_, targetGain_, kRamp);
+    currGain_ = reached;
+  }
+  for (; done < out.getNumChannels(); ++done) std::fill_n(out.channel(done), context->audioFrames, 0.f);
+  port.checkMeterValues(this, 333);
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,28 @@
+#include "model/modules/io/cv_endpoints.h"
+
+#include <algorithm>
+
+namespace quarlo_module {
+
+void CvEndpointModule::fields(Fields& f) {
+  StandardModule::fields(f);
+  f.emptySegment();
+}
+
+void CvEndpointModule::render(RenderContext* context) {
+  constexpr unsigned kMuteIds[] = {58, 41};
+  const bool bypassed = getIntParamById(109);
+  for (unsigned k = 0; k < 2; ++k) {
+    float* out = getMediaBuffer(context, kCvPort, kOutputPort, k)->cv();
+    if (bypassed || getIntParamById(kMuteIds[k])) {
+      std::fill_n(out, context->controlFrames, 0.f);
+      setFloatParamById(496, k, 0);
+    } else if (isPortConnected(kCvPort, kInputPort, k) && context->controlFrames) {
+      const float* in = getMediaBuffer(context, kCvPort, kInputPort, k)->cv();
+      std::copy_n(in, context->controlFrames, out);
+      setFloatParamById(496, k, in[0]);
+    }
+  }
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,30 @@
+#include "model/modules/io/midi_endpoints.h"
+
+namespace quarlo_module {
+
+void MidiEndpointModule::fields(Fields& f) {
+  StandardModule::fields(f);
+  f.emptySegment();
+}
+
+void MidiEndpointModule::render(RenderContext* context) {
+  const bool passes = !getIntParamById(109) && !getIntParamById(334);
+  const bool passed = std::exchange(passed_, passes);
+  const Port &in = *getPort(kMidiPort, kInputPort, 0), &out = *getPort(kMidiPort, kOutputPort, 0);
+  if (in.isConnected() || in.hasLastEvents()) {
+    MidiEvent* const* from = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
+    MidiEvent** to = out.isConnected() ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
+    if (!passes && passed && to && context->controlFrames) noteTracker_.allNotesOff(to, 0);
+    for (unsigned i = 0; passes && i < context->controlFrames; ++i) {
+      for (MidiEvent* event = from[i]; event; event = event->getNextEvent()) {
+        midiTracker_.track(event);
+        if (!to) continue;
+        noteTracker_.track(event);
+        addMidiOutputEvent(to, i, static_cast<MidiEvent*>(event->clone()));
+      }
+    }
+  }
+  if (midiTracker_.getChanged()) setIntParamById(495, int(midiTracker_.getActivityAsInt()));
+}
+
+}  // namespace quarlo_module

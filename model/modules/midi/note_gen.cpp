@@ -1,0 +1,150 @@
+#include "model/modules/midi/note_gen.h"
+
+#include <cmath>
+
+#include "model/music/scale.h"
+#include "model/music/units.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/clock_message.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_event;
+
+namespace {
+constexpr unsigned kNgQuantizeModeOF = offsetOf(NoteGen::kParams, 56),
+                   kNgBasePitchNoteOF = offsetOf(NoteGen::kParams, 36), kNgBaseNoteOF = offsetOf(NoteGen::kParams, 54);
+}
+
+void NoteGen::fields(Fields& f) {
+  ModuleType::fields(f);
+  f.emptySegment();
+}
+
+void NoteGen::initProductionData() {
+  ModuleType::initProductionData();
+  if (Domain* domain = getDomain())
+    for (unsigned type : {kMidiPanic, kClockStop}) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+}
+
+void NoteGen::willBeDeleted() {
+  if (Port* out = getPort(kMidiPort, kOutputPort, 0))
+    for (const auto& held : heldNotes_)
+      if (held) out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), held->channel, held->note, held->velocity));
+  heldNotes_ = {};
+  ModuleType::willBeDeleted();
+}
+
+void NoteGen::autoConnect() {
+  enum SubType : unsigned { kInterval = 1, kGate = 2, kVelocity = 4 };
+  autoConnectPort(51, kCvPort, kInterval, kOutputPort);
+  autoConnectPort(52, kCvPort, kGate, kOutputPort);
+  autoConnectPort(53, kCvPort, kVelocity, kOutputPort);
+  autoConnectPort(188, kMidiPort, 0, kInputPort);
+}
+
+void NoteGen::handleEvent(Event* event) {
+  switch (event->getEventType()) {
+    case kMidiPanic:
+      panicPending_ = true;
+      return;
+    case kClockStop:
+    case kClockToStart:
+      notesOffPending_ = true;
+      return;
+  }
+  ModuleType::handleEvent(event);
+}
+
+void NoteGen::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  ModuleType::paramWasSet(id, index, oldValue, newValue);
+  if (id == 36 || id == 37) rawSetIntParamByOffset(kNgBaseNoteOF, getIntParamById(37) * 12 + getIntParamById(36));
+}
+
+void NoteGen::setTimelineMute(bool mute) {
+  ModuleType::setTimelineMute(mute);
+  notesOffPending_ |= mute;
+}
+
+void NoteGen::reset() {
+  ModuleType::reset();
+  notesOffPending_ = true;
+  lastGate_ = 0;
+}
+
+void NoteGen::release(MidiEvent** out, unsigned frame, Voices& voices) {
+  for (auto& held : voices) {
+    if (held)
+      addMidiOutputEvent(out, frame, MidiEvent::newNoteOffEvent(mm(), held->channel, held->note, held->velocity));
+    held.reset();
+  }
+}
+
+float NoteGen::voicePitch(float note) const {
+  const float pitch = music::limitValue(note, 0, 127);
+  const int scale = getIntParamByOffset(kNgQuantizeModeOF);
+  return scale > 0
+             ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamByOffset(kNgBasePitchNoteOF)), 0, 127)
+             : pitch;
+}
+
+void NoteGen::startNotes(RenderContext* context, MidiEvent** out, unsigned frame, float note, float velocity) {
+  constexpr struct { unsigned mute, offset, channel, port; } kSubVoices[] = {{41, 42, 45, 3}, {46, 47, 50, 4}};
+  const int mainChannel = getIntParamById(35);
+  const auto start = [&](unsigned voice, int channel, float pitch) {
+    heldNotes_[voice] = Held{unsigned(channel - 1) & 15, pitch, velocity};
+    addMidiOutputEvent(out, frame, MidiEvent::newNoteOnEvent(mm(), heldNotes_[voice]->channel, pitch, velocity));
+  };
+  start(0, mainChannel, note);
+  for (unsigned k = 0; k < 2; ++k) {
+    const auto& sub = kSubVoices[k];
+    if (getIntParamById(sub.mute)) continue;
+    const int channel = getIntParamById(sub.channel);
+    const float moved = getMediaBuffer(context, kCvPort, kInputPort, sub.port)->cv()[frame];
+    start(k + 1, channel ? channel : mainChannel,
+          voicePitch(std::round(float(getIntParamById(sub.offset)) + note + moved)));
+  }
+  lastNote_ = note;
+}
+
+void NoteGen::render(RenderContext* context) {
+  const unsigned frames = context->controlFrames;
+  if (!frames) return;
+  const auto in = [&](unsigned id) { return getMediaBuffer(context, kCvPort, kInputPort, id)->cv(); };
+  const float *interval = in(0), *gate = in(1), *velocityIn = in(2);
+  MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
+  if (std::exchange(panicPending_, false)) {
+    debug("NoteGen: send Panic!\n");
+    constexpr unsigned kPanicChannels = 15;
+    for (unsigned c = 0; c < kPanicChannels; ++c) addMidiOutputEvent(out, 0, MidiEvent::newAllNotesOffCcEvent(mm(), c));
+  }
+  const bool bypassed = getIntParamById(109);
+  if (std::exchange(notesOffPending_, false) || bypassed) release(out, 0, heldNotes_);
+  if (bypassed) return;
+
+  const bool legato = getIntParamById(55), muted = getIntParamById(33) || getTimelineMute();
+  const auto baseNote = float(getIntParamByOffset(kNgBaseNoteOF));
+  const float velocityScale = getFloatParamById(39), velocityBase = getFloatParamById(38);
+  for (unsigned i = 0; i < frames; ++i) {
+    bool gateOn = lastGate_ <= 0 && gate[i] > 0, gateOff = lastGate_ > 0 && gate[i] <= 0;
+    lastGate_ = gate[i];
+    const float note = voicePitch(std::round(interval[i]) + baseNote);
+    if (legato && gate[i] > 0 && !muted && note != lastNote_) gateOn = gateOff = true;
+    if (!gateOn && !gateOff) continue;
+
+    const float velocity = music::limitValue(velocityScale * velocityIn[i] + velocityBase, 0, 1);
+    const bool starts = gateOn && velocity != 0 && !muted;
+    // Legato notes begin before the old ones end, but for one that takes its own place.
+    const bool overlaps = legato && starts && note != lastNote_;
+    Voices old = gateOff || starts ? std::exchange(heldNotes_, {}) : Voices{};
+    if (!overlaps) release(out, i, old);
+    if (starts) {
+      startNotes(context, out, i, note, velocity);
+    } else if (!legato) {
+      lastNote_ = 0;
+    }
+    release(out, i, old);
+  }
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,68 @@
+#include "model/modules/sequencers/gate_generator.h"
+
+#include <algorithm>
+
+namespace quarlo_model {
+
+void GateGenerator::basicReset(double stepTime, double gateTime, unsigned divide, double gateStepValue) {
+  currStepIndex_ = 0;
+  stepTime_ = stepTime;
+  gateTime_ = gateTime;
+  divide_ = divide;
+  prevGateStepValue_ = gateStepValue_;
+  gateStepValue_ = gateStepValue;
+}
+
+void GateGenerator::reset(double stepTime, double gateTime, unsigned divide, double gateStepValue) {
+  basicReset(stepTime, gateTime, divide, gateStepValue);
+  gateTimer_.setTimer(calcTimeForStep());
+}
+
+void GateGenerator::locate(double stepTime, double gateTime, unsigned divide, double gateStepValue, float beat,
+                           float position, bool fired) {
+  basicReset(stepTime, gateTime, divide, gateStepValue);
+  gateTimer_.locate(beat, static_cast<float>(calcTimeForStep()), position, fired);
+}
+
+void GateGenerator::reset() {
+  currStepIndex_ = 0;
+  gateStepValue_ = prevGateStepValue_ = 0;
+  gateTimer_.resetTimer();
+}
+
+void GateGenerator::readClock(double beat) {
+  gateTimer_.readClock(beat);
+  // A timer of length 0 never fires: a segment without length is passed over.
+  while ((gateTimer_.getTimerFired() || gateTimer_.getTimerLength() == 0) && currStepIndex_ + 1 < 2 * divide_) {
+    ++currStepIndex_;
+    gateTimer_.resetTimerNewTime(calcTimeForStep());
+  }
+}
+
+double GateGenerator::calcTimeForStep() const {
+  const unsigned i = currStepIndex_, size = pattern_.firstPatternSize();
+  const bool isOff = i % 2;
+  const double fraction = pattern_.timeForStep(i, divide_);
+  const auto value = static_cast<float>(gateStepValue_);
+  const double shape = value == 1.f ? 0.99f : value;
+  switch (pattern_.getPatternType()) {
+    case 0:
+      return fraction * (isOff ? stepTime_ - gateTime_ : gateTime_);
+    case 2:
+      return fraction * stepTime_ * (isOff ? 2 - 2 * shape : 2 * shape);
+  }
+  // The last pulse shares its time by the value. Type 1 plays as fast as the tempo allows and waits before that pulse.
+  const bool isFast = pattern_.getPatternType() == 1;
+  const double unit = isFast ? std::min<double>(tempo_ * 0.0025f, stepTime_) : stepTime_;
+  const double share = isFast ? value : shape;
+  if (i + 2 == size) {
+    const double wait = isFast ? static_cast<float>(stepTime_ - unit) : 0;
+    return (fraction + wait) * share * unit;
+  }
+  if (i + 1 == size) {
+    return (fraction + (1 - share) * static_cast<float>(pattern_.timeForStep(i - 1, divide_))) * unit;
+  }
+  return fraction * unit;
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,131 @@
+#pragma once
+#include "model/modules/sequencers/note_sequencer.h"
+#include "model/modules/sequencers/pitch_glide.h"
+
+namespace quarlo_module {
+
+// Plays one note a step: its interval, with glides to the next one, and three lanes of controllers. The sequencers that
+// play chords share its pass.
+class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("mono"), "MonoNote", "MonoNote"}, "MonoNote Sequencer", "Qz05_MonoNote"};
+  static constexpr auto kParams =
+      extend(NoteSequencer::kParams,
+             {intParam(kSeqRangeID, "Range", kPfNotify | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
+              floatParam(kSeqMinValueID, "MainOutMinValue", kPfKeep, -1000, 1000, -12),
+              floatParam(kSeqMaxValueID, "MainOutMaxValue", kPfKeep, -1000, 1000, 12),
+              intParam(kSeqInvertID, "Invert", kAction | kPfRandomize, 0, 1, 0),
+              floatParam(38, "Vel Base", kPfAssignable, 0, 1, 0.75f).internal("Velocity Base"),
+              floatParam(39, "Vel Scale", kPfAssignable, -1, 1, 1).internal("Velocity Scale 1"),
+              intParam(kMnLegatoModeID, "Legato Mode", 0, 0, 1, 1),
+              intParam(kMnQuantizeModeID, "Quantize Mode", kSet | kPfOneBased, 0, 14, 0),
+              intParam(kMnMidiChannelID, "MIDI Channel", kPfWillSet, 1, 16, 1),
+              intParam(kMnCcNumID, "Midi CC Num", kPfWillSet, 0, 127, 0, 3),
+              floatParam(kMnAftertouchID, "Aftertouch", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnCc1ID, "Cc1", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnCc2ID, "Cc2", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnCc3ID, "Cc3", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kMnPitchGlideID, "PitchGlide", kLane, 0, 1, 0.5f, kFirstSteps),
+              intParam(kMnBendRangeID, "Max Bend Range", kPfWillSet, 0, 60, 12),
+              intParam(kMnPitchGlideModeID, "Pitch Glide Mode", kPfWillSet, 0, 2, 0),
+              portParam(51, "Pitch In Port", 2),
+              portParam(53, "Velocity In Port", 3),
+              portParam(207, "Velocity Out Port", 2),
+              portParam(206, "Gate Out Port", 1),
+              portParam(kNsMidiOutPortID, "MIDI Dest Port", 0),
+              portParam(261, "CV 1 Out Port", 4),
+              portParam(262, "CV 2 Out Port", 5),
+              portParam(263, "CV 3 Out Port", 6),
+              intParam(kSeqLabelModeID, "Label Mode", kPfEditorSetting, 0, 3, 2)});
+  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kSeqClockInPortID},
+                                        {"Trigger In", kCvPort, kInputPort, 1, kSeqTriggerInPortID},
+                                        {"Interval In", kCvPort, kInputPort, 2, 51},
+                                        {"Velocity In", kCvPort, kInputPort, 3, 53},
+                                        {"MIDI In", kMidiPort, kInputPort, 0, kNsMidiInPortID},
+                                        {"Interval Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},
+                                        {"Gate Out", kCvPort, kOutputPort, 1, 206},
+                                        {"Velocity Out", kCvPort, kOutputPort, 2, 207},
+                                        {"CV Out 1", kCvPort, kOutputPort, 4, 261},
+                                        {"CV Out 2", kCvPort, kOutputPort, 5, 262},
+                                        {"CV Out 3", kCvPort, kOutputPort, 6, 263},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kNsMidiOutPortID}};
+
+  enum Command : unsigned { kClearIntervals = 5011, kResetTimbreLane = 5013 };
+
+  void fields(Fields&) override;
+  void autoConnect() override;
+  void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void handleEvent(Event*) override;
+  bool isKeyboardControllable() const override { return true; }
+  const char* generatorModuleName() const override { return "MonoNote"; }
+
+  // The pass: mono_note_render.cpp -----------------------------------------------------------------------------------
+  void render(RenderContext*) override;
+  using NoteSequencer::resetSeq;
+  void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
+  void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
+  void clockStopped() override { setPrevGateInValue(0); }
+  void playManualNotes(RenderContext*) override;
+  virtual float getIntervalOutputValue(int step) const { return getFloatParamById(kSeqStepValueID, unsigned(step)); }
+
+  struct NoteFrame {
+    unsigned frame;
+    bool noteOn, noteOff;  // the gate's edges
+    float gate, pitch, velocity;
+    bool legato;
+    int root, quantizeMode;
+    unsigned channel;
+    int step;
+    bool isNewStep;
+  };
+  virtual void renderNoteEvents(RenderContext*, NoteFrame, MidiEvent** out, NoteList& sounding);
+
+  // Recording: mono_note_record.cpp ----------------------------------------------------------------------------------
+  using HeldNote = ChordTracker::Note;
+  virtual void stepRecHandleAllEvents(RenderContext*, int step, unsigned frame);
+  virtual void realtimeRecHandleAllEvents(RenderContext*, int step, MidiEvent** out, unsigned frame);
+  virtual void realtimeRecNewStep(int step);
+  virtual void realtimeRecSetPitch(const HeldNote&, int step);
+  virtual void realtimeRecNoteOff(RenderContext*, int step, unsigned frame);
+  virtual void handleRealtimeMidiEvent(const HeldNote&, int step);
+  void realtimeRecAllNotesOff() override;
+
+  void writeNoteOnsToMidiFile(KMidiFile&, int step, double beat) const override;
+  void writeNoteOffsToMidiFile(KMidiFile&, int step, double beat) const override;
+  float pitchTotalForStep(int step) const;
+  void importNotes(const sequencer::ImportedSteps&) override;
+
+  // Edits and evolution: mono_note_edits.cpp -------------------------------------------------------------------------
+  virtual void clearStep(int step);
+  void clearSequence() override;
+  void copySeqStep(int from, int to) override;
+  void cacheValuesForShift(int step) override;
+  void shiftStepToStep(int from, int to) override;
+  void zeroOutStep(int step) override;
+  void performTransformation(int number, ParamValueArray* args) override;
+  void addSupportedEvoTransformations(ParamValueArray*) override;
+  void setupDefaultEvolveSettings() override;
+  void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
+  void setParamFromOsc(unsigned id, unsigned index, float value) override;
+  void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
+
+ protected:
+  struct Buffers;
+  void renderRunning(RenderContext*, const Buffers&);
+  void renderFrame(RenderContext*, const Buffers&, unsigned frame, int* step);
+  void renderStopped(RenderContext*, const Buffers&);
+  void renderGlide(RenderContext*, const Buffers&, unsigned frame, StepState);
+  void sendStepControllers(const Buffers&, unsigned frame, int step);
+  void writeStep(const Buffers&, unsigned frame, int step, float gate, float humanize);
+  void sendThru(const Buffers&, unsigned frame);
+  void recordSteps(RenderContext*, const Buffers&, unsigned frame, int step);
+  void untieStepBefore(int step);
+  void raiseRange(int interval);
+  void endOwnNotes(RenderContext*, unsigned frame);
+
+  float lastNotePitch_ = 0;  // of the note that sounds, 0 for none
+  float lastCcValueSent_[3] = {-1, -1, -1}, lastAftertouchSent_ = 0;
+  music::PitchGlide glide_;
+};
+
+}  // namespace quarlo_module

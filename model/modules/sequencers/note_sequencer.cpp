@@ -1,0 +1,182 @@
+#include "model/modules/sequencers/note_sequencer.h"
+
+#include "model/rack/module/module_stack.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/clock_message.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_event;
+
+namespace {
+
+constexpr unsigned kEngineEvents[] = {kMidiPanic, kClockStop, kClockToStart};
+
+// What the editor shows for each value of its two modes; any other value shows the first.
+constexpr unsigned kTimingLanes[] = {kNsGateLenID, kNsGrooveID,      kNsStepLenID,    kNsStepRepeatID,
+                                     kNsDivideID,  kNsProbabilityID, kNsRandomJumpID, kNsVelocityID};
+constexpr unsigned kTimbreLanes[] = {kNsVelocityID, kNsProbabilityID, kNsRandomJumpID, kMnCc1ID,
+                                     kMnCc2ID,      kMnCc3ID,         kMnAftertouchID, kMnPitchGlideID};
+
+}  // namespace
+
+void NoteSequencer::initSelf() {
+  Sequencer::initSelf();
+  beatsPerStepDirty_ = false;
+  stepTimer_.setTimerFired(0.25);
+  for (NoteList* list : {&soundingNotes_, &echoedNotes_, &manualNotes_}) list->reserve(16);
+  extraOutputEvents_.reserve(16);
+}
+
+void NoteSequencer::fields(Fields& f) {
+  Sequencer::fields(f);
+  f.emptySegment();
+}
+
+void NoteSequencer::preProdSetup(EngineContext* context) {
+  Sequencer::preProdSetup(context);
+  humanize_.resize(context->controlBufferLength);
+}
+
+void NoteSequencer::reinitializeBuffers(EngineContext* context) {
+  Sequencer::reinitializeBuffers(context);
+  humanize_.resize(context->controlBufferLength);
+}
+
+void NoteSequencer::initProductionData() {
+  Sequencer::initProductionData();
+  Domain* domain = getDomain();
+  if (!getGroup() || !domain) return;
+  for (unsigned type : kEngineEvents) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+}
+
+unsigned NoteSequencer::timingLane() const {
+  const int mode = getIntParamById(kNsTimingEditModeID);
+  return kTimingLanes[mode >= 1 && mode <= 7 ? mode : 0];
+}
+unsigned NoteSequencer::timbreLane() const {
+  const int mode = getIntParamById(kNsTimbreEditModeID);
+  return kTimbreLanes[mode >= 1 && mode <= 7 ? mode : 0];
+}
+
+void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  Sequencer::paramWasSet(id, index, oldValue, newValue);
+  const auto moveSelected = [&](float min, float max) {
+    updateAllSelectedSteps(id, index, newValue.asFloat() - oldValue.asFloat(), min, max);
+  };
+  switch (id) {
+    case kSeqRangeID:
+      return updateScaleMode(newValue.asInt());
+    case kNsMainMuteID:
+      if (newValue.asInt() == 1) setForceNotesOff(true);
+      return;
+    case kSeqCurrStepID:
+      debug("NoteSeq set curr step: %d\n", run_.nextStep);
+      gateResetPending_ = true;
+      prevGateIn_ = 0;
+      repeatCounter_ = music::toWhole(getFloatParamById(kNsStepRepeatID, unsigned(run_.nextStep)));
+      return resetSeqStepOnly();
+    case kNsTimingEditModeID:
+      debug("NoteSeq, timing edit mode set: %d\n", newValue.asInt());
+      return setIndexedParamChanged(timingLane());
+    case kNsTimbreEditModeID:
+      debug("MonoNote: timbre edit mode set: %d\n", newValue.asInt());
+      return setIndexedParamChanged(timbreLane());
+    case kNsGrooveID:
+      return moveSelected(-1, 1);
+    case kNsVelocityID:
+    case kNsGateLenID:
+    case kMnAftertouchID:
+    case kNsRandomJumpID:
+    case kMnCc1ID:
+    case kMnCc2ID:
+    case kMnCc3ID:
+    case kMnPitchGlideID:
+    case kNsProbabilityID:
+      return moveSelected(0, 1);
+    case kNsStepLenID:
+    case kNsDivideID:
+      return moveSelected(1, 16);
+    case kNsStepRepeatID:
+      return moveSelected(1, 8);
+    case kNsEvolveXID:
+    case kNsEvolveYID:
+    case kNsEvolveZID:
+      return evolveOnce(int(id - kNsEvolveXID), newValue.asInt());
+  }
+}
+
+// A control that sends a value and goes back to 0 evolves once.
+void NoteSequencer::evolveOnce(int dimension, int value) {
+  bool& armed = evolveArmed_[dimension];
+  if (value > 0 && armed) evolve(dimension, unsigned(std::min(value, 100)));
+  armed = value == 0 || (armed && value < 0);
+}
+
+void NoteSequencer::handleEvent(Event* event) {
+  const unsigned type = event->getEventType();
+  switch (type) {
+    case kEvolveX:
+    case kEvolveX + 1:
+    case kEvolveX + 2:
+      return evolve(int(type - kEvolveX), 1);
+    case kRandomize:
+      return randomize();
+    case kClearGates:
+      return setAllStepValues(kNsGateLenID, 0.f);
+    case kUnmuteAll:
+    case kMuteSteps + 10:
+      return muteAllSteps(false);
+    case kMuteAll:
+    case kMuteSteps + 4:
+      return muteAllSteps(true);
+    case kMuteSteps + 5:
+      return invertAllMutes();
+    case kResetTimingLane:
+      if (const int mode = getIntParamById(kNsTimingEditModeID); mode >= 0 && mode <= 4)
+        setAllStepValues(timingLane(), resetValueOf(timingLane(), getIntParamById(kNsStepLengthModeID)));
+      return;
+    case kPlayStep:
+      if (const auto step = integerOf(event); step && *step != manualStep_) {
+        debug("NoteSeq, playStep: %d prev: %d\n", *step, manualStep_);
+        manualStepChanged_ = true;
+        manualStep_ = manualStepToPlay_ = *step;
+      }
+      return;
+    case kStopStep:
+      manualStepChanged_ = true;
+      manualStep_ = -1;
+      return;
+    case kClockStop:
+      notesOffPending_ = true;
+      return clockStopped();
+    case kClockToStart:
+      debug("NoteSeq : clock reset\n");
+      notesOffPending_ = true;
+      return;
+    case kMidiPanic:
+      panicPending_ = true;
+      return;
+  }
+  Sequencer::handleEvent(event);
+}
+
+ParamValue NoteSequencer::resetValueOf(unsigned lane, int stepLengthMode) {
+  switch (lane) {
+    case kNsGateLenID:
+      return 0.9f;
+    case kNsStepLenID:
+      return stepLengthMode == 1 ? 1.f : 12.f;
+    case kNsVelocityID:
+    case kMnPitchGlideID:
+      return 0.5f;
+    case kNsDivideID:
+    case kNsStepRepeatID:
+    case kNsProbabilityID:
+      return 1.f;
+    default:
+      return 0.f;
+  }
+}
+
+}  // namespace quarlo_module

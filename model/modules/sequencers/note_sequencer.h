@@ -1,0 +1,221 @@
+#pragma once
+#include "model/media/clock_watcher.h"
+#include "model/media/midi/chord_tracker.h"
+#include "model/modules/sequencers/gate_generator.h"
+#include "model/modules/sequencers/humanize_lfos.h"
+#include "model/modules/sequencers/sequencer.h"
+#include "model/modules/sequencers/step_length.h"
+
+namespace quarlo_model {
+class KMidiFile;
+}
+namespace sequencer {
+struct ImportedSteps;
+}
+
+namespace quarlo_module {
+
+// The base of all sequencers that play notes: lanes for the length, gate, groove, repeats and chances of each step, and
+// the engine that plays them in time. A type renders its block; for each control frame it asks runSequencer() whether a
+// step begins, and the gate generator whether it sounds.
+class NoteSequencer : public Class<NoteSequencer, Sequencer> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("nseq"), "NoteSequencer", "NoteSeq"};
+  static constexpr unsigned kEvolve = kPfAction | kSet;
+  static constexpr auto kParams =
+      extend(Sequencer::kParams,
+             {floatParam(kNsGateAdjustID, "Gate Adjust", kPfAssignable, 0, 2, 1),
+              floatParam(kNsVelocityAdjustID, "Velocity Adj.", kPfAssignable, -1, 1, 1),
+              intParam(kNsMainMuteID, "Main Mute", kSet, 0, 1, 0),
+              intParam(kNsBasePitchNoteID, "Key", kSet | kPfOneBased, 0, 11, 0).internal("Base Pitch Note"),
+              intParam(kNsBasePitchOctaveID, "Octave", kSet | kPfOneBased, 0, 10, 5).internal("Base Pitch Octave"),
+              intParam(kNsBaseNoteNumID, "Base Note Number", kPfKeep, 0, 127, 60).internal("Base Note"),
+              intParam(kNsTimingEditModeID, "Timing Edit Mode", kEditor, 0, 2, 0),
+              intParam(kNsTimbreEditModeID, "Timbre Edit Mode", kEditor, 0, 9, 0),
+              floatParam(kNsGateLenID, "GateLen", kRandomLane, 0, 1, 0, kFirstSteps),
+              floatParam(kNsGrooveID, "Groove", kLane, -1, 1, 0, kFirstSteps),
+              floatParam(kNsStepLenID, "StepLen", kLane, 1, 16, 12, kFirstSteps),
+              floatParam(kNsDivideID, "Divide", kRandomLane, 1, 16, 1, kFirstSteps).randomized(5),
+              floatParam(kNsVelocityID, "Velocity", kRandomLane, 0, 1, 0.5f, kFirstSteps),
+              floatParam(kNsStepRepeatID, "StepRepeat", kLane, 1, 8, 1, kFirstSteps).randomized(5),
+              floatParam(kNsRandomJumpID, "RandomJump", kLane, 0, 1, 0, kFirstSteps).randomized(10),
+              intParam(kNsMuteStepID, "Mute Step", kLane, 0, 1, 0, kFirstSteps).randomized(10),
+              portParam(kNsMidiInPortID, "MIDI In Port", 0),
+              intParam(kNsStepLengthModeID, "Step Length Mode", kPfEditorSetting | kPfAssignable, 0, 1, 1),
+              intParam(kNsRecVelocityID, "RecVelocity", kPfAllPresets | kPfAssignable, 0, 1, 1),
+              intParam(kNsRecModWheelAsGateID, "RecModWheelAsGate", kPfAllPresets, 0, 1, 1),
+              intParam(kNsEvolveXID, "Evolve X", kEvolve, 0, 8, 0),
+              intParam(kNsEvolveYID, "Evolve Y", kEvolve, 0, 8, 0),
+              intParam(kNsEvolveZID, "Evolve Z", kEvolve, 0, 8, 0),
+              floatParam(kNsHumanizeID, "Humanize", kPfAssignable, 0, 1, 0),
+              floatParam(kNsProbabilityID, "Probability", kLane, 0, 1, 1, kFirstSteps).randomized(0),
+              intParam(kNsProbabilityActionID, "Probability Action", kPfAssignable | kPfOneBased, 0, 1, 0),
+              intParam(kNsSemitoneOffsetID, "Semitone Offset", kSet | kPfOneBased, -24, 24, 0),
+              intParam(kNsDirectMidiOutID, "MIDI Out", kPfAllPresets | kPfKeep, 0, 999, 0)});
+
+  enum Command : unsigned {  // from editors, beside those of all sequencers
+    kEvolveX = 1716,         // Y and Z follow
+    kRandomize = 2012,
+    kClearGates = 5012,
+    kUnmuteAll = 5014,
+    kMuteAll = 5015,
+    kResetTimingLane = 5017,
+    kPlayStep = 5200,
+    kStopStep = 5201,
+  };
+  enum Property : unsigned {
+    kImportedEvents = 1098,  // a list of MidiEvents from a file: they become the sequence
+    kExportPath = 1100,      // the sequence is written there
+  };
+  enum : unsigned { kExportSequence = 1519 };  // the dispatcher's part of it
+
+  void fields(Fields&) override;
+  void preProdSetup(EngineContext*) override;
+  void initProductionData() override;
+  void reinitializeBuffers(EngineContext*) override;
+  void willBeDeleted() override;
+  void presetWillBeSet(unsigned n) override;
+  void handleEvent(Event*) override;
+  bool isNoteSequencer() const override { return true; }
+  void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
+  bool rtaSupported(unsigned paramId) const override { return paramId != kSeqRunStateID; }
+  void allNotesOff() override { notesOffPending_ = true; }
+  void setTimelineMute(bool mute) override;
+  void addSupportedEvoTransformations(ParamValueArray*) override;
+  void performTransformation(int number, ParamValueArray* args) override;
+
+  using Sequencer::setProperty;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+
+  // The step engine: note_sequencer_engine.cpp -----------------------------------------------------------------------
+  struct StepState {
+    int step;
+    bool isNew;  // it begins at this frame, for the first time or again
+  };
+  // One control frame of a sequencer that runs. A `divideOverride` above 0 takes the place of the step's own.
+  StepState runSequencer(RenderContext*, int divideOverride, unsigned frame);
+  virtual double calcStepTime(int step, unsigned frame);  // the groove moves on with it
+  virtual double getMaxGrooveStepPercent() const { return music::kMaxGrooveShift; }
+  // Both answer the run state asked for by now.
+  virtual int updateRunState(RenderContext*, unsigned frame, int playMode, int requested);
+  virtual int checkMidiInput(int playMode, int transposeMode, const MidiEvent* events, int requested, RenderContext*);
+  virtual int getMidiTransOffset() const { return lastMidiInNote_ < 0 ? 0 : lastMidiInNote_ - getBaseNoteNumber(); }
+  virtual int getBaseNoteNumber() const { return getIntParamById(kNsBaseNoteNumID); }
+
+  using Sequencer::resetSeq;
+  void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
+  virtual void resetSeqStepOnly();
+  void resetGateGenerator();  // times the current step anew
+  virtual void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength);
+  void locateSeq(double beat) override;
+  void locateIsToNewStep(double beat, int oldStep, int newStep, float position) override;
+  void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
+  virtual void locateAllGateGenerators(double stepTime, double gateTime, int divide, float gateLength, float beat,
+                                       float position, bool onStepStart);
+  double getLengthOfStep(int step) const override;
+  float getStepLengthMult(int step) const;
+  void clearRealtimeRecEvents() override;
+  int getStepNumForRealtimeRec(bool* isNextStep = nullptr) const;  // the step that a note played now belongs to
+
+  void beginBlock(RenderContext*);  // what every type does before its frames
+  void checkCalcBeatsPerStepOnBeat();
+  void renderHumanizeLfos(RenderContext*);
+
+  struct SoundingNote {
+    unsigned channel;
+    float noteNum, velocity;
+  };
+  using NoteList = std::vector<SoundingNote, PoolAllocator<SoundingNote>>;
+  void setForceNotesOff(bool off) override { notesOffPending_ = off; }
+  virtual void checkForceNotesOff(RenderContext*, unsigned frame);
+  virtual void forceNotesOff(RenderContext*, const NoteList&, unsigned frame);
+  void addExtraOutputEvent(MidiEvent* event) { extraOutputEvents_.emplace_back(event); }  // for the end of the block
+  void stopManualNotes(RenderContext*);
+  virtual void playManualNotes(RenderContext*) { manualStepToPlay_ = -1; }
+  virtual void clockStopped() {}
+  virtual void setPrevGateInValue(float value) { prevGateIn_ = value; }
+  // The step that the wheels of a keyboard move the recording cursor by: -1, 0 or 1.
+  int handleModAndPitchWheel(const MidiEvent*);
+
+  // MIDI files: note_sequencer_midi_file.cpp -------------------------------------------------------------------------
+  bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
+  bool olh_exportSeqToMidiFile(Domain* offlineDomain, const std::string& path) const;
+  virtual void writeNoteOnsToMidiFile(KMidiFile&, int step, double beat) const {}
+  virtual void writeNoteOffsToMidiFile(KMidiFile&, int step, double beat) const {}
+  void parseMidiEvents(const ArrayList& events);
+  virtual void importNotes(const sequencer::ImportedSteps&) {}  // once the steps have their lengths and gates
+
+  // Edits: note_sequencer_edits.cpp ----------------------------------------------------------------------------------
+  void muteAllSteps(bool mute);
+  void invertAllMutes();
+  void cacheValuesForShift(int step) override;
+  void shiftStepToStep(int from, int to) override;
+  void copySeqStep(int from, int to) override;
+  virtual void zeroOutStep(int step);
+  virtual void performParamCell(unsigned lane, int cellLength, float density);
+  virtual void buildCellTypeA(int length);
+  virtual void buildCellTypeB(int length);
+  void copyStepsToLength(unsigned lane, int cellLength);
+  void copyStepsToLengthRandomRepeat(const ParamValueArray& lanes, int cellLength);
+
+ protected:
+  void initSelf() override;
+  unsigned timingLane() const;  // that the editor shows, as the next one
+  unsigned timbreLane() const;
+  static ParamValue resetValueOf(unsigned lane, int stepLengthMode);
+
+  quarlo_model::ClockWatcher stepTimer_;
+  quarlo_model::GateGenerator gateGenerator_;
+  double prevGroove_ = 0;
+  int repeatCounter_ = 1;
+  float prevGateIn_ = 0;
+  bool gateResetPending_ = false;  // the next frame ends the note that sounds
+  bool panicPending_ = false, notesOffPending_ = false;
+  bool probabilityMuted_ = false;  // chance has silenced this step
+
+  NoteList soundingNotes_, manualNotes_;
+  NoteList echoedNotes_;  // keys that are heard while they are recorded
+  EventList extraOutputEvents_;
+  int manualStep_ = -1, manualStepToPlay_ = -1;  // that the editor listens to
+  bool manualStepChanged_ = false;
+
+  int lastMidiInNote_ = -1;
+  ChordTracker midiInChords_, realtimeRecChords_;
+  float modWheelValue_ = 0.5f, prevBendAmount_ = 0;
+  HumanizeLfos humanize_;
+
+ private:
+  struct StepTimes {
+    double step, gate;
+    int divide;
+    float gateLength;
+  };
+  StepTimes plainTimes();
+  void leaveNotes();
+  void askForExport(String* path);
+  void importSteps(const sequencer::ImportedSteps&);
+  void evolveOnce(int dimension, int value);
+
+  bool evolveArmed_[3] = {true, true, true};
+};
+
+inline constexpr unsigned kNsGateAdjustOF = offsetOf(NoteSequencer::kParams, kNsGateAdjustID);
+inline constexpr unsigned kNsVelocityAdjustOF = offsetOf(NoteSequencer::kParams, kNsVelocityAdjustID);
+inline constexpr unsigned kNsMainMuteOF = offsetOf(NoteSequencer::kParams, kNsMainMuteID);
+inline constexpr unsigned kNsBasePitchNoteOF = offsetOf(NoteSequencer::kParams, kNsBasePitchNoteID);
+inline constexpr unsigned kNsBaseNoteNumOF = offsetOf(NoteSequencer::kParams, kNsBaseNoteNumID);
+inline constexpr unsigned kNsGateLenStepValueOF = offsetOf(NoteSequencer::kParams, kNsGateLenID);
+inline constexpr unsigned kNsGrooveStepValueOF = offsetOf(NoteSequencer::kParams, kNsGrooveID);
+inline constexpr unsigned kNsStepLenStepValueOF = offsetOf(NoteSequencer::kParams, kNsStepLenID);
+inline constexpr unsigned kNsDivideStepValueOF = offsetOf(NoteSequencer::kParams, kNsDivideID);
+inline constexpr unsigned kNsVelocityStepValueOF = offsetOf(NoteSequencer::kParams, kNsVelocityID);
+inline constexpr unsigned kNsStepRepeatStepValueOF = offsetOf(NoteSequencer::kParams, kNsStepRepeatID);
+inline constexpr unsigned kNsRandomJumpStepValueOF = offsetOf(NoteSequencer::kParams, kNsRandomJumpID);
+inline constexpr unsigned kNsMuteStepValueOF = offsetOf(NoteSequencer::kParams, kNsMuteStepID);
+inline constexpr unsigned kNsStepLengthModeOF = offsetOf(NoteSequencer::kParams, kNsStepLengthModeID);
+inline constexpr unsigned kSeqHumanizeOF = offsetOf(NoteSequencer::kParams, kNsHumanizeID);
+inline constexpr unsigned kNsProbabilityStepValueOF = offsetOf(NoteSequencer::kParams, kNsProbabilityID);
+static_assert(kNsGateAdjustOF == 44);
+
+}  // namespace quarlo_module

@@ -1,0 +1,293 @@
+#include "model/modules/sequencers/sequencer.h"
+
+#include "model/rack/document/master_clock.h"
+#include "model/rack/module/module_stack.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/clock_message.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_event;
+
+void Sequencer::initSelf() {
+  StandardModule::initSelf();
+  shiftCache_.reserve(16);
+  realtimeRecEvents_.reserve(4);
+  perfCtlrEvents_.reserve(4);
+  setupEvolution();
+}
+
+void Sequencer::fields(Fields& f) {
+  StandardModule::fields(f);
+  f.emptySegment();
+}
+
+void Sequencer::fileWasLoaded() {
+  StandardModule::fileWasLoaded();
+  debug("Seq.fileWasLoaded\n");
+  for (unsigned n = 0; n < numPresets(); ++n) {
+    setParamByIdForPreset(kSeqRunStateID, 0, n, 0);  // nothing runs in a project that was just opened
+    const int size = getParamByIdForPreset(kSeqSizeID, 0, n).asInt();
+    if (size < 1 || size > music::StepZone::kMaxSize) {
+      warn("Sequencer %u: a size of %d steps in preset %u can't be\n", getModuleId(), size, n);
+      setParamByIdForPreset(kSeqSizeID, 0, n, size < 1 ? int(kFirstSteps) : music::StepZone::kMaxSize);
+    }
+  }
+  setParamChanged(kSeqRunStateID, 0, 0, 0);
+}
+
+void Sequencer::initProductionData() {
+  StandardModule::initProductionData();
+  setParamChanged(kSeqSizeID, 0, getParamById(kSeqSizeID), 0);
+  resetSeq();
+}
+
+bool Sequencer::isLane(const ParamMeta& meta) {
+  return meta.numIndexedItems == kFirstSteps && meta.has(kPfList) && meta.type != kPortRefListParam;
+}
+
+void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
+
+music::ValueRange Sequencer::stepValueRange() const {
+  if (!getModuleMeta()->getParamMetaForParamId(kSeqMinValueID)) return {0, 0};
+  return {getFloatParamById(kSeqMinValueID), getFloatParamById(kSeqMaxValueID)};
+}
+
+// Parameters ----------------------------------------------------------------------------------------------------------
+
+void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  StandardModule::paramWasSet(id, index, oldValue, newValue);
+  const int before = oldValue.asInt(), value = newValue.asInt();
+  const bool pressed = before == 0 && value == 1;
+  switch (id) {
+    case kSeqStartStepID:
+    case kSeqEndStepID: {
+      if (id == kSeqStartStepID)
+        debug("Sequencer, set START step: %d currStep: %d nextStep: %d\n", value, currStep(), run_.nextStep);
+      const int size = seqSize(), step = value < size ? value : id == kSeqStartStepID ? 0 : size - 1;
+      if (step != value) store(id, step);
+      if (getSkipValue(step)) setIntParamById(kSeqStepSkipValueID, unsigned(step), 0);
+      if (isClockRunning(*this)) seqRunStep(false);
+      return;
+    }
+    case kSeqClockDivModeID:
+    case kSeqClockDivNmrID:
+    case kSeqClockDivDnrID:
+    case kSeqExpertDivModeID:
+    case kSeqClockDivPercentID:
+    case kSeqClockDivSpeedID:
+      beatsPerStepDirty_ = true;
+      return;
+    case kSeqStepSkipValueID:  // a sequence always plays its ends
+      if (value == 1 && (index == getIntParamById(kSeqStartStepID) || index == getIntParamById(kSeqEndStepID)))
+        setIntParamById(kSeqStepSkipValueID, unsigned(index), 0);
+      return;
+    case kSeqResetID:
+      if (pressed) resetSeq();
+      return;
+    case kSeqRecOnID:
+      resetCursor();
+      realtimeRecAllNotesOff();
+      return clearRealtimeRecEvents();
+    case kSeqRunModeID:
+      triggerStarted_ = false;
+      return;
+    case kSeqCurrStepID:
+      run_.nextStep = music::limitIntValue(value, 0, seqSize() - 1);
+      if (run_.nextStep != value) store(kSeqCurrStepID, run_.nextStep);
+      return;
+    case kSeqSizeID:
+      return sizeWasSet(before, value);
+    case kSeqRandomizeID:
+      if (pressed) randomize();
+      return;
+    case kSeqIncrementCursorID:
+      if (value == 1) incrementCursor();
+      return;
+    case kSeqDecrementCursorID:
+      if (value == 1) decrementCursor();
+      return;
+    case kSeqGenerateNowID:
+      if (pressed) generateNow();
+      return;
+    case kSeqDoubleSeqID:
+      if (pressed) doubleSequence();
+      return;
+    case kSeqClearSeqID:
+      if (pressed) clearSequence();
+      return;
+    case kSeqMidiInputModeID:
+      if (before == 1 || before == 2) setIntParamById(kSeqRecOnID, 0);
+      perfCtlrSubMode_ = 0;
+      if (value != 1 && value != 2) return;
+      debug(value == 1 ? "SEQ: RT REC\n" : "SEQ: STEP REC\n");
+      setIntParamById(kSeqRecModeID, value == 1);
+      return setIntParamById(kSeqRecOnID, 1);
+    case kSeqShiftLeftID:
+      if (pressed) shiftAllStepsLeft();
+      return;
+    case kSeqShiftRightID:
+      if (pressed) shiftAllStepsRight();
+      return;
+  }
+}
+
+// Every lane has as many items as the sequence has steps. Steps that are added begin with the initial values.
+void Sequencer::sizeWasSet(int oldSize, int newSize) {
+  const int size = music::limitIntValue(newSize, 1, music::StepZone::kMaxSize);
+  if (size != newSize) store(kSeqSizeID, size);
+  const music::ValueRange range = stepValueRange();
+  forEachLane([&](const ParamMeta& meta) {
+    ParamValueArray* items = currPreset()->getParamValueArrayById(meta.paramId);
+    if (!items) return;
+    while (int(items->size()) > size) items->removeItemAt(items->size() - 1);
+    ParamValue initial = meta.initialValue;
+    if (meta.paramId == kSeqStepValueID) initial = music::limitValue(initial.asFloat(), range.min, range.max);
+    for (unsigned step = unsigned(std::max(0, oldSize)); int(step) < size; ++step)
+      setParamById(meta.paramId, step, initial, {.notify = false, .refNum = 0});
+  });
+  if (getIntParamById(kSeqStartStepID) >= size) store(kSeqStartStepID, 0);
+  if (getIntParamById(kSeqEndStepID) >= size) store(kSeqEndStepID, size - 1);
+  seqSizeChanged(unsigned(oldSize), unsigned(size));
+}
+
+// A controller on one of the ends reaches all steps that there are.
+void Sequencer::setParamFromMidiCc(unsigned id, unsigned index, float value) {
+  if (id != kSeqStartStepID && id != kSeqEndStepID) return StandardModule::setParamFromMidiCc(id, index, value);
+  const int step = int(std::round(float(seqSize() - 1) * music::limitValue(value, 0, 1)));
+  setParamById(id, index, step, {.refNum = 0, .fromController = true});
+  if (getGroup()) getGroup()->setSessionChanged();
+}
+
+// The description that all modules of a type share knows no sequence's length.
+void Sequencer::randomize(float amount) {
+  if (!randomNumberGenerator_) return error("StdMod: no rand number generator!\n");
+  withoutSelection([&] {
+    for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
+      const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+      const bool lane = isLane(*meta);
+      if (lane && index != 0) continue;
+      for (int step = 0; step < (lane ? seqSize() : 1); ++step)
+        if (random() < amount && random() * 100 < float(meta->probabilityOfRnd))
+          randomizeParam(id, lane ? unsigned(step) : index, randomNumberGenerator_);
+    }
+  });
+}
+
+void Sequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {
+  const float r = id == kSeqStartStepID || id == kSeqEndStepID || id == kSeqClockDivModeID || id == kSeqStepValueID ||
+                          id == kSeqStepSkipValueID
+                      ? generator->getRandomValue()
+                      : 0;
+  const int size = seqSize(), half = size / 2;
+  switch (id) {
+    case kSeqStartStepID:
+      return setIntParamById(id, int(float(half) * r));
+    case kSeqEndStepID:
+      return setIntParamById(id, half + int(float(size - half - 1) * r));
+    case kSeqClockDivModeID:
+      return setIntParamById(id, 2 + int(14 * r));
+    case kSeqStepValueID: {
+      const music::ValueRange range = stepValueRange();
+      return setFloatParamById(id, index, range.min + r * (range.max - range.min));
+    }
+    case kSeqStepSkipValueID:
+      return setIntParamById(id, index, r < 0.15f);
+  }
+  StandardModule::randomizeParam(id, index, generator);
+}
+
+// Events --------------------------------------------------------------------------------------------------------------
+
+// Eleven commands in a row: one random step, a quarter, a half, three quarters, all of them; the inversion; and the
+// first four backwards. Types that own the lane answer those for all steps.
+void Sequencer::setStepsFrom(unsigned eventType, unsigned first, unsigned lane) {
+  const unsigned which = eventType - first;
+  const int value = which < 6;
+  const unsigned part = value ? which : which - 6;
+  if (part == 0) return setParamOnOneStep(lane, value);
+  setParamOnSomeSteps(0.25f * float(part), lane, value);
+}
+
+std::optional<int> Sequencer::integerOf(const Event* event) {
+  const Object* value = nullptr;
+  if (const auto* command = dynamic_cast<const StandardCommand*>(event)) value = command->getValue();
+  if (const auto* message = dynamic_cast<const StandardMessage*>(event)) value = message->getValue();
+  const auto* number = dynamic_cast<const Integer*>(value);
+  return number ? std::optional(number->getIntValue()) : std::nullopt;
+}
+
+void Sequencer::handleEvent(Event* event) {
+  const unsigned type = event->getEventType();
+  const auto isPartEdit = [type](unsigned first) {  // not for all steps
+    const unsigned which = type - first;
+    return which <= 3 || (which >= 6 && which <= 9);
+  };
+  if (isPartEdit(kSkipSteps)) return setStepsFrom(type, kSkipSteps, kSeqStepSkipValueID);
+  if (isPartEdit(kSelectSteps)) return setStepsFrom(type, kSelectSteps, kSeqStepSelectID);
+  if (isPartEdit(kMuteSteps) && isNoteSequencer()) return setStepsFrom(type, kMuteSteps, kNsMuteStepID);
+  switch (type) {
+    case kSeqReset:
+      debug("Sequencer, handle kSeqReset, mod: %u\n", getModuleId());
+      return resetSeq();
+    case kClockReset:
+      return resetSeq();
+    case kClockLocate:
+      if (const auto* message = dynamic_cast<ClockMessage*>(event)) locateSeq(message->getBeatTime());
+      return;
+    case kShiftLeft:
+      return shiftAllStepsLeft();
+    case kShiftRight:
+      return shiftAllStepsRight();
+    case kUnskipAll:
+    case kSkipSteps + 10:
+      return unskipAllSteps();
+    case kSkipAll:
+    case kSkipSteps + 4:
+      return skipAllSteps();
+    case kSkipSteps + 5:
+      return invertAllSkips();
+    case kUnselectAll:
+    case kSelectSteps + 10:
+      return setAllStepValues(kSeqStepSelectID, 0);
+    case kSelectAll:
+    case kSelectSteps + 4:
+      return setAllStepValues(kSeqStepSelectID, 1);
+    case kSelectSteps + 5:
+      return invertLane(kSeqStepSelectID);
+    case kInvertValues:
+      return invertAllPitches();
+  }
+  StandardModule::handleEvent(event);
+}
+
+// Run modes -----------------------------------------------------------------------------------------------------------
+
+void Sequencer::checkAutoRunMode(RenderContext* context) {
+  const int playStop = getIntParamByOffset(kSeqRunStateOF);
+  music::RunState state{playStop, running_, pendingRunState_};
+  const music::ClockRequest request =
+      music::followTransport(state, getIntParamByOffset(kSeqRunModeOF), getIntParamByOffset(kSeqLoopModeOF),
+                             context->transportRunning, context->transportChanged);
+  if (request == music::ClockRequest::start) {
+    debug("**Seq, start master clock\n");
+    startMasterClock(*this);
+  }
+  if (request == music::ClockRequest::stop) stopMasterClock(*this);
+  running_ = state.running;
+  pendingRunState_ = state.pendingRunState;
+  if (state.playStop != playStop) setIntParamById(kSeqRunStateID, state.playStop);
+}
+
+int Sequencer::checkTriggerInput(int playMode, float value, int requested) {
+  const music::RunRequest request =
+      music::followTriggerInput(playMode, prevTriggerValue_, value, getIntParamByOffset(kSeqRunStateOF));
+  prevTriggerValue_ = value;
+  triggerStarted_ = request.stepStarted;
+  if (request.notesOff) setForceNotesOff(true);
+  if (!request.playStop) return requested;
+  setIntParamById(kSeqRunStateID, *request.playStop);
+  return *request.playStop;
+}
+
+}  // namespace quarlo_module

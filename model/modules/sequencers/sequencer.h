@@ -1,0 +1,248 @@
+#pragma once
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "model/modules/sequencers/lane_shift.h"
+#include "model/modules/sequencers/param_ids.h"
+#include "model/modules/sequencers/run_mode.h"
+#include "model/modules/sequencers/step_edits.h"
+#include "model/modules/sequencers/step_run.h"
+#include "model/rack/module/module_type.h"
+#include "model/runtime/events/midi_event.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_model;
+
+// The base of all step sequencers. A pattern is plain parameters: the lanes are lists with an item for each step, so
+// presets, files, controllers and undo treat steps like any value. What a class keeps beside them is the state of its
+// play, and never in files.
+class Sequencer : public Class<Sequencer, StandardModule> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("seqr"), "Sequencer", "Seq"};
+
+  static constexpr unsigned kSet = kPfAssignable | kPfNotify;
+  static constexpr unsigned kLane = kPfList | kSet, kRandomLane = kLane | kPfRandomize;
+  static constexpr unsigned kAction = kPfAction | kSet, kEditor = kPfEditorSetting | kPfNotify;
+  static constexpr unsigned kCursorKey = kPfRunState | kPfNotify;
+  static constexpr unsigned kFirstSteps = 16;  // of a new sequence
+  static constexpr auto kParams = extend(
+      StandardModule::kParams,
+      {intParam(kSeqSizeID, "SeqSize", kEditor | kPfOneBased, 16, 512, 16),
+       intParam(kSeqCurrStepID, "CurrStep", kSet | kPfOneBased, 0, 127, 0),
+       intParam(kSeqStartStepID, "StartStep", kSet | kPfOneBased, 0, 127, 0),
+       intParam(kSeqEndStepID, "EndStep", kSet | kPfOneBased, 0, 127, 15),
+       intParam(kSeqLengthID, "Auto Reset (steps)", kPfAssignable | kPfOneBased, 0, 127, 0).internal("SeqLength"),
+       intParam(kSeqDirectionID, "Direction", kSet | kPfOneBased | kPfRandomize, 0, 4, 0),
+       intParam(kSeqHardSyncID, "HardSync", kPfAssignable | kPfOneBased, 0, 32, 0),
+       intParam(kSeqRunStateID, "Play/Stop", kPfAllPresets | kPfRunState | kSet, 0, 1, 0),
+       intParam(kSeqResetID, "Reset", kAction, 0, 1, 0),
+       intParam(kSeqClockDivModeID, "ClockDiv", kSet | kPfOneBased, 0, 18, 6),
+       intParam(kSeqClockDivNmrID, "RateNmr", kSet, 1, 16, 1),
+       intParam(kSeqClockDivDnrID, "RateDnr", kSet, 1, 16, 1),
+       floatParam(kSeqClockDivPercentID, "ClockDivPercent", kSet, 0.1f, 9999, 25),
+       floatParam(kSeqClockDivSpeedID, "Speed", kSet, 1, 400, 4),
+       intParam(kSeqExpertDivModeID, "RateMode", kSet | kPfOneBased, 0, 2, 0),
+       floatParam(kSeqBeatsPerStepID, "BeatsPerstep", kPfKeep, 0, 1000, 0.25f),
+       intParam(kSeqRunModeID, "Play Mode", kPfAllPresets | kSet | kPfOneBased, 0, 1, 0),
+       portParam(kSeqTriggerInPortID, "Trigger In Port", 1),
+       portParam(kSeqClockInPortID, "Clock In Port", 0),
+       portParam(kSeqCtlOutPortID, "Ctl Out Port", 0),
+       intParam(kSeqRecModeID, "RecMode", kPfAllPresets | kPfAssignable | kPfOneBased, 0, 1, 1),
+       intParam(kSeqRecOnID, "RecOn", kSet, 0, 1, 0),
+       intParam(kSeqCursorID, "Cursor", kPfOneBased, 0, 127, 0),
+       intParam(kSeqIncrementCursorID, "Increment Cursor", kCursorKey, 0, 1, 0),
+       intParam(kSeqDecrementCursorID, "Decrement Cursor", kCursorKey, 0, 1, 0),
+       intParam(kSeqStripePatternID, "Stripe Pattern", kEditor, 0, 10, 3),
+       intParam(kSeqQuantizeFlagID, "Quantize", kPfAssignable | kPfOneBased, 0, 1, 0),
+       intParam(kSeqRandomizeModeID, "Rnd Mode", kPfRunState, 1, 4, 1),
+       intParam(kSeqMidiTransposeID, "MidiTranspose", kPfAllPresets | kPfNotify, 0, 1, 0),
+       intParam(kSeqLoopModeID, "LoopMode", kPfAllPresets, 0, 1, 1),
+       intParam(kSeqAutoResetID, "AutoReset", kPfAllPresets, 0, 1, 0),
+       intParam(kSeqTriggerQuantizeID, "TriggerQuantize", kPfAllPresets, 0, 1, 0),
+       intParam(kSeqRandomizeID, "Randomize", kAction, 0, 1, 0),
+       intParam(kSeqShiftLeftID, "Shift Left", kAction, 0, 1, 0),
+       intParam(kSeqShiftRightID, "Shift Right", kAction, 0, 1, 0),
+       intParam(kSeqDoubleSeqID, "Double Seq", kAction, 0, 1, 0),
+       intParam(kSeqClearSeqID, "Clear Seq", kAction, 0, 1, 0),
+       floatParam(kSeqStepValueID, "StepValue", kRandomLane, -1000, 1000, 0, kFirstSteps),
+       intParam(kSeqStepSkipValueID, "StepSkipValue", kLane, 0, 1, 0, kFirstSteps),
+       intParam(kSeqStepSelectID, "Step Select", kLane, 0, 1, 0, kFirstSteps),
+       intParam(kSeqUsePitchWheelForCursorID, "UsePitchWheelForCursor", kPfAllPresets, 0, 1, 1),
+       intParam(kSeqGenerateNowID, "Generate", kAction, 0, 1, 0),
+       intParam(kSeqMidiInputModeID, "Input Mode", kPfAllPresets | kPfNotify, 0, 0, 4)});
+
+  enum Command : unsigned {  // from editors and remotes, beside those that the parameters have
+    kSeqReset = 5001,
+    kShiftLeft = 5002,
+    kShiftRight = 5003,
+    kUnskipAll = 5004,
+    kSkipAll = 5005,
+    kUnselectAll = 5007,
+    kSelectAll = 5008,
+    // Edits of one random step, of a quarter, a half and three quarters of them, and of all, follow one another.
+    kSkipSteps = 5050,
+    kSelectSteps = 5100,
+    kMuteSteps = 5150,
+    kInvertValues = 5161,
+  };
+
+  void fields(Fields&) override;
+  void fileWasLoaded() override;
+  void initProductionData() override;
+  void handleEvent(Event*) override;
+  bool isSequencer() const override { return true; }
+  void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
+  using StandardModule::randomize;
+  void randomize(float amount) override;
+  void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
+  void reset() override { resetSeq(); }
+  void locate(double beat) override { locateSeq(beat); }
+
+  // Steps: sequencer_steps.cpp ---------------------------------------------------------------------------------------
+  int seqSize() const;
+  int currStep() const { return getIntParamById(kSeqCurrStepID); }
+  music::StepZone activeZone() const;
+  bool seqStepInActiveZone(int step) const { return activeZone().contains(step); }
+  bool getSkipValue(int step) const;
+  int nextStep() const { return run_.nextStep; }
+  void seqRunStep(bool advance = true);
+  int pickRandomStep();
+  int prevStepFor(int step) const { return run_.stepBefore(step, activeZone()); }
+
+  virtual void resetSeq() { resetSeq(true, true, true); }
+  // Types with gates end their notes and start the step's gate anew when asked to. False leaves a note-off that waits.
+  virtual void resetSeq(bool resetPosition, bool notesOff, bool restartGate);
+  virtual void locateSeq(double beat);
+  virtual double getLengthOfPattern() const;  // in beats, as the next one
+  virtual double getLengthOfStep(int step) const;
+  virtual void locateIsToNewStep(double beat, int oldStep, int newStep, float position) {}
+  virtual void locateClocks(float beat, float stepLength, float position, bool onStepStart) {}
+  void notifyGroupIfNewLap(int step, double beat, RenderContext*);
+  void calcBeatsPerStep();
+  float beatsPerStep() const;
+
+  void incrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorAfter(getIntParamById(kSeqCursorID))); }
+  void decrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorBefore(getIntParamById(kSeqCursorID))); }
+  void resetCursor() { setIntParamById(kSeqCursorID, getIntParamById(kSeqStartStepID)); }
+
+  // Run modes --------------------------------------------------------------------------------------------------------
+  void checkAutoRunMode(RenderContext*);  // once a block
+  // Answers the run state that the trigger asks for, or the one given.
+  int checkTriggerInput(int playMode, float value, int requested);
+  virtual void setForceNotesOff(bool) {}
+
+  // Recording, in types that can
+  virtual void realtimeRecAllNotesOff() {}
+  virtual void clearRealtimeRecEvents() { realtimeRecEvents_.clear(); }
+  void addRealtimeRecEvent(MidiEvent* event) { realtimeRecEvents_.emplace_back(event); }
+  void addPerfCtlrEvent(MidiEvent* event) { perfCtlrEvents_.emplace_back(event); }
+  void setPerfCtlrSubMode(unsigned mode) { perfCtlrSubMode_ = mode; }
+
+  // Edits: sequencer_edits.cpp ---------------------------------------------------------------------------------------
+  void shiftAllStepsLeft();  // these three go on over the next blocks
+  void shiftAllStepsRight();
+  void invertAllPitches();
+  void shiftSomeAsNeeded();
+  virtual void cacheValuesForShift(int step);
+  virtual void shiftStepToStep(int from, int to);
+  void setCachedValues(int step);
+  virtual void invertStepValueForStep(int step);
+
+  void doubleSequence();
+  void autoAdjustSeqLength(int steps);
+  virtual void copySeqStep(int from, int to);
+  virtual void clearSequence() {}
+  void skipAllSteps();
+  void unskipAllSteps();
+  void invertAllSkips();
+  void setAllStepValues(unsigned lane, ParamValue value);
+  void invertLane(unsigned lane);
+  void setParamOnOneStep(unsigned lane, int value);
+  void setParamOnSomeSteps(float probability, unsigned lane, int value);
+
+  void generateNow() override;
+
+  int getARandomStep();
+  void swapStepValues(int a, int b, unsigned lane);
+  void swapTwoRandomSteps(unsigned lane);
+  void moveIndexedFloatValue(unsigned lane, int step, float offset, float min, float max);
+  void randomizeIndexedFloatValue(unsigned lane, int step, float min, float max);
+  void randomizeIndexedIntValue(unsigned lane, int step, int min, int max);
+  void updateScaleMode(int mode);  // the range of the step values, which follow into it
+
+ protected:
+  void initSelf() override;
+  float random() { return randomNumberGenerator_ ? randomNumberGenerator_->getRandomValue() : 0; }
+  static bool isLane(const ParamMeta&);  // has an item for each step
+  template <class Visit>
+  void forEachLane(Visit visit) const {
+    for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
+      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); isLane(*meta)) visit(*meta);
+  }
+  void store(unsigned id, int value);  // with a notice, without a reaction
+  // Edits of many steps move no selected steps along, as an edit of one step by hand does.
+  void setStep(unsigned lane, int step, ParamValue value) {
+    setParamById(lane, unsigned(step), value, {.notify = false, .refNum = 0});
+  }
+  void copyLane(unsigned lane, int from, int to) { setStep(lane, to, getParamById(lane, unsigned(from))); }
+  void cacheLane(unsigned lane, int step) { shiftCache_.emplace_back(lane, getParamById(lane, unsigned(step))); }
+  // Moves the same lane of all other selected steps by as much as one of them was moved.
+  void updateAllSelectedSteps(unsigned lane, int editedStep, float delta, float min, float max);
+  music::ValueRange stepValueRange() const;
+  template <class Edit>
+  void withoutSelection(Edit edit) {  // values that are drawn for each step move no others
+    const bool before = std::exchange(editsAlone_, true);
+    edit();
+    editsAlone_ = before;
+  }
+
+  int running_ = 0;
+  int pendingRunState_ = music::kNothingPending;
+  music::StepRun run_;
+  bool triggerStarted_ = false;  // until the next look at the trigger
+  bool beatsPerStepDirty_ = true;
+  float prevTriggerValue_ = 0;
+
+  using EventList = std::vector<Ref<MidiEvent>, PoolAllocator<Ref<MidiEvent>>>;
+  EventList realtimeRecEvents_, perfCtlrEvents_;
+  unsigned perfCtlrSubMode_ = 0;
+  static std::optional<int> integerOf(const Event*);  // the value of a command or message
+
+ private:
+  music::StepRules stepRules() const;
+  void sizeWasSet(int oldSize, int newSize);
+  void setStepsFrom(unsigned eventType, unsigned first, unsigned lane);
+  std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
+
+  bool editsAlone_ = false;
+  music::LaneShift shift_;
+  std::vector<std::pair<unsigned, ParamValue>, PoolAllocator<std::pair<unsigned, ParamValue>>> shiftCache_;
+};
+
+inline constexpr unsigned kSeqBypassOF = offsetOf(Sequencer::kParams, 109);
+inline constexpr unsigned kSeqSizeOF = offsetOf(Sequencer::kParams, kSeqSizeID);
+inline constexpr unsigned kSeqCurrStepOF = offsetOf(Sequencer::kParams, kSeqCurrStepID);
+inline constexpr unsigned kSeqStartStepOF = offsetOf(Sequencer::kParams, kSeqStartStepID);
+inline constexpr unsigned kSeqEndStepOF = offsetOf(Sequencer::kParams, kSeqEndStepID);
+inline constexpr unsigned kSeqLengthOF = offsetOf(Sequencer::kParams, kSeqLengthID);
+inline constexpr unsigned kSeqDirectionOF = offsetOf(Sequencer::kParams, kSeqDirectionID);
+inline constexpr unsigned kSeqHardSyncOF = offsetOf(Sequencer::kParams, kSeqHardSyncID);
+inline constexpr unsigned kSeqRunStateOF = offsetOf(Sequencer::kParams, kSeqRunStateID);
+inline constexpr unsigned kSeqBeatsPerStepOF = offsetOf(Sequencer::kParams, kSeqBeatsPerStepID);
+inline constexpr unsigned kSeqRunModeOF = offsetOf(Sequencer::kParams, kSeqRunModeID);
+inline constexpr unsigned kSeqRecModeOF = offsetOf(Sequencer::kParams, kSeqRecModeID);
+inline constexpr unsigned kSeqRecOnOF = offsetOf(Sequencer::kParams, kSeqRecOnID);
+inline constexpr unsigned kSeqQuantizeFlagOF = offsetOf(Sequencer::kParams, kSeqQuantizeFlagID);
+inline constexpr unsigned kSeqMidiTransposeOF = offsetOf(Sequencer::kParams, kSeqMidiTransposeID);
+inline constexpr unsigned kSeqLoopModeOF = offsetOf(Sequencer::kParams, kSeqLoopModeID);
+inline constexpr unsigned kSeqAutoResetOF = offsetOf(Sequencer::kParams, kSeqAutoResetID);
+inline constexpr unsigned kSeqTriggerQuantizeOF = offsetOf(Sequencer::kParams, kSeqTriggerQuantizeID);
+inline constexpr unsigned kSeqStepValueOF = offsetOf(Sequencer::kParams, kSeqStepValueID);
+inline constexpr unsigned kSeqStepSkipValueOF = offsetOf(Sequencer::kParams, kSeqStepSkipValueID);
+inline constexpr unsigned kSeqMidiInputModeOF = offsetOf(Sequencer::kParams, kSeqMidiInputModeID);
+static_assert(kSeqSizeOF == 1 && kSeqMidiInputModeOF == 43);  // what all sequencers share
+
+}  // namespace quarlo_module

@@ -1,0 +1,91 @@
+// Which step plays next, and where the sequence is at a beat.
+#include <algorithm>
+
+#include "model/modules/sequencers/sequencer.h"
+#include "model/modules/sequencers/step_length.h"
+#include "model/rack/module/module_stack.h"
+
+namespace quarlo_module {
+
+int Sequencer::seqSize() const {
+  return music::limitIntValue(getIntParamByOffset(kSeqSizeOF), 1, music::StepZone::kMaxSize);
+}
+
+music::StepZone Sequencer::activeZone() const {
+  return music::StepZone::within(getIntParamByOffset(kSeqStartStepOF), getIntParamByOffset(kSeqEndStepOF), seqSize());
+}
+
+bool Sequencer::getSkipValue(int step) const {
+  return getIndexedIntParamByOffset(kSeqStepSkipValueOF, unsigned(step)) == 1;
+}
+
+music::StepRules Sequencer::stepRules() const {
+  return {activeZone(), getIntParamByOffset(kSeqDirectionOF), getIntParamByOffset(kSeqLengthOF),
+          getIntParamByOffset(kSeqLoopModeOF) != 0};
+}
+
+void Sequencer::seqRunStep(bool advance) {
+  const auto skips = [this](int step) { return getSkipValue(step); };
+  const auto draw = [this] { return random(); };
+  if (!advance) return run_.chooseNext(getIntParamByOffset(kSeqCurrStepOF), stepRules(), skips, draw);
+  const int step = run_.advance(stepRules(), skips, draw);
+  if (step < 0) {  // a sequence that doesn't loop has ended
+    setIntParamById(kSeqRunStateID, 0);
+    running_ = 0;
+    return setForceNotesOff(true);
+  }
+  store(kSeqCurrStepID, step);
+  if (run_.allSkipped) debug("ERROR in seqBasicNextStep");
+}
+
+int Sequencer::pickRandomStep() {
+  return music::StepRun::randomStep(activeZone(), random(), [this](int step) { return getSkipValue(step); });
+}
+
+void Sequencer::resetSeq(bool resetPosition, bool, bool) {
+  if (!resetPosition) return;
+  const music::StepRules rules = stepRules();
+  run_.reset(rules);
+  store(kSeqCurrStepID, rules.restartStep());
+  resetCursor();
+}
+
+double Sequencer::getLengthOfStep(int step) const { return getSkipValue(step) ? 0 : beatsPerStep(); }
+
+double Sequencer::getLengthOfPattern() const {
+  return music::patternLength(stepRules(), getIntParamByOffset(kSeqHardSyncOF),
+                              [this](int step) { return getLengthOfStep(step); });
+}
+
+void Sequencer::locateSeq(double beat) {
+  const int oldStep = getIntParamByOffset(kSeqCurrStepOF);
+  const double patternLength = getLengthOfPattern();
+  resetSeq(true, false, false);
+  const music::LocatedStep located = music::locateStep(
+      run_, stepRules(), beat, patternLength, [this](int step) { return getSkipValue(step); },
+      [this] { return random(); }, [this](int step) { return getLengthOfStep(step); });
+  store(kSeqCurrStepID, located.step);
+  if (located.step != oldStep) locateIsToNewStep(beat, oldStep, located.step, float(located.offset));
+  locateClocks(float(beat), float(getLengthOfStep(located.step)), float(located.offset), located.onStepStart);
+}
+
+void Sequencer::notifyGroupIfNewLap(int step, double beat, RenderContext* context) {
+  const music::StepRules rules = stepRules();
+  if (getGroup() && (step == rules.zone.start || (rules.direction == music::kBackward && step == rules.zone.end)))
+    getGroup()->sequencerLapped(this, beat, context);
+}
+
+void Sequencer::calcBeatsPerStep() {
+  beatsPerStepDirty_ = false;
+  const music::StepRate rate{getIntParamById(kSeqExpertDivModeID),     getIntParamById(kSeqClockDivModeID),
+                             getIntParamById(kSeqClockDivNmrID),       getIntParamById(kSeqClockDivDnrID),
+                             getFloatParamById(kSeqClockDivPercentID), getFloatParamById(kSeqClockDivSpeedID)};
+  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+  rawSetFloatParamByOffset(kSeqBeatsPerStepOF, music::beatsPerStep(rate, context ? int(context->beatsPerBar) : 4));
+}
+
+float Sequencer::beatsPerStep() const {
+  return music::limitValue(getFloatParamByOffset(kSeqBeatsPerStepOF), 0.001f, 1000);
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,14 @@
+#include "model/rack/device/midi_direct_port.h"
+
+namespace quarlo_model {
+
+void MidiDirectPort::postRender(RenderContext* context) {
+  if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_) {
+    MidiEvent** slots = getMediaBuffer(context)->midi();
+    for (unsigned i = 0; i < context->controlFrames; ++i)
+      outputEndpoint_->addMidiEvents(slots[i], context->passHostTime + i * context->hostTicksPerControlFrame);
+  }
+  Port::postRender(context);
+}
+
+}  // namespace quarlo_model

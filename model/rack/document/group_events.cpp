@@ -1,0 +1,288 @@
+// What a stack answers.
+#include "model/rack/document/group.h"
+#include "model/rack/document/session.h"
+#include "model/rack/document/track_edit_events.h"
+#include "model/rack/stack_io/group_out.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/file_message.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/preset.h"
+#include "model/runtime/events/property.h"
+#include "model/runtime/events/record_command.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+void Group::handleEvent(Event* event) {
+  switch (event->getEventType()) {
+    case kClockNewBeat:
+      if (auto* message = ClockMessage::cast(event)) timing_.beatBegan(message->getCvOffset());
+      return;
+    case kClockNewBar:
+      return timing_.barBegan();
+    case kClockStart:
+    case kClockStop:
+    case kClockReset:
+    case kClockLocate:
+    case kTransportRecordStarted:
+    case kTransportRecordEnded:
+      return handleClockEvent(event);
+    case kTimelineNoPreset:
+    case kTimelineSetPreset:
+    case kTimelineSamePreset:
+      return handleTimelineCommand(static_cast<StandardCommand*>(event));
+    case kStackAdded:  // the project's modules look for their targets anew
+      if (auto* message = StandardMessage::cast(event); message && getDomain()) getDomain()->notify(message);
+      return;
+    case kTracksStopped:
+      presetTimeline_->reset();
+      return setTimelineMute(false);
+    case kNoteOn:
+    case kControlChange:
+    case kProgramChange:
+      if (auto* midiEvent = dynamic_cast<MidiEvent*>(event)) handleMidiEvent(midiEvent);
+      return;
+    case kKeyPressed: {
+      auto* message = StandardMessage::cast(event);
+      if (auto* key = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr)
+        handleKeyEvent(key->getIntValue());
+      return;
+    }
+    case kMidiLearnForPreset:
+      return setMidiLearnCmd(PropertyCommand::cast(event));
+    case kPropertyChanged: {  // of the session
+      auto* message = PropertyChangedMessage::cast(event);
+      if (message && message->propertyId == kGroupSoloState && groupOut_)
+        groupOut_->setProperty(kGroupSoloState, message->value, nullptr);
+      return;
+    }
+    case kFileWillBeSaved:
+    case kFileWasSaved:
+    case kFileWasLoaded:
+      return sendEventToAllModules(event);
+    case kSnapshotPreset:
+    case kSetPreset:
+    case kDeletePreset:
+    case kDupPreset:
+      if (auto* command = PresetCommand::cast(event)) handlePresetCommand(command);
+      return;
+    case kAddEntity:
+    case kDeleteModule:
+    case kMoveModule:
+    case kMovePreset:
+      if (auto* command = ModelEditCommand::cast(event)) handleModelEditCommand(command);
+      return;
+    case kInsertPresetClip:
+    case kDeleteClip:
+    case kMoveClip:
+      if (auto* command = TrackEditCommand::cast(event)) handleTrackEditCommand(command);
+      return;
+    case kOlGroupAddNewModule:
+      if (auto* command = OfflineCommand::cast(event)) startModule(command);
+      return;
+    case kOlSetupGroupForRender:
+      startRendering();
+      return notifyModelUpdateDone(getDomain(), domainEntity(getDomainId()));
+    case kAudioRecordBufferBack:
+    case kMidiRecordBufferBack:
+      return recycleRecordBuffer(RecordCommand::cast(event));
+    case kExportStack:
+      return;
+    default:
+      ModuleStack::handleEvent(event);
+  }
+}
+
+// The transport -------------------------------------------------------------------------------------------------------
+
+bool Group::isTransportRunning() const {
+  return engineContext_ && static_cast<RenderContext*>(engineContext_)->transportRunning;
+}
+
+void Group::handleClockEvent(Event* event) {
+  switch (event->getEventType()) {
+    case kClockStart:
+      timing_.restart();
+      [[fallthrough]];
+    case kClockStop:
+      return checkStartOrStopRecording(event->getEventType() == kClockStart);
+    case kTransportRecordStarted:
+    case kTransportRecordEnded:
+      return checkStartOrStopRecording(isTransportRunning());
+    case kClockReset:
+      sendEventToAllModules(event, true);
+      presetTimeline_->reset();
+      return playlist_.reset();
+  }
+  const auto* message = ClockMessage::cast(event);
+  if (!message) return;
+  if (groupOut_) groupOut_->cancelClipRecording();
+  if (message->getCvOffset() > 0) {  // inside the coming pass
+    presetChangeCvOffset_ = int(message->getCvOffset());
+    pendingLocateBeat_ = message->getBeatTime();
+    return;
+  }
+  presetTimeline_->locate(message->getBeatTime());
+  playlistLocate(message->getBeatTime());
+  if (type_ != kClockStack) sendEventToAllModules(event, true);
+}
+
+// The timeline runs ahead of the pass: what it says waits for its control frame.
+void Group::handleTimelineCommand(StandardCommand* command) {
+  if (!getArrangementEnabled()) return;
+  presetChangeCvOffset_ = int(timelineFrame_);
+  switch (command->getEventType()) {
+    case kTimelineNoPreset:
+      pendingTimelineMute_ = 1;
+      return;
+    case kTimelineSamePreset:
+      resetPending_ = true;
+      return;
+    case kTimelineSetPreset: {
+      const auto* presetId = dynamic_cast<Integer*>(command->getValue());
+      if (!presetId) return;
+      pendingTimelineMute_ = 0;
+      forceSetPreset_ = true;
+      nextPresetNum_ = unsigned(getPresetNumForPresetId(presetId->getIntValue()));
+      return notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(nextPresetNum_)));
+    }
+  }
+}
+
+// Edits ---------------------------------------------------------------------------------------------------------------
+
+void Group::handlePresetCommand(PresetCommand* command) {
+  Domain* domain = getDomain();
+  switch (command->getEventType()) {
+    case kSetPreset:
+      return queueNextPresetNum(command->selectNum);
+    case kDeletePreset:
+      if (deletePreset(command->deleteNum) && domain)
+        domain->notify(PresetMessage::newPresetDeletedMsg(mm(), getEntityId(), command->getSourceEid(),
+                                                          command->deleteNum, nextPresetNum_));
+      return;
+    case kDupPreset:
+      return dupPresetAndNotify();
+    case kSnapshotPreset: {
+      snapshotPreset();
+      const PresetDetail* current = getPresetDetail(currPresetNum_);
+      if (domain)
+        domain->sendMessage(PresetMessage::newPresetChangedMsg(
+            mm(), getEntityId(), command->getSourceEid(), currPresetNum_,
+            current->name ? static_cast<String*>(current->name->clone()) : nullptr, current->presetId, 1, 0));
+    }
+  }
+}
+
+void Group::handleModelEditCommand(ModelEditCommand* command) {
+  const int from = command->getIndex(), to = command->getIndex2();
+  entityId moved = getEntityId();
+  switch (command->getEventType()) {
+    case kAddEntity:
+      if (dynamic_cast<StandardModule*>(command->getEntity())) addNewModule(command);
+      return;
+    case kDeleteModule:
+      return deleteModule(command->getParentEid(), true);
+    case kMoveModule:
+      moveModule(moved = command->getParentEid(), from, to);
+      break;
+    case kMovePreset:
+      movePreset(from, to);
+      break;
+  }
+  Domain* domain = getDomain();
+  if (!domain) return;
+  ArrayList* places = ArrayList::newArray(mm(), 2);
+  places->add(Integer::newInteger(mm(), from));
+  places->add(Integer::newInteger(mm(), to));
+  auto* message = ModelEditedMessage::newMsg(mm(), command->getEventType(), command->getRefNum(),
+                                             command->getTargetEid(), command->getSourceEid(), moved, nullptr, places);
+  domain->notify(message);
+  domain->sendMessage(message);
+}
+
+void Group::handleTrackEditCommand(TrackEditCommand* command) {
+  Timeline& timeline = *presetTimeline_;
+  const bool chase = command->chaseFlag;
+  if (command->getEventType() == kMoveClip)
+    return timeline.moveTimelineEvent(command->clipId, command->startBeat, command->endBeat, chase);
+  if (command->getEventType() == kDeleteClip) return timeline.removeTimelineEvent(command->clipId, chase);
+  const int id = timeline.addPresetBlock(command->presetId, command->startBeat, command->endBeat, chase);
+  const bool provisional = command->clipId < 0;  // its sender learns the real id
+  if (Domain* domain = getDomain())
+    domain->sendMessage(
+        TrackEditedMessage::newMsg(mm(), provisional ? kClipIdAssigned : kInsertPresetClip, 0, getEntityId(),
+                                   command->getSourceEid(), id, provisional ? command->clipId : command->presetId,
+                                   provisional ? 0 : command->startBeat, provisional ? 0 : command->endBeat));
+}
+
+ArrayList* Group::getAllPresetClips() const {
+  const ArrayList& events = *presetTimeline_->getEvents();
+  ArrayList* clips = ArrayList::newArray(mm(), events.size() / 2);
+  for (const Ref<Object>& item : events) {
+    const auto* start = dynamic_cast<PresetTlEvent*>(item.get());
+    if (!start || !start->isStart() || !start->getNextRelatedEvent()) continue;
+    clips->add(TrackEditedMessage::newMsg(mm(), kInsertPresetClip, 0, {}, {}, start->getId(), start->getPresetId(),
+                                          start->getTimestamp(), start->getNextRelatedEvent()->getTimestamp()));
+  }
+  return clips;
+}
+
+// Adding a module to a stack that renders -----------------------------------------------------------------------------
+
+// It stands in its place at once, silent. The dispatcher builds the messages for the windows, then startModule() joins
+// it to the rest.
+void Group::addNewModule(ModelEditCommand* command) {
+  auto* module = static_cast<StandardModule*>(command->getEntity());
+  module->setInRenderLoop(false);
+  int index = command->getIndex();
+  if (index < 0) index = getNumModules() < 2 ? int(getNumModules()) : int(getNumModules()) - 1;  // before the output
+  addModule(module, index);
+  setupPresetBoundaryReference();
+
+  Domain* domain = getDomain();
+  if (!domain) return;
+  ArrayList* arguments = ArrayList::newArray(mm(), 10);
+  arguments->add(quarlo_base::PointerWrapper::newWrapper(mm(), module));
+  arguments->add(Integer::newInteger(mm(), !(command->getFlags() & kMecNoAutoConnect)));
+  arguments->add(Integer::newInteger(mm(), index));
+  arguments->add(quarlo_base::Long::newLong(mm(), command->getRefNum()));
+  arguments->add(quarlo_base::EntityRef::newEntityRef(mm(), command->getSourceEid()));
+  if (command->getExtraEvents()) arguments->add(command->getExtraEvents());
+  command->setExtraEvents(nullptr);  // they travel on without it
+  OfflineCommand* offline = OfflineCommand::newOfflineCmd(
+      mm(), getEntityId(), domainEntity(quarlo_base::kDispatcherDomain), domain->getEntityId(), kOlGroupAddNewModule,
+      ArrayList::newArray(mm(), 64), arguments);
+  offline->setEntity(this);
+  offline->setFlags(kOcfReturnToSender | kOcfUiUpdateMsgs | kOcfLockModel);
+  domain->sendCommand(offline);
+}
+
+void Group::startModule(OfflineCommand* command) {
+  const auto* arguments = dynamic_cast<ArrayList*>(command->getValue());
+  auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(0) : nullptr;
+  auto* module = wrapper ? static_cast<StandardModule*>(wrapper->getPointer()) : nullptr;
+  if (!module || !modules_->contains(module)) return;
+  const auto* connect = arguments->get<Integer>(1);
+  prepareModule(module);
+  module->setInRenderLoop(true);
+  connectModule(module, connect && connect->getIntValue());
+  if (const auto* extraEvents = arguments->get<ArrayList>(5)) {
+    for (const Ref<Object>& item : *extraEvents) {
+      auto* extra = dynamic_cast<Command*>(item.get());
+      if (!extra) continue;
+      extra->setTargetEid(module->getEntityId());
+      module->handleEvent(extra);
+    }
+  }
+  module->initProductionData();
+  notifyProperty(kGroupModuleAdded, quarlo_base::EntityRef::newEntityRef(mm(), module->getEntityId()));
+  notifyModelUpdateDone(getDomain(), getEntityId());
+  notifyModelUpdateDone(getDomain(), domainEntity(getDomainId()));
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,115 @@
+// Recording of a stack's output: takes on the disk, and the clips of its presets.
+#include "model/media/files/file_names.h"
+#include "model/rack/document/group.h"
+#include "model/rack/document/session.h"
+#include "model/rack/stack_io/group_out.h"
+#include "model/runtime/events/record_command.h"
+
+namespace quarlo_model {
+
+String* Group::getRecName() const {
+  const int index = session_ ? getIndexInSession() : 1;
+  return String::newFromCString(mm(), sanitized(nameText() + ("-" + std::to_string(index))));
+}
+
+Port* Group::recordingPort(PortType type) const {
+  return groupOut_ ? groupOut_->getPort(type, kOutputPort, 0) : nullptr;
+}
+
+void Group::armRecording() {
+  const std::pair<PortType, int> outputs[] = {{kAudioPort, audioRecEnable_}, {kMidiPort, midiRecEnable_}};
+  for (const auto& [type, enabled] : outputs)
+    if (Port* port = enabled ? recordingPort(type) : nullptr) port->enableRecording(getRecName(), getEntityId());
+}
+
+void Group::startRecording(PortType type) {
+  const Port* port = recordingPort(type);
+  PortRecorder* recorder = port ? port->getRecorder() : nullptr;
+  if (!recorder || recorder->isRecording() || !session_ || !engineContext_) return;
+  recorder->startRecording(session_->getPathName(), session_->getTakeNumber(),
+                           static_cast<RenderContext*>(engineContext_)->currentBeat);
+}
+
+void Group::stopRecording(PortType type) {
+  const Port* port = recordingPort(type);
+  if (PortRecorder* recorder = port ? port->getRecorder() : nullptr)
+    recorder->stopRecording(engineContext_ ? static_cast<RenderContext*>(engineContext_)->currentBeat : 0);
+}
+
+// Both follow the transport, while the tracks record.
+void Group::checkStartOrStopRecording(bool transportRunning) {
+  const bool record = transportRunning && engineContext_ && static_cast<RenderContext*>(engineContext_)->trackRecord;
+  record&& audioRecEnable_ ? startRecording(kAudioPort) : stopRecording(kAudioPort);
+  record&& midiRecEnable_ ? startRecording(kMidiPort) : stopRecording(kMidiPort);
+}
+
+void Group::setRecEnable(unsigned propertyId, bool enable, Object* value) {
+  const PortType type = propertyId == kGroupAudioRecEnable ? kAudioPort : kMidiPort;
+  (type == kAudioPort ? audioRecEnable_ : midiRecEnable_) = enable;
+  notifyProperty(propertyId, value);
+  Port* port = recordingPort(type);
+  if (!port) return error("Group %s, no group out mod!\n", type == kAudioPort ? "disableAudioRec" : "disableMidiRec");
+  if (enable) {
+    armRecording();
+    if (type == kAudioPort) {
+      checkStartOrStopRecording(isTransportRunning());
+    } else if (isTransportRunning()) {  // MIDI starts at once
+      startRecording(type);
+    }
+  } else {
+    stopRecording(type);
+    port->disableRecording();
+  }
+}
+
+void Group::recycleRecordBuffer(RecordCommand* command) {
+  if (!command) return;
+  const bool audio = command->getEventType() == quarlo_event::kAudioRecordBufferBack;
+  const Port* port = recordingPort(audio ? kAudioPort : kMidiPort);
+  const Ref<Object> taken = command->takeMediaBuffer();
+  auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
+  if (port && port->getRecorder() && buffer) port->getRecorder()->recycleBuffer(buffer);
+}
+
+// Clips ---------------------------------------------------------------------------------------------------------------
+
+MidiClip* Group::storeClip(PresetDetail* detail, MidiClip* recorded) {
+  const Ref<MidiClip> previous = detail->midiClip;
+  const bool reuse = previous && previous->getClipState() != kClipDone;  // that one may still be read elsewhere
+  detail->midiClip = recorded;
+  detail->clipState = kClipRecording;
+  notifyProperty(kGroupClipState, Integer::newInteger(mm(), detail->clipState));
+  if (!reuse) return nullptr;
+  previous->autorelease();
+  return previous;
+}
+
+// Answers the clip to record into next; null: a new one.
+MidiClip* Group::swapMidiClip(MidiClip* recorded) {
+  PresetDetail* detail = getPresetDetail(currPresetNum_);
+  if (!detail) {
+    error("Group::swapMidiClip, no preset detail!!\n");
+    return nullptr;
+  }
+  if (!modelIsHeld()) return storeClip(detail, recorded);
+  waitingClip_ = recorded;
+  waitingClipPresetId_ = detail->presetId;
+  return nullptr;
+}
+
+MidiClip* Group::extractMidiClipForPreset() {
+  const PresetDetail* detail = getPresetDetail(currPresetNum_);
+  if (!detail || !detail->midiClip) return nullptr;
+  auto* clip = static_cast<MidiClip*>(detail->midiClip->clone());
+  clip->setLengthInBeats(float(detail->lengthInBeats));
+  return clip;
+}
+
+void Group::setCurrPresetClipStale() {
+  PresetDetail* detail = getPresetDetail(currPresetNum_);
+  if (!detail || detail->clipState != kClipRecording) return;
+  detail->clipState = kClipDone;
+  notifyProperty(kGroupClipState, Integer::newInteger(mm(), detail->clipState));
+}
+
+}  // namespace quarlo_model

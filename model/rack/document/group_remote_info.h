@@ -1,0 +1,16 @@
+#pragma once
+#include "model/runtime/base/class.h"
+#include "model/runtime/base/namespaces.h"
+
+namespace quarlo_model {
+
+// Where a controller is in a stack.
+class GroupRemoteInfo : public Class<GroupRemoteInfo, Object> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("grin"), "GroupRemoteInfo", "GroupRemoteInfo"};
+  unsigned pageSize = 0;  // of the controller
+  unsigned currModuleIndex = 0;
+  bool active = false;  // the controller has the stack in focus
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,162 @@
+#include "model/rack/document/kalei_file.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "model/media/files/file_names.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "platform/files.h"
+#include "platform/system.h"
+#include "platform/zip.h"
+
+namespace quarlo_model {
+
+namespace {
+std::string_view withoutExtension(std::string_view path) {
+  const size_t extension = extensionOf(path).size();
+  return extension ? path.substr(0, path.size() - extension - 1) : path;
+}
+
+// The first name for which nothing exists: name(1), name(2) ...
+template <class Name>
+std::string firstFree(const std::string& folder, Name name) {
+  for (int n = 1;; ++n)
+    if (std::string candidate = name(n); !platform::factsOf(folder + "/" + candidate).exists) return candidate;
+}
+
+const char* extensionFor(unsigned fileType) {
+  switch (fileType) {
+    case kWaveFile:
+      return "wav";
+    case kMp3File:
+      return "mp3";
+    case kM4aFile:
+      return "m4a";
+    default:
+      return "aiff";
+  }
+}
+}  // namespace
+
+std::string KaleiFile::mediaPathFor(std::string_view projectPath) {
+  return std::string(withoutExtension(projectPath)) + ".media";
+}
+
+std::string KaleiFile::getProjectName() const { return std::string(withoutExtension(fileNameOf(path_))); }
+
+// Nothing is made where the project's own folder is gone, as with a disk that was taken out.
+std::string KaleiFile::folder(const char* name) const {
+  const std::string path = basicGetMediaPath() + name, home = path_.substr(0, path_.rfind('/') + 1);
+  return !path_.empty() && platform::factsOf(home.empty() ? "." : home).folder && platform::makeFolders(path) ? path
+                                                                                                              : "";
+}
+
+int64_t KaleiFile::getModificationTime() const { return path_.empty() ? 0 : platform::factsOf(path_).modified; }
+
+uint64_t KaleiFile::freeDiskSpaceInBytes() const { return platform::freeBytesAt(path_); }
+
+// Recordings ----------------------------------------------------------------------------------------------------------
+
+int KaleiFile::getHighestRecTakeNumber() const {
+  int highest = -1;
+  for (const std::string& file : platform::filesBelow(basicGetMediaPath() + "/Recordings")) {
+    static constexpr const char* kRecorded[] = {"AIFF", "MID", "WAV", "CAF", "MP3", "M4A"};
+    if (std::none_of(std::begin(kRecorded), std::end(kRecorded), [&](auto* e) { return hasExtension(file, e); }))
+      continue;
+    const std::string_view name = withoutExtension(fileNameOf(file));
+    const std::string_view last = name.substr(name.rfind('-') + 1);
+    int take = 0;
+    if (last.starts_with("Take")) std::from_chars(last.data() + 4, last.data() + last.size(), take);
+    highest = std::max(highest, take);
+  }
+  return highest;
+}
+
+std::string KaleiFile::recordingName(std::string_view name, unsigned take, const char* extension) const {
+  const std::string begin = getProjectName() + "-" + safeFileName(std::string(name)) + "-Take";
+  const std::string recordings = getAudioRecordingPath();
+  if (take == 0) return firstFree(recordings, [&](int n) { return begin + std::to_string(n) + "." + extension; });
+  return firstFree(recordings, [&](int n) {  // armed twice in one run: Take7, Take7_2
+    return begin + std::to_string(take) + (n > 1 ? "_" + std::to_string(n) : "") + "." + extension;
+  });
+}
+
+std::string KaleiFile::getMidiRecPathName(std::string_view name, unsigned take) const {
+  return getAudioRecordingPath() + "/" + recordingName(name, take, "mid");
+}
+
+std::string KaleiFile::getAudioRecFileName(std::string_view name, unsigned take, unsigned fileType) const {
+  return recordingName(name, take, extensionFor(fileType));
+}
+
+// Sample files --------------------------------------------------------------------------------------------------------
+
+std::string KaleiFile::getUniqueFileName(const std::string& folder, std::string_view name) {
+  const std::string begin = safeFileName(std::string(name)) + "-";
+  return firstFree(folder, [&](int n) { return begin + std::to_string(n) + ".aiff"; });
+}
+
+std::string KaleiFile::getAudioSampleFileName(std::string_view name) const {
+  return getUniqueFileName(getAudioSamplesPath(), getProjectName() + "-" + std::string(name));
+}
+
+std::string KaleiFile::getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer,
+                                                 unsigned fileType) const {
+  const std::string begin =
+      safeFileName(std::string(name)) + "-Buff" + std::to_string(buffer) + "_" + platform::localTime("%d-%m-%Y") + "_";
+  return firstFree(folder, [&](int n) { return begin + std::to_string(n) + "." + extensionFor(fileType); });
+}
+
+// Backups and auto-saves ----------------------------------------------------------------------------------------------
+
+std::string KaleiFile::datedPath(const std::string& path, const char* purpose) const {
+  const std::string folder = getAutoSavePath();
+  if (folder.empty()) return "";
+  const std::string begin = folder + "/" + std::string(withoutExtension(fileNameOf(path))) + "-" +
+                            platform::localTime("%d%b%y-%H%M%S"),
+                    end = std::string("-") + purpose;
+  std::string stem = begin + end;
+  for (int n = 2; platform::factsOf(stem + ".zip").exists; ++n) stem = begin + "_" + std::to_string(n) + end;
+  return stem + "." + std::string(extensionOf(path));
+}
+
+std::string KaleiFile::getBackupPathForSession(const std::string& path) const { return datedPath(path, "Backup"); }
+std::string KaleiFile::getAutoSavePathForSession() const { return datedPath(path_, "AutoSave"); }
+
+bool KaleiFile::zip(bool withMediaFolder) const {
+  const std::string archive = std::string(withoutExtension(path_)) + ".zip";
+  const std::error_code failure = platform::zipFile(archive, path_, withMediaFolder ? basicGetMediaPath() : "");
+  if (failure) error("KaleiFile.zip, %s: %s\n", archive.c_str(), failure.message().c_str());
+  return !failure;
+}
+
+std::vector<std::string> KaleiFile::autoSaves() const {
+  struct Archive {
+    std::string path;
+    int64_t modified;
+  };
+  std::vector<Archive> archives;
+  // Projects that were never saved share a folder.
+  const std::string untitled = path_.empty() ? KaleiFileUtils::getAutoSavePathForUntitledSession() : "";
+  const std::string folder = path_.empty() ? untitled.substr(0, untitled.rfind('/')) : getAutoSavePath();
+  for (const std::string& name : platform::entriesOf(folder))
+    if (const std::string path = folder + "/" + name; extensionOf(name) == "zip")
+      archives.push_back({path, platform::factsOf(path).modified});
+  std::stable_sort(archives.begin(), archives.end(), [](auto& a, auto& b) { return a.modified > b.modified; });
+  std::vector<std::string> paths;
+  for (Archive& archive : archives) paths.push_back(std::move(archive.path));
+  return paths;
+}
+
+void KaleiFile::cleanUpAutosaveFiles(size_t keep) const {
+  const std::vector<std::string> archives = autoSaves();
+  for (size_t i = keep; i < archives.size(); ++i) platform::removeFile(archives[i]);
+}
+
+std::string KaleiFile::getCandidateAutoSaveProjectForRecovery() const {
+  const std::vector<std::string> archives = autoSaves();
+  if (archives.empty() || getModificationTime() >= platform::factsOf(archives[0]).modified) return "";
+  return archives[0];
+}
+
+}  // namespace quarlo_model

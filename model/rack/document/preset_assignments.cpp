@@ -1,0 +1,59 @@
+#include "model/rack/document/preset_assignments.h"
+
+#include <cstdlib>
+
+#include "model/runtime/events/midi_event.h"
+
+namespace quarlo_model {
+
+namespace {
+template <class Matches>
+PresetDetail* findLast(const ArrayList& details, Matches matches) {
+  for (size_t i = details.size(); i-- > 0;)
+    if (auto* detail = details.get<PresetDetail>(i); detail && matches(*detail)) return detail;
+  return nullptr;
+}
+}  // namespace
+
+PresetDetail* presetForMidiEvent(const ArrayList& details, const MidiEvent& event) {
+  const uint32_t hash = event.hash();
+  return findLast(details, [hash](const PresetDetail& d) { return d.midiAssnType && d.getMidiEventHash() == hash; });
+}
+
+PresetDetail* presetForKey(const ArrayList& details, int keyCode) {
+  return keyCode ? findLast(details, [keyCode](const PresetDetail& d) { return d.keyAssn == keyCode; }) : nullptr;
+}
+
+bool learnMidiAssign(PresetDetail& detail, const MidiEvent& event) {
+  const unsigned type = event.getEventType();
+  detail.midiAssnType = type == kProgramChange ? kPresetOnProgramChange : type == kNoteOn ? kPresetOnNote : 0;
+  if (!detail.midiAssnType) return false;
+  detail.midiAssnChannel = int(event.getData1());
+  detail.midiAssnNum = type == kProgramChange ? event.getProgNum() : int(event.getNoteNum());
+  return true;
+}
+
+void PresetNumbering::apply(const ArrayList& details) const {
+  for (size_t i = 0; i < details.size(); ++i) {
+    auto* detail = details.get<PresetDetail>(i);
+    if (!detail) continue;
+    detail->ctlrAutoAssign = int(on);
+    if (!on) continue;
+    detail->midiAssnType = int(type);
+    detail->midiAssnNum = int(i + base);
+    detail->midiAssnChannel = int(channel);
+  }
+}
+
+std::string autonumberPresetName(const ArrayList& details, std::string_view name) {
+  const size_t dash = name.rfind('-');
+  if (dash != std::string_view::npos && dash > 0 && std::atoi(std::string(name.substr(dash + 1)).c_str()) != 0)
+    name = name.substr(0, dash);
+  size_t count = 1;
+  for (const Ref<Object>& item : details)
+    if (const auto* detail = dynamic_cast<const PresetDetail*>(item.get()))
+      count += detail->name && detail->name->view().starts_with(name);
+  return std::string(name) + "-" + std::to_string(count);
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,18 @@
+#include "model/rack/document/project_file.h"
+
+#include "model/media/files/file_header.h"
+#include "model/runtime/base/text_stream.h"
+
+namespace quarlo_model {
+
+int writeDocument(MemoryManager* mm, const std::string& path, unsigned fileVersion,
+                  std::initializer_list<Object*> objects) {
+  quarlo_base::TextFileObjectOutputStream out(path);
+  if (out.getErrno()) return out.getErrno();
+  out.writeMagicNumber(typeCode("kpt1"));
+  out.writeObject(FileHeader::newFileHeader(mm, fileVersion));
+  for (Object* object : objects) out.writeObject(object);
+  return out.close();
+}
+
+}  // namespace quarlo_model

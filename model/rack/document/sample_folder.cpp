@@ -1,0 +1,77 @@
+// The samples in a project's media folder.
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "model/media/files/file_names.h"
+#include "model/rack/document/kalei_file.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+
+namespace quarlo_model {
+
+namespace {
+bool sameContent(const std::string& a, const std::string& b) {
+  if (platform::factsOf(a).size != platform::factsOf(b).size) return false;
+  std::ifstream fileA(a, std::ios::binary), fileB(b, std::ios::binary);
+  std::vector<char> bytesA(1 << 16), bytesB(1 << 16);
+  while (fileA && fileB) {
+    fileA.read(bytesA.data(), std::streamsize(bytesA.size()));
+    fileB.read(bytesB.data(), std::streamsize(bytesB.size()));
+    if (fileA.gcount() != fileB.gcount() || std::memcmp(bytesA.data(), bytesB.data(), size_t(fileA.gcount())))
+      return false;
+  }
+  return fileA.eof() && fileB.eof();
+}
+
+// Copies a sample under its name, or, where another sample has that, under the next free one: Kick-1.aiff. Answers the
+// name; "": it failed.
+std::string copyBeside(const std::string& source, const std::string& folder, const std::string& name) {
+  const std::string extension(extensionOf(name));
+  const std::string stem = extension.empty() ? name : name.substr(0, name.size() - extension.size() - 1);
+  std::string candidate = name;
+  for (int n = 1; platform::factsOf(folder + "/" + candidate).exists; ++n) {
+    if (sameContent(source, folder + "/" + candidate)) return candidate;
+    candidate = stem + "-" + std::to_string(n) + (extension.empty() ? "" : "." + extension);
+  }
+  const std::string target = folder + "/" + candidate;
+  platform::makeFolders(std::filesystem::path(target).parent_path().string());
+  return platform::copyFile(source, target, platform::IfExists::fail) ? "" : candidate;
+}
+
+// What follows "./" in a stored path, without detours; "" when it leads out of the folder.
+std::string insideFolder(const std::string& path) {
+  const std::filesystem::path rest = std::filesystem::path(path.substr(2)).lexically_normal();
+  const bool leavesIt = rest.is_absolute() || rest.empty() || *rest.begin() == "..";
+  return leavesIt || !rest.has_filename() || rest == "." ? "" : rest.string();
+}
+}  // namespace
+
+std::string KaleiFile::autoRelateAudioFilePath(const std::string& path, const std::string& base) {
+  if (path.starts_with("~")) return platform::homeFolder() + path.substr(1);
+  if (base.empty() || !path.starts_with("./")) return path;
+  return mediaPathFor(base) + "/AudioSamples/" + path.substr(2);
+}
+
+std::string KaleiFile::copyAudioFileToMediaFolder(const std::string& audioPath,
+                                                  const std::string& previousProject) const {
+  const bool local = audioPath.starts_with("./");
+  if (local && previousProject.empty()) return "";
+  const std::string samples = getAudioSamplesPath();
+  const std::string name = local ? insideFolder(audioPath) : std::string(fileNameOf(audioPath));
+  const std::string copied =
+      samples.empty() || name.empty()
+          ? ""
+          : copyBeside(autoRelateAudioFilePath(local ? "./" + name : audioPath, previousProject), samples, name);
+  if (copied.empty())
+    error("KaleiFile.copyAudioFileToMediaFolder, error, audioPath: %s\n", audioPath.c_str());
+  else if (!local || copied != name)
+    return "./" + copied;
+  return "";
+}
+
+bool KaleiFile::audioFileIsFromMediaFolder(std::string_view path) const {
+  return path.find(getProjectName() + ".media") != std::string_view::npos;
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,145 @@
+// What the dispatcher does with a project while the engine holds the model still.
+#include "model/media/files/file_header.h"
+#include "model/rack/document/kalei_file.h"
+#include "model/rack/document/project_file.h"
+#include "model/rack/document/session.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/file_message.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
+#include "platform/files.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+using quarlo_base::EntityRef;
+
+bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
+  auto* command = OfflineCommand::cast(event);
+  if (!command) return false;
+  auto* messages = dynamic_cast<ArrayList*>(command->getArg());
+  const auto* values = dynamic_cast<ArrayList*>(command->getValue());
+  const auto eidOf = [](Object* o) {
+    const auto* ref = dynamic_cast<EntityRef*>(o);
+    return ref ? ref->getEntityId() : entityId();
+  };
+  const auto done = [command](bool saved) {
+    if (saved) command->setEventType(kOlSaveSessionDone);
+    return saved;
+  };
+
+  switch (event->getEventType()) {
+    case kOlSaveSession: {
+      const auto* path = dynamic_cast<String*>(command->getArg());
+      return done(path && olh_saveSession(offlineDomain, path->str(), false));
+    }
+    case kOlAutoSaveSession:
+      return done(olh_autoSaveSession(offlineDomain));
+    case kOlCloseSession:
+      return true;
+    case kOlSessionAddNewGroup: {
+      auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
+      const auto* refNum = values ? values->get<quarlo_base::Long>(2) : nullptr;
+      return wrapper && messages && refNum &&
+             static_cast<Group*>(wrapper->getPointer())
+                 ->olh_setupForRendering(offlineDomain, messages, eidOf(values->get(3)), engineContext_,
+                                         refNum->getLongValue());
+    }
+    case kOlSetupSessionForRender: {
+      auto* context = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
+      const auto* refNum = values ? values->get<quarlo_base::Long>(1) : nullptr;
+      return context && messages && refNum &&
+             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(2)),
+                                   static_cast<EngineContext*>(context->getPointer()), refNum->getLongValue());
+    }
+    case kOlGenRtaReport: {
+      ArrayList* rows = ArrayList::newArray(offlineDomain->getMemoryManager(), 16);
+      for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->olh_getRtaReport(offlineDomain, rows);
+      olh_sendRtaReport(offlineDomain, getEntityId(), eidOf(command->getArg()), rows);
+      return true;
+    }
+    default:
+      return false;
+  }
+}
+
+bool Session::olh_setupForRendering(Domain* domain, ArrayList* messages, entityId ui, EngineContext* context,
+                                    int64_t refNum) {
+  MemoryManager* mm = domain->getMemoryManager();
+  const auto copyOfName = [this] { return name ? static_cast<String*>(name->clone()) : nullptr; };
+  engineContext_ = context;
+  messages->add(ModelEditedMessage::newMsg(mm, kAddSession, refNum, domainEntity(getDomainId()), ui, getEntityId(),
+                                           copyOfName(), nullptr));
+  if (masterClock_)
+    messages->add(olh_makePropertyChangedMsg(domain, ui, kSessionMasterClockEid, nullptr,
+                                             EntityRef::newEntityRef(mm, masterClock_->getEntityId())));
+  for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->olh_setupForRendering(domain, messages, ui, context, refNum);
+  ArrayList* state = ArrayList::newArray(mm, 1);
+  state->add(getUiStateProps() ? getUiStateProps()->clone() : nullptr);
+  messages->add(
+      ModelEditedMessage::newMsg(mm, kSessionUiState, refNum, getEntityId(), ui, getEntityId(), copyOfName(), state));
+  return true;
+}
+
+// Saving --------------------------------------------------------------------------------------------------------------
+
+namespace {
+// The file that is about to be replaced goes into an archive first: what is offered for recovery is newer than the
+// project.
+void backUp(const KaleiFile& file) {
+  const std::string backup = file.getBackupPathForSession(file.getFilePath());
+  const std::error_code failure = backup.empty() ? std::make_error_code(std::errc::no_such_file_or_directory)
+                                                 : platform::copyFile(file.getFilePath(), backup);
+  if (!failure && KaleiFile::newFile(file.mm(), backup)->zip(true)) {
+    platform::removeFile(backup);
+  } else if (failure) {
+    file.error("Session.saveSession, no backup: %s\n", failure.message().c_str());
+  }
+}
+}  // namespace
+
+bool Session::olh_autoSaveSession(Domain* domain) {
+  const std::string path = getAutoSavePath();
+  if (!path.empty()) return olh_saveSession(domain, path, true);
+  domain->error(">>OLH Session autoSaveSession, no folder\n");
+  return false;
+}
+
+bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave) {
+  MemoryManager* mm = domain->getMemoryManager();
+  const KaleiFile* file = KaleiFile::newFile(mm, path);
+  if (!autoSave) {
+    if (platform::factsOf(path).exists) backUp(*file);
+    if (const std::string newName = sessionNameForPath(path); !newName.empty())
+      name = String::newFromCString(mm, newName);
+    setPathName(String::newFromCString(mm, path));
+  }
+
+  FileMessage* message = FileMessage::newFileMsg(mm, kFileWillBeSaved, getEntityId(), getEntityId());
+  message->setKaleiFile(KaleiFile::newFile(mm, path));
+  message->setCopyAudioFiles(!autoSave && copyAudioOnSave_);
+  const auto copyOf = [](const Ref<String>& path) { return path ? static_cast<String*>(path->clone()) : nullptr; };
+  message->setPathName(copyOf(pathName_));
+  message->setPrevPathName(copyOf(prevPathName_));
+  message->setAutosave(autoSave);
+  handleEvent(message);
+
+  const bool wasChanged =
+      autoSave ? changed_.load() : changed_.exchange(false);  // what changes from here on is not in it
+  if (const int failure = writeDocument(mm, path, FileHeader::kProjectVersion, {this})) {
+    domain->userError("File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
+                      path.c_str(), failure);
+    changed_ = changed_ || wasChanged || !autoSave;
+    return false;
+  }
+  message->setEventType(kFileWasSaved);
+  handleEvent(message);
+  if (autoSave) {
+    if (file->zip(false)) platform::removeFile(path);
+  } else {
+    file->cleanUpAutosaveFiles(15);
+  }
+  return true;
+}
+
+}  // namespace quarlo_model

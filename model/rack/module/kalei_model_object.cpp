@@ -1,0 +1,132 @@
+#include "model/rack/module/kalei_model_object.h"
+
+#include "model/runtime/base/domain.h"
+
+namespace quarlo_model {
+
+void KaleiModelObject::fields(Fields& f) {
+  Entity::fields(f);
+  f.segment();
+  f.ref(name);
+  f.ref(comment);
+  f.ref(color);
+  f.s32(tag);
+  f.ref(styleMaps);
+  f.ref(category);
+  f.ref(tags);
+  f.ref(author);
+  f.ref(authorUrl);
+  f.f32(origBpm);
+  f.ref(uiStateProps_);
+  f.own(patchbay_);
+  for (auto& [refNum, command] : undoableCommands_) f.own(command);
+  if (f.reading() && !name) name = String::newFromCString(mm(), "Untitled");
+}
+
+void KaleiModelObject::subObjects(Fields& f) {
+  f.ref(name);
+  f.ref(comment);
+  f.ref(color);
+  f.ref(category);
+  f.ref(tags);
+  f.ref(styleMaps);
+  f.ref(author);
+  f.ref(authorUrl);
+  f.ref(uiStateProps_);
+}
+
+Command* KaleiModelObject::undoableCommandForRefNum(int64_t refNum) const {
+  const auto found = undoableCommands_.find(refNum);
+  return found == undoableCommands_.end() ? nullptr : found->second.get();
+}
+
+void KaleiModelObject::setUiStateProperty(int key, Object* value) {
+  if (!uiStateProps_) uiStateProps_ = HashMap::newHashMap(mm());
+  if (value) uiStateProps_->put(Integer::newInteger(mm(), key), value->clone());
+}
+
+void KaleiModelObject::notifyProperty(unsigned propertyId, Object* value, Object* arg) {
+  if (Domain* domain = getDomain()) domain->notifyPropertyChanged(getEntityId(), propertyId, arg, value);
+}
+
+template <class T>
+void KaleiModelObject::store(Ref<T>& place, unsigned propertyId, Object* value) {
+  place = dynamic_cast<T*>(value);
+  notifyProperty(propertyId, place);
+}
+
+void KaleiModelObject::setProperty(unsigned propertyId, Object* value, Object* arg) {
+  switch (propertyId) {
+    case kPropName:
+      return store(name, propertyId, value);
+    case kPropComment:
+      return store(comment, propertyId, value);
+    case kPropColor:
+      return store(color, propertyId, value ? value->clone() : nullptr);
+    case kPropStyleMaps:
+      styleMaps = dynamic_cast<HashMap*>(value);
+      return;
+    case kPropDefaultColor:
+      if (!color) store(color, kPropColor, value ? value->clone() : nullptr);
+      return;
+    case kPropCategory:
+      return store(category, propertyId, value);
+    case kPropTags:
+      return store(tags, propertyId, value);
+    case kPropAuthor:
+      return store(author, propertyId, value);
+    case kPropAuthorUrl:
+      return store(authorUrl, propertyId, value);
+    case kPropOrigBpm:
+      if (auto* bpm = Float::cast(value)) {
+        origBpm = bpm->getFloatValue();
+        notifyProperty(propertyId, value);
+      }
+      return;
+    case kPropUiState:
+      if (auto* key = Integer::cast(arg)) setUiStateProperty(key->getIntValue(), value);
+      return;
+    default:
+      Entity::setProperty(propertyId, value, arg);
+  }
+}
+
+Object* KaleiModelObject::getProperty(unsigned propertyId, Object* arg) {
+  const auto copyOf = [](Object* o) { return o ? o->clone() : nullptr; };
+  switch (propertyId) {
+    case kPropName:
+      return copyOf(name);
+    case kPropComment:
+      return copyOf(comment);
+    case kPropColor:
+      return copyOf(color);
+    case kPropStyleMaps:
+      return styleMaps;
+    case kPropCategory:
+      return copyOf(category);
+    case kPropTags:
+      return copyOf(tags);
+    case kPropAuthor:
+      return copyOf(author);
+    case kPropAuthorUrl:
+      return copyOf(authorUrl);
+    case kPropOrigBpm:
+      return Float::newFloat(mm(), origBpm);
+    default:
+      return Entity::getProperty(propertyId, arg);
+  }
+}
+
+PropertyChangedMessage* KaleiModelObject::olh_makePropertyChangedMsg(Domain* offlineDomain, entityId target,
+                                                                     unsigned propertyId, Object* arg, Object* value) {
+  return PropertyChangedMessage::newMsg(offlineDomain->getMemoryManager(), getEntityId(), target, propertyId, arg,
+                                        value);
+}
+
+void KaleiModelObject::copyTextsFrom(const KaleiModelObject* other) {
+  if (other->name) name = static_cast<String*>(other->name->clone());
+  if (other->comment) comment = static_cast<String*>(other->comment->clone());
+  if (other->color) color = static_cast<Color*>(other->color->clone());
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,39 @@
+#include "model/rack/module/module_stack.h"
+
+namespace quarlo_model {
+
+int ModuleStack::getIndexForModule(const StandardModule* module) const {
+  const int index = getModuleList()->indexOf(module);
+  if (index < 0) error("Group.getIndexForModule, can't find srcModule index!\n");
+  return index;
+}
+
+template <class Ask>
+Port* ModuleStack::search(const StandardModule* from, int step, Ask ask) const {
+  const ArrayList& modules = *getModuleList();
+  const int start = getIndexForModule(from);
+  if (start < 0) return nullptr;
+  for (int i = start + step; i >= 0 && i < int(modules.size()); i += step) {
+    const auto* module = static_cast<StandardModule*>(modules.get(size_t(i)));
+    bool blocked = false;
+    Port* port = module ? ask(*module, blocked) : nullptr;
+    if (port) return blocked ? nullptr : port;
+  }
+  return nullptr;
+}
+
+Port* ModuleStack::searchForPort(const StandardModule* from, PortType type, unsigned subType, PortMode mode,
+                                 const char* refString) const {
+  return search(from, mode == kOutputPort ? -1 : 1, [&](const StandardModule& module, bool& blocked) -> Port* {
+    if (refString && !module.getRefString()->equals(refString)) return nullptr;
+    blocked = module.isBlockerForPortSearch(type, subType, mode);
+    return module.searchForPort(type, subType, mode);
+  });
+}
+
+Port* ModuleStack::searchForConnectedPort(const StandardModule* from, const Port* port, unsigned subType) const {
+  return search(from, 1,
+                [&](const StandardModule& module, bool&) { return module.searchForConnectedPort(port, subType); });
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,216 @@
+#include "model/rack/module/preset.h"
+
+#include <algorithm>
+
+#include "model/runtime/base/entity.h"
+
+namespace quarlo_model {
+
+namespace {
+constexpr unsigned kModuleIdParam = 120;
+constexpr unsigned kBypassParam = 109;
+}  // namespace
+
+// A list stands in files as a reference to its array in place of a value.
+void Preset::slot(Fields& f, Slot& slot) {
+  if (!f.streaming()) return f.ref(slot.items);
+  if (!f.reading()) {
+    ParamValue value = slot.items ? ParamValue(slot.items.get()) : quarlo_base::currentValue(slot.value);
+    return f.value(value);
+  }
+  HeldValue value;
+  f.value(value);
+  slot = {};
+  if (value.tag == ParamValue::kObject) {
+    slot.items = dynamic_cast<ParamValueArray*>(value.object);
+  } else {
+    slot.value = value;
+  }
+}
+
+void Preset::fields(Fields& f) {
+  f.segment();
+  f.text(refString_);
+  if (f.reading()) {
+    loaded_.resize(f.count(0, 28));
+  } else if (current_.empty()) {
+    f.count(loaded_.size(), 28);
+  } else {
+    f.count(current_.size(), 28);
+    for (unsigned offset = 0; offset < current_.size(); ++offset) {
+      const ParamMeta* meta = moduleMeta_ && f.streaming() ? moduleMeta_->getParamMetaByOffset(offset) : nullptr;
+      uint32_t paramId = meta ? meta->paramId : 0;
+      f.u32(paramId);
+      slot(f, current_[offset]);
+      slot(f, saved_[offset]);
+    }
+  }
+  for (Loaded& entry : loaded_) {
+    f.u32(entry.paramId);
+    slot(f, entry.current);
+    slot(f, entry.saved);
+  }
+  f.ref(rtaTracks_);
+}
+
+Object* Preset::clone() {
+  Preset* clone = make(mm());
+  clone->refString_ = refString_ ? static_cast<String*>(refString_->clone()) : nullptr;
+  clone->moduleMeta_ = moduleMeta_;
+  clone->copyValuesFrom(this);
+  clone->loaded_.resize(loaded_.size());
+  for (size_t i = 0; i < loaded_.size(); ++i) {
+    clone->loaded_[i].paramId = loaded_[i].paramId;
+    copyValue(loaded_[i].current, clone->loaded_[i].current);
+    copyValue(loaded_[i].saved, clone->loaded_[i].saved);
+  }
+  return clone;
+}
+
+void Preset::reInitWithModuleMeta(const ModuleMeta* meta) {
+  moduleMeta_ = meta;
+  refString_ = meta->getRefString() ? String::newFromCString(mm(), meta->getRefString()->view()) : nullptr;
+  current_.assign(meta->getNumPresetParams(), {});
+  saved_.assign(meta->getNumPresetParams(), {});
+  for (const Ref<Object>& item : *meta->getParamMetaList()) {
+    const auto* param = static_cast<const ParamMeta*>(item.get());
+    if (param->offset < 0) continue;
+    Slot &current = current_[size_t(param->offset)], &saved = saved_[size_t(param->offset)];
+    current.value = saved.value = param->initialValue;
+    if (!param->isIndexed()) continue;
+    for (Slot* slot : {&current, &saved}) {
+      slot->items = ParamValueArray::newArray(mm(), param->numIndexedItems);
+      if (!param->has(kPfStartsEmpty))
+        for (uint32_t i = 0; i < param->numIndexedItems; ++i) slot->items->add(param->initialValue);
+    }
+  }
+}
+
+void Preset::fileWasLoaded(const ModuleMeta* meta) {
+  if (!meta || meta->getNumPresetParams() == 0) return;  // an unknown type: what the file had stays
+  reInitWithModuleMeta(meta);
+  const List<Loaded> loaded = std::exchange(loaded_, {});
+  const auto take = [](const Slot& from, Slot& to) {
+    if (from.items && !to.items) {
+      if (from.items->size()) to.value = from.items->get(0);  // a list in older files: its first item counted
+    } else if (!to.items) {
+      to.value = from.value;
+    } else if (from.items) {
+      to.items = from.items;
+    }
+  };
+  for (const Loaded& entry : loaded) {
+    const ParamMeta* param = meta->getParamMetaForParamId(entry.paramId);
+    if (!param || param->offset < 0)
+      param = meta->getParamMetaForParamId(unsigned(meta->getDeprecatedParamMapForParam(int(entry.paramId))));
+    if (!param || param->offset < 0) continue;
+    take(entry.current, current_[size_t(param->offset)]);
+    take(entry.saved, saved_[size_t(param->offset)]);
+  }
+}
+
+ParamValue Preset::getIndexedParamByOffset(unsigned offset, unsigned index) const {
+  if (offset >= current_.size() || !current_[offset].items) return ParamValue();
+  const ParamValueArray& items = *current_[offset].items;
+  return index < items.size() ? items.get(index) : current_[offset].value;  // the slot's own value is the initial one
+}
+
+unsigned Preset::offsetFor(unsigned paramId, const char* who) const {
+  const ParamMeta* param = moduleMeta_ ? moduleMeta_->getParamMetaForParamId(paramId) : nullptr;
+  if (param && unsigned(param->offset) < current_.size()) return unsigned(param->offset);
+  if (!param && paramId != kBypassParam) warn("Preset.%s, invalid param ID: %u\n", who, paramId);
+  return ~0u;
+}
+
+ParamValue Preset::getParamById(unsigned paramId, unsigned index) const {
+  const unsigned offset = offsetFor(paramId, "getParamById");
+  if (offset == ~0u) return ParamValue();
+  return current_[offset].items ? getIndexedParamByOffset(offset, index) : current_[offset].value;
+}
+
+void Preset::setParamById(unsigned paramId, unsigned index, ParamValue value) {
+  const unsigned offset = offsetFor(paramId, "setParamById");
+  if (offset == ~0u) return;
+  current_[offset].items ? current_[offset].items->set(index, value) : setParamByOffset(offset, value);
+}
+
+void Preset::setAllIndexedParamsById(unsigned paramId, ParamValue value) {
+  if (ParamValueArray* items = getParamValueArrayById(paramId))
+    for (size_t i = 0; i < items->size(); ++i) items->set(i, value);
+}
+
+ParamValueArray* Preset::getParamValueArrayById(unsigned paramId) const {
+  return getParamValueArrayByOffset(offsetFor(paramId, "getParamValueArrayById"));
+}
+
+unsigned Preset::getNumItems(unsigned paramId) const {
+  const unsigned offset = offsetFor(paramId, "getNumItems");
+  if (offset == ~0u) return 0;
+  return current_[offset].items ? unsigned(current_[offset].items->size()) : 1;
+}
+
+void Preset::removeIndexedParamValueForId(unsigned paramId, unsigned index) {
+  if (ParamValueArray* items = getParamValueArrayById(paramId)) items->removeItemAt(index);
+}
+
+void Preset::removeAllParamValuesForId(unsigned paramId) {
+  if (ParamValueArray* items = getParamValueArrayById(paramId)) items->clear();
+}
+
+// As it is right now: the module may be rendering.
+void Preset::copyValue(const Slot& from, Slot& to) {
+  to.value = quarlo_base::currentValue(from.value);
+  to.items = from.items ? static_cast<ParamValueArray*>(from.items->clone()) : nullptr;
+}
+
+void Preset::copyValues(const List<Slot>& from, List<Slot>& to) {
+  to.resize(from.size());
+  for (size_t i = 0; i < from.size(); ++i) copyValue(from[i], to[i]);
+}
+
+void Preset::copyValuesFrom(const Preset* other) {
+  copyValues(other->saved_, saved_);
+  copyValues(other->current_, current_);
+  rtaTracks_ = other->rtaTracks_ ? static_cast<HashMap*>(other->rtaTracks_->clone()) : nullptr;
+}
+
+void Preset::remapEids(unsigned domainId, unsigned oldScope, const HashMap* map) {
+  if (!moduleMeta_) return;
+  const auto newModuleId = [&](int oldId) {  // 0: there is no copy of it
+    const entityId old{uint16_t(domainId), uint16_t(oldScope), kModuleEntity, uint16_t(oldId)};
+    const auto* copy = map->get<EntityRef>(old);
+    if (!copy) error("Preset, no mapping for old eid: %u.%u.%u.%u\n", old.domain, old.scope, old.type, old.id);
+    return copy ? int(copy->getEntityId().id) : 0;
+  };
+  const auto isModuleId = [](int id) { return id >= 1 && id <= 998; };
+
+  for (List<Slot>* slots : {&current_, &saved_}) {
+    for (unsigned offset = 0; offset < slots->size(); ++offset) {
+      const ParamMeta* param = moduleMeta_->getParamMetaByOffset(offset);
+      Slot& slot = (*slots)[offset];
+      const bool portRefs = param->type == kPortRefListParam;
+      if (!portRefs && param->paramId != kModuleIdParam) continue;
+      if (!slot.items) {
+        if (portRefs) continue;
+        slot.value = isModuleId(slot.value.asInt()) ? newModuleId(slot.value.asInt()) : 0;
+        continue;
+      }
+      for (size_t i = 0; i < slot.items->size(); ++i) {
+        ParamValue item = slot.items->get(i);
+        const int oldId = portRefs                   ? (item.moduleId > 0 ? item.moduleId : 0)
+                          : isModuleId(item.asInt()) ? item.asInt()
+                                                     : 0;
+        const int newId = oldId ? newModuleId(oldId) : 0;
+        if (!newId) continue;
+        if (portRefs) {
+          item.moduleId = int16_t(newId);
+        } else {
+          item = newId;
+        }
+        slot.items->set(i, item);
+      }
+    }
+  }
+}
+
+}  // namespace quarlo_model

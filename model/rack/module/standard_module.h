@@ -1,0 +1,467 @@
+#pragma once
+#include <array>
+#include <functional>
+#include <unordered_map>
+#include <vector>
+
+#include "model/media/render_context.h"
+#include "model/rack/module/auto_evolve.h"
+#include "model/rack/module/declare.h"
+#include "model/rack/module/grid_hooks.h"
+#include "model/rack/module/module.h"
+#include "model/rack/module/param_change_log.h"
+#include "model/rack/module/param_detail.h"
+#include "model/rack/module/preset.h"
+#include "model/rack/port/port_table.h"
+#include "model/runtime/base/random_number.h"
+#include "model/runtime/events/module_ids.h"
+
+namespace quarlo_event {
+class FileMessage;
+class MidiEvent;
+class OscEvent;
+class ParamChangeCommand;
+class PropertyCommand;
+}  // namespace quarlo_event
+
+namespace quarlo_model {
+
+class GeneratorAlg;
+class MediaBufferAudio;
+class ModuleRemoteInfo;
+class PageRemote;
+class RemoteSurface;
+
+// The base of every module type: it holds the parameter values in presets, the ports, the assignments to controllers,
+// and tells the rest of the system what changed. A type adds its tables (ModuleType) and what it does with a block.
+//
+// Which call comes when, on which thread:
+//   init, fields (reading), fileWasLoaded             dispatcher   own fields; repair of older files
+//   preProdSetup(context)                             dispatcher   every allocation: nodes, delay lines, generators
+//   autoConnect                                       engine       only autoConnectPort and its kin
+//   initProductionData                                engine       subscriptions to engine events; first values
+//   preRender, render, postRender                     engine       no allocation but MIDI clones; 0 frames occur
+//   reinitializeBuffers(context)                      engine, outside render: the sizes of preProdSetup again
+//   willBeDeleted, deInitProductionData, postProdTeardown  engine  the reverse
+//
+// Its .cpp files go by topic: standard_module (life), _params, _presets, ...
+class StandardModule : public Class<StandardModule, Module>, public GridHooks {
+ public:
+  static constexpr ClassInfo kClass{typeCode("smod"), "StandardModule", "StandardModule"};
+  enum : unsigned { kBypass = 109 };
+  static constexpr std::array kParams = {intParam(kBypass, "Bypass", kPfNotify | kPfEditorSetting, 0, 1, 0)};
+
+  // Life -------------------------------------------------------------------------------------------------------------
+  void fields(Fields&) override;
+  void subObjects(Fields&) override;
+  void wasRead() override;
+  void setDomain(Domain*) override;
+  void unsetDomain(Domain*) override;
+  void initWithMeta(const ModuleMeta*);  // a new module: preset 0 with the initial values
+  void copyFrom(Object* source) override;
+  virtual void fileWasLoaded();                          // once the whole document has been read
+  virtual bool moduleIsStatic() const { return false; }  // one set of values whatever the stack's preset
+
+  const ModuleMeta* getModuleMeta() const { return customModuleMeta_ ? customModuleMeta_.get() : sharedModuleMeta_; }
+  String* getRefString() const { return refString_; }
+  void setCustomModuleMeta(ModuleMeta* meta);
+  virtual ModuleMeta* createCustomModuleMeta(Object* ioConfig, String* refString) { return nullptr; }
+
+  virtual void setEngineContext(EngineContext* context) { engineContext_ = context; }
+  EngineContext* getEngineContext() const { return engineContext_; }  // the engine's own; not held
+  virtual void preProdSetup(EngineContext*);
+  virtual void initProductionData();
+  virtual void deInitProductionData() {}
+  virtual void postProdTeardown() {}
+  virtual void reinitializeBuffers(EngineContext*);
+  RenderSizes preparedFor() const { return preparedFor_; }  // when the buffers were made last
+  virtual void willBeDeleted();
+  virtual void moduleWillBeDeleted(StandardModule*) {}  // another one of the stack
+  virtual void willBeMoved() {}                         // to another place in the stack
+  virtual void wasMoved() {}
+  virtual void reset();
+  virtual float outputLatencyMs() const { return 0; }
+
+  virtual bool isSequencer() const { return false; }
+  virtual bool isNoteSequencer() const { return false; }
+  virtual bool isKeyboardControllable() const { return false; }
+  virtual bool isRemoteable() const { return true; }  // controllers that step through a stack stop at it
+
+  // Rendering --------------------------------------------------------------------------------------------------------
+  virtual void preRender(RenderContext*);  // before each part of a pass: overrides call the base
+  virtual void render(RenderContext*) {}
+  virtual void postRender(RenderContext*);
+  virtual void locate(double beat) {}
+  virtual void allNotesOff() {}
+  virtual void setTimelineMute(bool mute) { timelineMute_ = mute; }
+  bool getTimelineMute() const { return timelineMute_; }
+
+  // Parameters -------------------------------------------------------------------------------------------------------
+  // By offset, from the current preset: the way of the render code. Offsets are constants: offsetOf(Type::kParams, id).
+  float getFloatParamByOffset(unsigned offset) const { return currPreset_->getParamByOffset(offset).asFloat(); }
+  int getIntParamByOffset(unsigned offset) const { return currPreset_->getParamByOffset(offset).asInt(); }
+  float getIndexedFloatParamByOffset(unsigned offset, unsigned index) const {
+    return currPreset_->getIndexedParamByOffset(offset, index).asFloat();
+  }
+  int getIndexedIntParamByOffset(unsigned offset, unsigned index) const {
+    return currPreset_->getIndexedParamByOffset(offset, index).asInt();
+  }
+  // Stores without a word to anybody.
+  void rawSetFloatParamByOffset(unsigned offset, float v) { currPreset_->setParamByOffset(offset, v); }
+  void rawSetIntParamByOffset(unsigned offset, int v) { currPreset_->setParamByOffset(offset, v); }
+  void rawSetIndexedFloatParamByOffset(unsigned offset, unsigned i, float v) {
+    currPreset_->setIndexedParamByOffset(offset, i, v);
+  }
+  void rawSetIndexedIntParamByOffset(unsigned offset, unsigned i, int v) {
+    currPreset_->setIndexedParamByOffset(offset, i, v);
+  }
+
+  virtual ParamValue getParamById(unsigned id, unsigned index = 0) const {
+    return currPreset_->getParamById(id, index);
+  }
+  float getFloatParamById(unsigned id, unsigned index = 0) const { return getParamById(id, index).asFloat(); }
+  int getIntParamById(unsigned id, unsigned index = 0) const { return getParamById(id, index).asInt(); }
+  ParamValue getParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum) const;
+
+  // The full setter: hooks, automation, notice to subscribers. Values are stored as they are; types clamp in
+  // paramWasSet().
+  struct SetOptions {
+    bool notify = true;           // run the hooks
+    int64_t refNum = 1;           // comes back with the notice, so that its sender knows its own change
+    bool fromController = false;  // may be recorded as automation
+  };
+  virtual void setParamById(unsigned id, unsigned index, ParamValue value, SetOptions);
+  void setParamById(unsigned id, unsigned index, ParamValue value) { setParamById(id, index, value, SetOptions()); }
+  void setFloatParamById(unsigned id, float value) { setParamById(id, 0, value); }
+  void setFloatParamById(unsigned id, unsigned index, float value) { setParamById(id, index, value); }
+  void setIntParamById(unsigned id, int value) { setParamById(id, 0, value); }
+  void setIntParamById(unsigned id, unsigned index, int value) { setParamById(id, index, value); }
+  void setParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum, ParamValue value);
+  void setAllIndexedParamsById(unsigned id, ParamValue value);
+
+  void copyParamValueToAllPreset(unsigned id, unsigned index);
+  void copyAllParamValuesToAllPresets(bool withRoutings);
+  void setDefaultValueForParam(unsigned id, unsigned index);
+  virtual void setAllParamsToDefault();
+
+  void randomize();  // as much as "Rnd Mode" says
+  virtual void randomize(float amount);
+  virtual void randomizeParam(unsigned id, unsigned index, RandomNumber*);
+  RandomNumber* getRandomNumberGenerator() const { return randomNumberGenerator_; }
+
+  // Hooks, for parameters that declare kPfWillSet and kPfNotify.
+  virtual void paramWillBeSet(unsigned id, int index, ParamValue value) {}
+  virtual void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {}
+  virtual void seqSizeChanged(unsigned oldSize, unsigned newSize) {}
+
+  // Records a change for the notice at the end of the pass; index -1: the whole list.
+  virtual void setParamChanged(unsigned id, int index, ParamValue value, int64_t refNum) {
+    changedParams_.add(id, index, value, refNum);
+  }
+
+  void setIndexedParamChanged(unsigned id);  // all items of a list
+  void setAllParamsChanged();
+  // Sends what has changed to the windows, remotes and learned controllers; a timer calls it.
+  void notifyChangedParams();
+
+  // Commands and properties ------------------------------------------------------------------------------------------
+  void handleEvent(Event*) override;  // types that have events of their own treat them and pass on the rest
+  using Module::getProperty, Module::setProperty;
+  virtual Object* getProperty(unsigned propertyId, int index, Object* arg);
+  virtual void setProperty(unsigned propertyId, int index, Object* value, Object* arg);
+
+  void loadModuleSettings(StandardModule* source);  // of the same type
+  virtual void loadParamValuesFromModule(StandardModule* source);
+  virtual void loadPropertiesFromModule(StandardModule* source);
+
+  // For the dispatcher, while the engine holds its model still.
+  bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
+  bool olh_exportModule(Domain*, const std::string& path, bool zip);  // a copy with one preset: the current values
+  PropertyChangedMessage* olh_getAllParamsChangedMsg(Domain*);
+  virtual void olh_gatherOtherChangedParams(Domain*, ParamValueArray*) {}
+  virtual void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages);
+  void olh_buildAllUiUpdateMessages(Domain*, entityId ui, ArrayList* messages);  // that it is there, then the same
+
+  // Assignments to notes, controllers and OSC addresses --------------------------------------------------------------
+  ParamDetail* getParamDetailById(unsigned id, unsigned index, bool create);
+  void replaceParamDetailForParam(ParamDetail*);
+  void setupParamMidiOscAssign();
+  void shutdownAllParamMidiOscAssign();
+  void learnMidiAssignForParam(MidiEvent*, unsigned id, unsigned index);
+  void learnOscAssignForParam(OscEvent*, unsigned id, unsigned index);
+  void unlearnMidiAssignForParam(unsigned id, unsigned index);
+  void unlearnOscAssignForParam(unsigned id, unsigned index);
+  virtual void setParamFromMidiCc(unsigned id, unsigned index, float value);  // 0 to 1
+  virtual void setParamFromOsc(unsigned id, unsigned index, float value);
+
+  // Evolution --------------------------------------------------------------------------------------------------------
+  void setupEvolution();  // for types that evolve: at set-up, with their defaults
+  virtual void setupDefaultEvolveSettings() {}
+  void addEvolveSetting(int dimension, int transformation, int probability);
+  ArrayList* getEvolveSettings(int dimension) const {
+    return evolveSettings_[dimension == 0 || dimension == 1 ? dimension : 2];
+  }
+  virtual void addSupportedEvoTransformations(ParamValueArray*) {}
+  virtual void performTransformation(int number, ParamValueArray* args);
+  virtual void evolve(int dimension, unsigned count);
+  void autoEvolveCheckCounters(const RenderContext&);               // once a pass
+  void autoEvolveCheckFlags(const RenderContext&, unsigned frame);  // at each control frame
+
+  // Generators: whole patterns at the press of a button, by the algorithms of the engine's library.
+  virtual const char* generatorModuleName() const { return nullptr; }  // the library's list for the type; null: none
+  ArrayList* supportedGeneratorAlgs() const;                           // their names
+  virtual void generateNow();
+  void setGenCellLength(int length);  // for the steps of an algorithm that come after
+  int getGenCellLength() const { return genCellLength_; }
+
+  // Samples ----------------------------------------------------------------------------------------------------------
+  // A type with samples keeps their paths in fields of its own and passes each through `manage` when asked to. They are
+  // absolute, or "./Kick.aiff" in the media folder of the project at getPathName(); so each is found wherever the
+  // project is saved, moved or copied to.
+  using ManagePath = std::function<String*(String*)>;  // answers the path to keep; null for null
+  virtual void manageAudioFilePaths(const ManagePath&) {}
+  String* getPathName() const { return pathName_; }
+  std::string audioFileFor(const String* path) const;  // where it lies now; "": there is none
+  // By the dispatcher: kReadAudioFile comes back (see SampleEvent).
+  struct AudioFileRequest {
+    int buffer = 0;      // which of the module's the audio is for
+    int loadAction = 0;  // a LoadAction
+    int numFrames = 0;   // at least so long
+    bool isUndo = false;
+    int multiplyFraction = 0;
+    bool forSampler = false;
+  };
+  void haveAudioFilesRead(ArrayList* paths, const AudioFileRequest&, MediaBufferAudio* current = nullptr);
+
+  // Automation -------------------------------------------------------------------------------------------------------
+  virtual bool rtaSupported(unsigned paramId) const { return true; }
+  void rtaCheckParam(unsigned id, unsigned index, ParamValue value);  // a controller moves it
+  void rtaRender(RenderContext*);
+  void deleteRtaParamTrack(unsigned id, unsigned index);
+  void toggleRtaPlaybackForTrack(unsigned id, unsigned index);
+  void toggleRtaPlaybackForAllTracks();
+
+  // Controllers ------------------------------------------------------------------------------------------------------
+  // Each remote manager that has come to this module keeps its place here: a page, a section of it, a part. Knobs show
+  // the parameters that declare kPfAssignable, page by page. See also GridHooks.
+  ModuleRemoteInfo* getModuleRemoteInfo(RemoteSurface*);  // made at the first call
+  virtual void setRemoteManagerFocused(RemoteSurface*, bool focused);
+  virtual void setupPageRemotes(const RemoteSurface&, Ref<ArrayList>& knobPages, Ref<ArrayList>& buttonPages);
+
+  // These draw the controller anew when something changed. `scaled`: the value is a position from 0 to 1.
+  void selectPageForRemote(RemoteSurface*, float value, bool scaled);
+  void selectPrevPageForRemote(RemoteSurface*);
+  void selectNextPageForRemote(RemoteSurface*);
+  virtual unsigned getNumSectionsForPageRemote(unsigned pageSize, unsigned page) const { return 1; }
+  void selectSectionForRemote(RemoteSurface*, float value, bool scaled);
+  void selectPrevSectionForRemote(RemoteSurface*);
+  void selectNextSectionForRemote(RemoteSurface*);
+  PageRemote* currKnobPageForRemote(RemoteSurface*);  // null: none
+
+  void setKnobParamForRemote(RemoteSurface*, unsigned knob, float value);  // 0 to 1
+  void setButtonParamForRemote(RemoteSurface*, unsigned button, int value);
+  struct RemoteParamInfo {
+    String* name = nullptr;  // null: nothing there
+    unsigned paramId = 0, index = 0, type = kFloatParam;
+  };
+  RemoteParamInfo getParamInfoForRemoteKnob(RemoteSurface*, unsigned knob);
+  RemoteParamInfo getParamInfoForRemoteButton(RemoteSurface*, unsigned button);
+
+  void updateRemotesForChangedParams();
+  void updateRemotesForPropertyChange(unsigned propertyId, Object* value);
+  void updateRemotesForNewStep(unsigned step);  // sequencers, as they go on
+  virtual void gr_UpdateRemoteForParamChange(RemoteSurface*, unsigned id, int index, ParamValue value) {}
+  virtual void gr_UpdateRemoteForPropertyChange(RemoteSurface*, unsigned propertyId, Object* value) {}
+  virtual void gr_UpdateGridForNewStep(RemoteSurface*, int previous, unsigned step) {}
+  virtual void kr_UpdateRemoteForParamChange(RemoteSurface*, unsigned id, int index, ParamValue value);
+  virtual void kr_UpdateRemoteForPropertyChange(RemoteSurface*, unsigned propertyId, Object* value) {}
+  virtual void kr_UpdateFkbForNewStep(RemoteSurface*, int previous, unsigned step) {}
+
+  void gr_addSlaveLinkage(const RemoteSurface&, const String* slave);  // another grid goes along
+  ArrayList* gr_getLinkedCtlrs(const RemoteSurface&) const;            // their names; null: none
+
+  // Ports ------------------------------------------------------------------------------------------------------------
+  // They are made from the type's table in preProdSetup(). Buffers begin at the first frame of the part that is
+  // rendered, and hold context->controlFrames values, events or beats, or context->audioFrames samples:
+  //   const float* in = getMediaBuffer(context, kCvPort, kInputPort, 0)->cv();
+  // Null, with an error in the log, only for a port that the table doesn't have.
+  MediaBuffer* getMediaBuffer(RenderContext*, PortType, PortMode, unsigned id) const;
+  MediaBufferAudio* getAudioBuffer(RenderContext* context, PortMode mode, unsigned id) const {
+    return static_cast<MediaBufferAudio*>(getMediaBuffer(context, kAudioPort, mode, id));
+  }
+  Port* getPort(PortType, PortMode, unsigned id) const;
+  Port* getPortByParamId(unsigned paramId) const;
+  bool isPortConnected(PortType, PortMode, unsigned id) const;
+  unsigned getNumPorts(PortType type, PortMode mode) const { return unsigned(ports_.list(type, mode).size()); }
+  bool canUseInputBufferForOutput(unsigned paramId) const;
+  void addPort(Port* port) { ports_.set(port); }
+
+  static void addMidiOutputEvent(MidiEvent** slots, unsigned frame, MidiEvent* event) {
+    addMidiEvent(slots[frame], event);
+  }
+  static void copyMidiInToOut(RenderContext*, MidiEvent* const* in, MidiEvent** out);
+
+  // A value on its way from and to controllers, which know 0 to 1.
+  virtual void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const;
+  float getCCValueForParamValue(unsigned id, unsigned index, ParamValue value) const;
+  float scale0to1ValueToParam(float value, unsigned id, unsigned index) const;
+
+  // What a plug-in shows to its host: types add their parameters to the list of AuParamMeta.
+  virtual void addAuParamsToMap(ArrayList*) {}
+  void addKaleidorumParamToAuParamMap(unsigned paramId, unsigned index, ArrayList*);
+  void addKaleidorumIndexedParamToAuParamMap(unsigned paramId, unsigned count, ArrayList*);
+
+  // Finding partners in the stack. Types connect themselves in autoConnect() with what follows.
+  virtual void autoConnect() {}
+  virtual bool forceAutoconnect() { return false; }
+  void setNeedsAutoconnect(bool needs) { needsAutoconnect_ = needs; }
+  bool getNeedsAutoconnect() const { return needsAutoconnect_; }
+  void setIsAutoRouted(bool is) { isAutoRouted_ = is; }
+  bool getIsAutoRouted() const { return isAutoRouted_; }
+  virtual void updateAutoRoutedFlagOnParamChange(unsigned paramId) { isAutoRouted_ = 0; }  // before the musician's edit
+  // To the nearest port of this kind: an output before this module (mode kOutputPort), or an input after it.
+  Port* autoConnectPort(unsigned paramId, PortType, unsigned subType, PortMode);
+  void autoConnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, PortType, unsigned subType);
+  StandardModule* disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId);     // answers the one after it
+  void autoConnectToPatchbayPort(unsigned paramId, PortType, PortMode, unsigned portId);  // a device or an engine's bus
+  virtual Port* searchForPort(PortType, unsigned subType, PortMode) const;
+  virtual bool isBlockerForPortSearch(PortType, unsigned subType, PortMode) const { return false; }
+  Port* searchForConnectedPort(const Port*, unsigned subType) const;
+
+  // Connections are data: each port has a list of references to the ports at the other ends, in every preset, and each
+  // of those has the reverse in its own. Live connections follow the lists of the current preset.
+  const ParamValueArray* getPortRefList(unsigned paramId) const { return currPreset_->getParamValueArrayById(paramId); }
+  void addPortRefParam(unsigned paramId, PortRef);  // these change all presets
+  void removePortRefParam(unsigned paramId, PortRef);
+  void clearPortRefList(unsigned paramId);
+  void clearPortRefsForAllPresets();
+  bool addPortRefParamForPreset(unsigned paramId, PortRef, unsigned presetNum, bool withReverse);
+  void removePortRefParamForPreset(unsigned paramId, PortRef, unsigned presetNum, bool withReverse);
+  void clearPortRefListForPreset(unsigned paramId, unsigned presetNum);
+  void copyPortParamToAllPresets(unsigned paramId);  // from the current one
+  void copyAllRoutingsToAllPresets();
+  void adjustForPbayPortsRemoval(unsigned paramId);  // one reference stays at most, to the engine's patchbay
+  void updateConnections();                          // while it renders
+  void updateConnections(unsigned paramId);
+  void shutdownConnections();  // the lists stay
+  virtual void connectionsWereChanged(unsigned paramId) {}
+  virtual void portWasConnected(Port* own, Port* other);
+  void printConnections() const;
+
+  // Presets ----------------------------------------------------------------------------------------------------------
+  Preset* currPreset() const { return currPreset_; }
+  unsigned currPresetNum() const { return currPresetNum_; }
+  unsigned numPresets() const { return unsigned(presets_->size()); }
+  Preset* getPreset(unsigned n) const { return presets_->get<Preset>(n); }  // null: there is none
+
+  virtual void setCurrPreset(unsigned n, bool copy = false);  // copy: it first takes the current values
+  void rawSetCurrPresetNum(unsigned n) { currPresetNum_ = n; }
+  void setMinNumPresets(unsigned n);
+  void snapshotPreset(unsigned n);  // appends a copy of the current one
+  void dupPreset(unsigned n);       // the same, and makes it current
+  void deletePreset(unsigned n);
+  void movePreset(unsigned from, unsigned to);
+  void erasePreset(unsigned n);  // back to the initial values
+  void initPresets();            // all of them
+  void initPresetData();         // one preset with initial values
+  virtual void presetWillBeSet(unsigned n) {}
+  virtual void presetWasSet(unsigned n);  // records what differs from the preset before
+
+ protected:
+  void initSelf() override;
+  void initPorts(const EngineContext*);
+  template <class Visit>
+  void forEachPortRefParam(Visit visit) const {
+    for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
+      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); meta->type == kPortRefListParam)
+        visit(meta->paramId);
+  }
+  Preset* firstNonNullPreset() const;
+  void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
+
+  EngineContext* engineContext_ = nullptr;
+  RenderSizes preparedFor_{};
+  ParamChangeLog changedParams_;
+  struct RtaMove {  // of a controller, on its way into a track
+    double beat, start;
+    unsigned recNumber, id, index;
+    ParamValue before, value;
+  };
+  std::vector<RtaMove, PoolAllocator<RtaMove>> rtaMoves_;
+  void rtaRecordMoves();
+  Ref<RandomNumber> randomNumberGenerator_;
+
+  uint32_t moduleSize_ = 1;
+  int32_t moduleError_ = 0;
+  uint32_t minimized_ = 0;
+  uint32_t needsAutoconnect_ = 1;
+  uint32_t isAutoRouted_ = 0;
+  bool timelineMute_ = false;
+  bool presetChanged_ = true;  // until the next notice of changed parameters
+
+ private:
+  void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }
+  Port* partnerOf(PortRef) const;
+  void portRefsChanged(unsigned paramId, unsigned presetNum);
+  template <class F>
+  void forEachPreset(F f) const {
+    for (const Ref<Object>& preset : *presets_)
+      if (preset) f(static_cast<Preset*>(preset.get()));
+  }
+
+  void handleParamCommand(ParamChangeCommand*);
+  void handlePropertyCommand(PropertyCommand*);
+  void handleProxyCommand(Command*);
+  void reflectChangedParams();
+  template <class Update>
+  void forActiveRemotes(Update update) const;
+  void setKnobOrButton(PageRemote*, unsigned control, float value);
+  RemoteParamInfo infoFor(const PageRemote*, unsigned control) const;
+  void setRemotePage(RemoteSurface*, unsigned page);
+  void setRemoteSection(RemoteSurface*, unsigned section);
+  void handleFileMessage(const FileMessage&);
+  void audioFilesWillBeSaved(const FileMessage&);
+  Object* getEvolutionProperty(unsigned id, int index);
+  bool setEvolutionProperty(unsigned id, int index, Object* value);
+
+  bool storeParamDetail(ParamDetail*);  // false: there is no such item
+  void assign(uint32_t eventHash, ParamDetail*);
+  void unassign(uint32_t eventHash, ParamDetail*);
+  void setupParamMidiAssign(ParamDetail*);
+  void removeParamMidiAssign(ParamDetail*);
+  void setupParamOscAssign(ParamDetail*);
+  void removeParamOscAssign(ParamDetail*);
+  void notifyParamDetailChanged(ParamDetail*);
+  void forAssigned(uint32_t eventHash, void (StandardModule::*apply)(unsigned id, unsigned index, float value),
+                   float value);
+  void handleMidiNoteAssign(unsigned id, unsigned index, float);
+  void handleOscEvent(OscEvent*);
+  void setFromRange(unsigned id, unsigned index, float value, float min, float max);
+
+  PortTable ports_;
+  const ModuleMeta* sharedModuleMeta_ = nullptr;  // lives as long as the process
+  Ref<ModuleMeta> customModuleMeta_;
+  Ref<String> refString_;
+  Ref<ArrayList> presets_;
+  Preset* currPreset_ = nullptr;  // the entry at currPresetNum_
+  uint32_t currPresetNum_ = 0, prevPresetNum_ = 0;
+  Ref<HashMap> paramDetailMap_;
+  Ref<String> pathName_;                                           // of the project that samples belong to
+  std::vector<Ref<String>, PoolAllocator<Ref<String>>> ownPaths_;  // while a copy for elsewhere is written
+  using Assignments = std::unordered_map<
+      uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>, std::hash<uint32_t>, std::equal_to<uint32_t>,
+      PoolAllocator<std::pair<const uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>>>>;
+  Assignments assignments_;                                 // by event; the details are those of the map
+  Ref<ArrayList> evolveSettings_[AutoEvolve::kDimensions];  // of ParamValuePair: transformation, probability in percent
+  AutoEvolve autoEvolve_;
+  uint32_t autoEvolveEnabled_ = 0;
+  const ArrayList* generatorAlgs() const;
+  int generatorAlgIndex() const;
+  void selectGeneratorAlg(int index);
+  Ref<String> generatorAlgName_;
+  int genCellLength_ = 3;
+  Ref<HashMap> linkedRemotes_;  // names of controllers, by the name of the one that they follow
+  Ref<ArrayList> remoteInfos_;  // by the managers' ids
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,264 @@
+// Commands that a module answers, and the news that it sends.
+#include <algorithm>
+#include <atomic>
+
+#include "model/rack/module/module_stack.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/file_message.h"
+#include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/osc_event.h"
+#include "model/runtime/events/param_change.h"
+#include "model/runtime/events/property.h"
+
+namespace quarlo_model {
+
+namespace {
+constexpr unsigned kPrintConnections = 1707;  // to the log, for whoever looks for a fault
+}  // namespace
+
+void StandardModule::handleEvent(Event* event) {
+  switch (event->getEventType()) {
+    case kNoteOn:
+      return forAssigned(event->hash(), &StandardModule::handleMidiNoteAssign, 0);
+    case kControlChange:
+      return forAssigned(event->hash(), &StandardModule::setParamFromMidiCc,
+                         static_cast<MidiEvent*>(event)->getData3());
+    case kOscEvent:
+      return handleOscEvent(static_cast<OscEvent*>(event));
+    case kFileWasLoaded:
+      fileWasLoaded();
+      [[fallthrough]];
+    case kFileWillBeSaved:
+    case kFileWasSaved:
+      if (const auto* message = dynamic_cast<FileMessage*>(event)) handleFileMessage(*message);
+      return;
+    case kLoadModuleSettings:
+      if (auto* command = ModelEditCommand::cast(event))
+        loadModuleSettings(dynamic_cast<StandardModule*>(command->getEntity()));
+      return;
+    case kDeleteRtaTrack:
+    case kToggleRtaTrack: {
+      auto* message = StandardMessage::cast(event);
+      auto* id = message ? dynamic_cast<Integer*>(message->getArg()) : nullptr;
+      auto* index = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr;
+      if (!id || !index) return;
+      return event->getEventType() == kDeleteRtaTrack
+                 ? deleteRtaParamTrack(unsigned(id->getIntValue()), unsigned(index->getIntValue()))
+                 : toggleRtaPlaybackForTrack(unsigned(id->getIntValue()), unsigned(index->getIntValue()));
+    }
+    case kToggleAllRtaTracks:
+      return toggleRtaPlaybackForAllTracks();
+    case kCopyAllParamsToAllPresets:
+      return copyAllParamValuesToAllPresets(false);
+    case kCopyAllWithRoutings:
+      return copyAllParamValuesToAllPresets(true);
+    case kCopyRoutingsToAllPresets:
+      return copyAllRoutingsToAllPresets();
+    case kSetAllParamsToDefault:
+      return setAllParamsToDefault();
+    case kPrintConnections:
+      return printConnections();
+    case kProxyUndo:
+    case kProxyRedo:
+      return handleProxyCommand(static_cast<Command*>(event));
+  }
+  if (auto* command = dynamic_cast<ParamChangeCommand*>(event)) return handleParamCommand(command);
+  if (auto* command = dynamic_cast<PropertyCommand*>(event)) return handlePropertyCommand(command);
+}
+
+void StandardModule::handleParamCommand(ParamChangeCommand* command) {
+  const unsigned id = command->paramId, index = command->index;
+  const auto answer = [&](unsigned i, ParamValue value) {
+    if (Domain* domain = getDomain())
+      domain->sendMessage(ParamChangedMessage::newMsg(mm(), getEntityId(), command->getSourceEid(), id, i, value));
+  };
+  switch (command->getEventType()) {
+    case kGetParam:
+      return answer(index, getParamById(id, index));
+    case kSetParam: {
+      const int preset = command->getPresetNum();
+      if (preset >= 0 && unsigned(preset) != currPresetNum_)
+        return setParamByIdForPreset(id, index, unsigned(preset), command->value);
+      return setParamById(id, index, command->value, {.refNum = command->getRefNum()});
+    }
+    case kSetDefaultValue:
+      return setDefaultValueForParam(id, index);
+    case kCopyParamToAllPresets:
+      return copyParamValueToAllPreset(id, index);
+    case kGetPortRef:
+      if (const ParamValueArray* refs = getPortRefList(id))
+        for (unsigned i = 0; i < refs->size(); ++i) answer(i, refs->get(i));
+      return;
+    case kAddPortRef:
+    case kRemovePortRef:
+    case kClearPortRef: {
+      updateAutoRoutedFlagOnParamChange(id);
+      const PortRef ref = command->value.asPortRef();
+      if (command->getEventType() == kAddPortRef) addPortRefParam(id, ref);
+      if (command->getEventType() == kRemovePortRef && ref.moduleId != 0) removePortRefParam(id, ref);
+      if (command->getEventType() == kClearPortRef) clearPortRefList(id);
+      updateConnections(id);
+      if (command->getEventType() != kClearPortRef) addUndoableCommand(command->getUndoRefNum(), command);
+      return;
+    }
+  }
+}
+
+void StandardModule::handlePropertyCommand(PropertyCommand* command) {
+  Domain* domain = getDomain();
+  const int index = command->getIndex();
+  const auto itemIndex = [&] {  // of the parameter that a learn command names
+    auto* item = dynamic_cast<Integer*>(command->getArg());
+    return item ? unsigned(item->getIntValue()) : 0u;
+  };
+  switch (command->getEventType()) {
+    case kGetProperty: {
+      Object* value = getProperty(command->propertyId, index, command->getArg());
+      if (!value || !domain) return;
+      auto* answer = PropertyChangedMessage::newMsg(mm(), getEntityId(), command->getSourceEid(), command->propertyId,
+                                                    command->getArg(), value);
+      answer->setIndex(index);
+      return domain->sendMessage(answer);
+    }
+    case kSetProperty:
+      setProperty(command->propertyId, index, command->getValue(), command->getArg());
+      if (domain)
+        domain->notifyPropertyChanged(getEntityId(), command->propertyId, command->getArg(), command->getValue(),
+                                      std::max(0, index));
+      return;
+    case kMidiLearnForParam:
+    case kOscLearnForParam:
+      if (engineContext_ && engineContext_->learnHandler) engineContext_->learnHandler(command);
+      return;
+    case kMidiUnlearnForParam:
+      return unlearnMidiAssignForParam(command->propertyId, itemIndex());
+    case kOscUnlearnForParam:
+      return unlearnOscAssignForParam(command->propertyId, itemIndex());
+  }
+}
+
+// Runs the undo, or once more the command itself, that was kept under the number.
+void StandardModule::handleProxyCommand(Command* proxy) {
+  const Ref<Command> original = undoableCommandForRefNum(proxy->getUndoRefNum());
+  if (!original)
+    return error("StandardModule.handleProxyCommand NO ORIGINAL, ref: %ld\n", long(proxy->getUndoRefNum()));
+  const Ref<Command> command = proxy->getEventType() == kProxyUndo ? original->getUndoCommand() : original.get();
+  if (!command) return;
+  handleEvent(command);
+  addUndoableCommand(proxy->getUndoRefNum(), original);  // the undo may have taken its place
+  if (auto* change = dynamic_cast<ParamChangeCommand*>(command.get())) setIndexedParamChanged(change->paramId);
+}
+
+void StandardModule::setIndexedParamChanged(unsigned id) {
+  for (unsigned i = 0; i < currPreset_->getNumItems(id); ++i) setParamChanged(id, int(i), getParamById(id, i), 0);
+}
+
+void StandardModule::setAllParamsChanged() {
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    if (!(meta->flags & (kPfQuiet | kPfNoPreset))) setIndexedParamChanged(meta->paramId);
+  }
+}
+
+namespace {
+constexpr size_t kMaxChangesInMessage = 1000;
+
+void addChange(ParamValueArray* batch, unsigned id, int index, ParamValue value, int64_t refNum) {
+  batch->add(int(id));
+  batch->add(index);
+  batch->add(value);
+  batch->add(int(refNum));
+}
+}  // namespace
+
+void StandardModule::notifyChangedParams() {
+  std::atomic_ref(presetChanged_).store(false, std::memory_order_relaxed);
+  Domain* domain = getDomain();
+  if (changedParams_.isEmpty() || !domain ||
+      !domain->numSubscribersForPropertyChange(getEntityId(), kPropChangedParams))
+    return;
+  updateRemotesForChangedParams();
+  if (engineContext_) reflectChangedParams();
+  ParamValueArray* batch = nullptr;
+  for (const auto& change : changedParams_) {
+    if (!batch) batch = ParamValueArray::newArray(mm(), 4 * std::min(changedParams_.size(), kMaxChangesInMessage));
+    addChange(batch, change.paramId, change.index, change.value, change.refNum);
+    if (batch->size() < 4 * kMaxChangesInMessage) continue;
+    notifyProperty(kPropChangedParams, std::exchange(batch, nullptr));
+  }
+  if (batch) notifyProperty(kPropChangedParams, batch);
+  changedParams_.clear();
+}
+
+// Controllers and OSC peers that move a parameter learn its new value.
+void StandardModule::reflectChangedParams() {
+  for (const auto& change : changedParams_) {
+    if (change.index < 0 || !paramDetailMap_->get(int(change.paramId))) continue;
+    const ParamDetail* detail = getParamDetailById(change.paramId, unsigned(change.index), false);
+    if (!detail) continue;
+    const float value = getCCValueForParamValue(change.paramId, change.index, change.value);
+    if (detail->midiAssnType == kControllerAssignment && engineContext_->reflectLearnedParams) {
+      engineContext_->addMidiReflectionEvent(
+          MidiEvent::newCcEvent(mm(), unsigned(detail->midiAssnChannel), unsigned(detail->midiAssnNum), value));
+    }
+    if (detail->oscAssignAddr) {
+      OscEvent* event = OscEvent::newOscEvent(mm(), static_cast<String*>(detail->oscAssignAddr->clone()), value);
+      event->setPortNum(detail->oscPortNum);
+      engineContext_->addOscReflectionEvent(event);
+    }
+  }
+}
+
+// Messages that the dispatcher builds for a window while the engine holds the model still: read, don't retain.
+
+PropertyChangedMessage* StandardModule::olh_getAllParamsChangedMsg(Domain* domain) {
+  ParamValueArray* all =
+      ParamValueArray::newArray(domain->getMemoryManager(), 4 * getModuleMeta()->getParamMetaList()->size());
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    if (meta->has(kPfQuiet)) continue;
+    const unsigned items = meta->offset < 0 ? 1 : currPreset_->getNumItems(meta->paramId);
+    for (unsigned i = 0; i < items; ++i) addChange(all, meta->paramId, int(i), getParamById(meta->paramId, i), 0);
+  }
+  olh_gatherOtherChangedParams(domain, all);
+  return PropertyChangedMessage::newMsg(domain->getMemoryManager(), getEntityId(), getEntityId(), kPropChangedParams,
+                                        nullptr, all);
+}
+
+void StandardModule::olh_addAllPropertiesForUi(Domain* domain, entityId ui, ArrayList* messages) {
+  const auto add = [&](unsigned propertyId, Object* value) {
+    messages->add(olh_makePropertyChangedMsg(domain, ui, propertyId, nullptr, value));
+  };
+  if (name) add(kPropName, name->clone());
+  if (comment) add(kPropComment, comment->clone());
+  add(kPropAutoEvolveEnabled, Integer::newInteger(domain->getMemoryManager(), int(autoEvolveEnabled_)));
+  PropertyChangedMessage* params = olh_getAllParamsChangedMsg(domain);
+  params->setTargetEid(ui);
+  messages->add(params);
+}
+
+void StandardModule::olh_buildAllUiUpdateMessages(Domain* domain, entityId ui, ArrayList* messages) {
+  MemoryManager* mm = domain->getMemoryManager();
+  if (const ModuleStack* stack = getGroup()) {
+    const ModuleMeta* meta = getModuleMeta();
+    const auto copyOf = [](const Ref<String>& text) { return text ? static_cast<String*>(text->clone()) : nullptr; };
+    ArrayList* details = ArrayList::newArray(mm, 8);
+    details->add(copyOf(meta->interfaceBuilderFilename));
+    details->add(copyOf(meta->controllerClassName));
+    details->add(copyOf(meta->refString));
+    details->add(Integer::newInteger(mm, stack->getIndexForModule(this)));
+    details->add(Integer::newInteger(mm, int(minimized_)));
+    details->add(meta->portMetaList->clone());
+    if (meta->routingCtlrClassName) details->add(copyOf(meta->routingCtlrClassName));
+    if (meta->routingIBFilename) details->add(copyOf(meta->routingIBFilename));
+    auto* message =
+        ModelEditedMessage::newMsg(mm, kModuleAdded, 0, stack->getEntityId(), ui, getEntityId(), copyOf(name), details);
+    message->setItemTitle(copyOf(meta->moduleTitle));
+    messages->add(message);
+  }
+  olh_addAllPropertiesForUi(domain, ui, messages);
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,117 @@
+#include "model/rack/module/au_param_meta.h"
+#include "model/rack/module/standard_module.h"
+
+namespace quarlo_model {
+
+namespace {
+constexpr unsigned kRndModeParam = 370;
+}
+
+ParamValue StandardModule::getParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum) const {
+  const Preset* preset = getPreset(presetNum);
+  if (!preset) warn("StdModule.getParamByIdForPreset, invalid preset num: %u\n", presetNum);
+  return (preset ? preset : currPreset_)->getParamById(id, index);
+}
+
+void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value, SetOptions options) {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
+  if (options.notify && meta->has(kPfWillSet)) paramWillBeSet(id, int(index), value);
+  if (options.fromController && meta->has(kPfAssignable) && rtaSupported(id)) rtaCheckParam(id, index, value);
+  const ParamValue old = currPreset_->getParamById(id, index);
+  if (meta->has(kPfAllPresets)) {
+    forEachPreset([&](Preset* preset) { preset->setParamById(id, index, value); });
+  } else {
+    currPreset_->setParamById(id, index, value);
+  }
+  setParamChanged(id, int(index), value, options.refNum);
+  if (options.notify && meta->has(kPfNotify)) paramWasSet(id, int(index), old, value);
+}
+
+void StandardModule::setParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum, ParamValue value) {
+  if (Preset* preset = getPreset(presetNum)) return preset->setParamById(id, index, value);
+  warn("StdModule.setParamByIdForPreset, invalid preset num: %u\n", presetNum);
+}
+
+void StandardModule::setAllIndexedParamsById(unsigned id, ParamValue value) {
+  currPreset_->setAllIndexedParamsById(id, value);
+  for (unsigned i = 0; i < currPreset_->getNumItems(id); ++i) setParamChanged(id, int(i), value, 0);
+}
+
+void StandardModule::copyParamValueToAllPreset(unsigned id, unsigned index) {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
+  if (meta->has(kPfNoPreset)) return;
+  const ParamValue value = getParamById(id, index);
+  forEachPreset([&](Preset* preset) {
+    if (preset != currPreset_) preset->setParamById(id, index, value);
+  });
+}
+
+void StandardModule::copyAllParamValuesToAllPresets(bool withRoutings) {
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    if (meta->has(kPfNoPreset)) continue;
+    if (withRoutings && meta->type == kPortRefListParam) {
+      copyPortParamToAllPresets(meta->paramId);
+    } else {
+      for (unsigned i = 0; i < currPreset_->getNumItems(meta->paramId); ++i)
+        copyParamValueToAllPreset(meta->paramId, i);
+    }
+  }
+}
+
+void StandardModule::setDefaultValueForParam(unsigned id, unsigned index) {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
+  setParamById(id, index, meta->initialValue);
+}
+
+void StandardModule::setAllParamsToDefault() {
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    if ((meta->flags & kPfNeverReset) || meta->type == kPortRefListParam) continue;
+    for (unsigned i = 0; i < currPreset_->getNumItems(meta->paramId); ++i)
+      setParamById(meta->paramId, i, meta->initialValue);
+  }
+}
+
+void StandardModule::addKaleidorumParamToAuParamMap(unsigned id, unsigned index, ArrayList* list) {
+  ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
+  list->add(AuParamMeta::newAuParamMeta(mm(), getModuleId(), unsigned(list->size()), index, meta));
+}
+
+void StandardModule::addKaleidorumIndexedParamToAuParamMap(unsigned id, unsigned count, ArrayList* list) {
+  for (unsigned i = 0; i < count; ++i) addKaleidorumParamToAuParamMap(id, i, list);
+}
+
+void StandardModule::randomize() {
+  constexpr float kAmounts[] = {0, 0.15f, 0.3f, 0.6f, 1.0f};
+  const int mode = getIntParamById(kRndModeParam);
+  if (mode >= 1 && mode <= 4) randomize(kAmounts[mode]);
+}
+
+void StandardModule::randomize(float amount) {
+  RandomNumber* random = randomNumberGenerator_;
+  if (!random) return error("StdMod: no rand number generator!\n");
+  for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
+    if (random->getRandomValue() >= amount) continue;
+    const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+    if (random->getRandomValue() * 100 < float(meta->probabilityOfRnd)) randomizeParam(id, index, random);
+  }
+}
+
+void StandardModule::randomizeParam(unsigned id, unsigned index, RandomNumber* random) {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  if (!meta) return;
+  const float r = random->getRandomValue();
+  if (meta->type == kFloatParam) {
+    const float min = meta->minValue.floatValue, max = meta->maxValue.floatValue;
+    return setParamById(id, index, (max - min) * r + min);
+  }
+  const int min = meta->minValue.intValue, max = meta->maxValue.intValue;
+  setParamById(id, index, max == min + 1 ? min + (r > 0.5f) : min + int(double(max - min) * r));
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,136 @@
+#include "model/rack/module/module_stack.h"
+#include "model/rack/port/bus_port.h"
+
+namespace quarlo_model {
+
+void StandardModule::initPorts(const EngineContext* context) {
+  ports_.clear();
+  for (const Ref<Object>& item : *getModuleMeta()->getPortMetaList()) {
+    const auto* meta = static_cast<const PortMeta*>(item.get());
+    Port* port = dynamic_cast<const BusPortMeta*>(meta) ? BusPort::newBusPort(mm(), meta, 0, nullptr, context, this)
+                                                        : Port::newPort(mm(), meta, 0, nullptr, context, this);
+    if (!ports_.set(port)) error("StdMod.initPorts, no such port: %u.%u\n", meta->portType, meta->portId);
+  }
+}
+
+Port* StandardModule::getPort(PortType type, PortMode mode, unsigned id) const {
+  Port* port = ports_.get(type, mode, id);
+  if (!port && ports_.list(type, mode).empty())
+    error("StdMod.getPort None Found! module: %s type: %d mode: %d id: %u modId: %u\n", nameText(), type, mode, id,
+          getModuleId());
+  return port;
+}
+
+Port* StandardModule::getPortByParamId(unsigned paramId) const {
+  const PortMeta* meta = getModuleMeta()->getPortMetaForParamId(paramId);
+  return meta ? ports_.get(meta->getPortType(), meta->getPortMode(), meta->portId) : nullptr;
+}
+
+bool StandardModule::isPortConnected(PortType type, PortMode mode, unsigned id) const {
+  const Port* port = ports_.get(type, mode, id);
+  return port && port->isConnected();
+}
+
+bool StandardModule::canUseInputBufferForOutput(unsigned paramId) const {
+  const Port* port = getPortByParamId(paramId);
+  return port && port->canUseBufferForProcessing();
+}
+
+// Finding partners ---------------------------------------------------------------------------------------------------
+
+Port* StandardModule::searchForPort(PortType type, unsigned subType, PortMode mode) const {
+  return ports_.find(type, mode, [&](const Port& port) {
+    return !(port.getPortMeta()->flags & kPortHidden) && port.getPortMeta()->portSubType == subType;
+  });
+}
+
+Port* StandardModule::searchForConnectedPort(const Port* other, unsigned subType) const {
+  return ports_.find(other->getPortType(), other->isInput() ? kOutputPort : kInputPort, [&](const Port& port) {
+    return port.getPortMeta()->portSubType == subType && port.isConnectedTo(other);
+  });
+}
+
+Port* StandardModule::autoConnectPort(unsigned paramId, PortType type, unsigned subType, PortMode mode) {
+  Port* port = getGroup() ? getGroup()->searchForPort(this, type, subType, mode) : nullptr;
+  if (!port) return nullptr;
+  addPortRefParam(paramId, port->getPortRef());
+  updateConnections(paramId);
+  return port;
+}
+
+void StandardModule::autoConnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, PortType type,
+                                                unsigned subType) {
+  if (!getGroup()) return;
+  Port* source = getGroup()->searchForPort(this, type, subType, kOutputPort);
+  if (!source) return;
+  Port* target = getGroup()->searchForConnectedPort(this, source, subType);
+  if (target && source->getModule()) {  // in between
+    const unsigned sourceParam = source->getPortMeta()->paramId;
+    source->getModule()->removePortRefParam(sourceParam, target->getPortRef());
+    source->getModule()->updateConnections(sourceParam);
+  }
+  addPortRefParam(inParamId, source->getPortRef());
+  updateConnections(inParamId);
+  if (!target) target = getGroup()->searchForPort(this, type, subType, kInputPort);
+  if (!target) return;
+  addPortRefParam(outParamId, target->getPortRef());
+  updateConnections(outParamId);
+}
+
+StandardModule* StandardModule::disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId) {
+  const Port *in = getPortByParamId(inParamId), *out = getPortByParamId(outParamId);
+  Port *source = in ? in->getConnectedPort(0) : nullptr, *target = out ? out->getConnectedPort(0) : nullptr;
+  if (!source || !target) return nullptr;
+  removePortRefParam(inParamId, source->getPortRef());
+  updateConnections(inParamId);
+  removePortRefParam(outParamId, target->getPortRef());
+  updateConnections(outParamId);
+  if (StandardModule* before = source->getModule()) {
+    before->addPortRefParam(source->getPortMeta()->paramId, target->getPortRef());
+    before->updateConnections(source->getPortMeta()->paramId);
+  }
+  return target->getModule();
+}
+
+void StandardModule::autoConnectToPatchbayPort(unsigned paramId, PortType type, PortMode mode, unsigned portId) {
+  const PortRef ref{type, mode, int16_t(portId), kEnginePatchbay};
+  if (!getPatchbay() || !getPatchbay()->findPort(ref)) return;
+  addPortRefParam(paramId, ref);
+  updateConnections(paramId);
+}
+
+// Live connections ---------------------------------------------------------------------------------------------------
+
+void StandardModule::updateConnections(unsigned paramId) {
+  Port* port = getPortByParamId(paramId);
+  if (!port || !port->updateConnections(getPortRefList(paramId))) return;
+  connectionsWereChanged(paramId);
+  if (getGroup()) getGroup()->connectionsWereChanged(paramId);
+}
+
+void StandardModule::updateConnections() {
+  if (isInRenderLoop()) forEachPortRefParam([this](unsigned paramId) { updateConnections(paramId); });
+}
+
+void StandardModule::shutdownConnections() {
+  ports_.forEach([](Port& port) { port.disconnectAll(); });
+}
+
+// A connection made from the other side is put down on this one, too.
+void StandardModule::portWasConnected(Port* own, Port* other) {
+  const unsigned paramId = own->getPortMeta()->paramId;
+  if (!paramId) return;
+  const ParamValueArray* refs = getPortRefList(paramId);
+  if (!refs) return error("StdMod: unexpected null pRefArray, paramId: %u\n", paramId);
+  if (refs->contains(other->getPortRef())) return;
+  warn("StdMod.portWasConnected, mod: %u paramId: %u port param NOT set, manually updating!\n", getModuleId(), paramId);
+  addPortRefParamForPreset(paramId, other->getPortRef(), currPresetNum(), false);
+}
+
+void StandardModule::printConnections() const {
+  quarlo_base::print("\nCONNS: %s modId: %u (all connections)\n", nameText(), getModuleId());
+  ports_.forEach([](const Port& port) { port.printConnections(); });
+  quarlo_base::print("<<<\n");
+}
+
+}  // namespace quarlo_model

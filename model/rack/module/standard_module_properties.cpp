@@ -1,0 +1,66 @@
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/base/domain.h"
+
+namespace quarlo_model {
+
+namespace {
+int intOf(Object* value) {
+  const auto* integer = dynamic_cast<Integer*>(value);
+  return integer ? integer->getIntValue() : 0;
+}
+}  // namespace
+
+Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
+  const auto integer = [this](int value) { return Integer::newInteger(mm(), value); };
+  const auto copyOf = [](Object* o) { return o ? o->clone() : nullptr; };
+  switch (id) {
+    case kPropParamMetaList:
+      return getModuleMeta()->getParamMetaList()->clone();
+    case kPropPortMetaList:
+      return getModuleMeta()->getPortMetaList()->clone();
+    case kPropModuleSize:
+      return integer(int(moduleSize_));
+    case kPropModuleError:
+      return integer(moduleError_);
+    case kPropMinimized:
+      return integer(int(minimized_));
+    case kPropParamDetailMap:
+      return paramDetailMap_->clone();
+    case kPropGeneratorAlgName:
+      return copyOf(generatorAlgName_);
+    case kPropGeneratorSupportedAlgs:
+      return supportedGeneratorAlgs();
+    case kPropGeneratorAlgIndex:
+      return integer(std::max(0, generatorAlgIndex()));
+  }
+  if (Object* value = getEvolutionProperty(id, index)) return value;
+  return getProperty(id, arg);
+}
+
+void StandardModule::setProperty(unsigned id, int index, Object* value, Object* arg) {
+  switch (id) {
+    case kPropModuleSize:
+      moduleSize_ = uint32_t(intOf(value));
+      return notifyProperty(id, value);
+    case kPropModuleError:
+      moduleError_ = intOf(value);
+      return notifyProperty(id, value);
+    case kPropMinimized:
+      minimized_ = uint32_t(intOf(value));
+      return;
+    case kPropParamDetail:
+      if (auto* detail = ParamDetail::cast(value))
+        replaceParamDetailForParam(static_cast<ParamDetail*>(detail->clone()));
+      return;
+    case kPropAllParamsChanged:
+      return setAllParamsChanged();
+    case kPropGeneratorAlgName:
+      generatorAlgName_ = dynamic_cast<String*>(value);
+      return;
+    case kPropGeneratorAlgIndex:
+      return selectGeneratorAlg(intOf(value));
+  }
+  if (!setEvolutionProperty(id, index, value)) setProperty(id, value, arg);
+}
+
+}  // namespace quarlo_model

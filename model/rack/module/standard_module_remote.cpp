@@ -1,0 +1,194 @@
+#include <cmath>
+
+#include "model/rack/module/module_remote_info.h"
+#include "model/rack/module/remote_surface.h"
+#include "model/rack/module/standard_module.h"
+
+namespace quarlo_model {
+
+namespace {
+// A selector's position: the ends of its way are the first and the last of a page's places.
+unsigned placeFor(const ModuleRemoteInfo& info, float value, bool scaled) {
+  const float place = scaled ? std::round((float(info.pageSize) - 1) * value) : value;
+  return unsigned(std::max(0, quarlo_primitive::clampToInt(place)));
+}
+}  // namespace
+
+// The place of a controller -------------------------------------------------------------------------------------------
+
+ModuleRemoteInfo* StandardModule::getModuleRemoteInfo(RemoteSurface* manager) {
+  const unsigned id = manager->getEntityId().id;
+  if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
+  if (auto* info = remoteInfos_->get<ModuleRemoteInfo>(id)) return info;
+  ModuleRemoteInfo* info = ModuleRemoteInfo::make(mm());
+  info->pageSize = manager->getPageSize();
+  if (manager->isKfbCtlr()) setupPageRemotes(*manager, info->knobPages, info->buttonPages);
+  debug("StandardModule.createModuleRemoteInfo: %p pageSize: %u\n", static_cast<void*>(info), info->pageSize);
+  remoteInfos_->set(id, info);
+  return info;
+}
+
+void StandardModule::setRemoteManagerFocused(RemoteSurface* manager, bool focused) {
+  ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  info->active = focused;
+  info->manager = focused ? manager : nullptr;
+}
+
+// The last page is never full: it may be empty.
+void StandardModule::setupPageRemotes(const RemoteSurface& manager, Ref<ArrayList>& knobPages, Ref<ArrayList>&) {
+  const unsigned pageSize = manager.getPageSize();
+  knobPages = ArrayList::newArray(mm(), 48);
+  StandardPageRemote* page = StandardPageRemote::newPageRemote(mm(), pageSize);
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    if (!meta->has(kPfAssignable)) continue;
+    for (unsigned i = 0; i < std::max(1u, meta->numIndexedItems); ++i) {
+      page->addParam(int(meta->paramId), i);
+      if (page->getNumParams() < pageSize) continue;
+      knobPages->add(page);
+      page = StandardPageRemote::newPageRemote(mm(), pageSize);
+    }
+  }
+  knobPages->add(page);
+}
+
+PageRemote* StandardModule::currKnobPageForRemote(RemoteSurface* manager) {
+  const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  return info->getKnobPageRemote(info->currPage);
+}
+
+void StandardModule::setRemotePage(RemoteSurface* manager, unsigned page) {
+  ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  if (std::exchange(info->currPage, page) == page) return;
+  debug("StdMod.selectPage: %u\n", page);
+  manager->updateAllDisplays();
+}
+
+void StandardModule::selectPageForRemote(RemoteSurface* manager, float value, bool scaled) {
+  setRemotePage(manager, placeFor(*getModuleRemoteInfo(manager), value, scaled));
+}
+void StandardModule::selectPrevPageForRemote(RemoteSurface* manager) {
+  if (const unsigned page = getModuleRemoteInfo(manager)->currPage) setRemotePage(manager, page - 1);
+}
+void StandardModule::selectNextPageForRemote(RemoteSurface* manager) {
+  const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  if (info->currPage + 1 < info->getNumPageRemotes()) setRemotePage(manager, info->currPage + 1);
+}
+
+void StandardModule::setRemoteSection(RemoteSurface* manager, unsigned section) {
+  PageRemote* page = currKnobPageForRemote(manager);
+  ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  if (!page || std::exchange(info->currSection, section) == section) return;
+  page->setCurrSection(section);
+  debug("StdMod.selectSection: %u\n", section);
+  manager->updateAllDisplays();
+}
+
+void StandardModule::selectSectionForRemote(RemoteSurface* manager, float value, bool scaled) {
+  setRemoteSection(manager, placeFor(*getModuleRemoteInfo(manager), value, scaled));
+}
+void StandardModule::selectPrevSectionForRemote(RemoteSurface* manager) {
+  if (const unsigned section = getModuleRemoteInfo(manager)->currSection) setRemoteSection(manager, section - 1);
+}
+void StandardModule::selectNextSectionForRemote(RemoteSurface* manager) {
+  const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  if (info->currSection + 1 < getNumSectionsForPageRemote(info->pageSize, info->currPage))
+    setRemoteSection(manager, info->currSection + 1);
+}
+
+// Parameters ----------------------------------------------------------------------------------------------------------
+
+void StandardModule::setKnobOrButton(PageRemote* page, unsigned control, float value) {
+  const PageRemote::Item item = page ? page->getParamInfoForKnobOrButton(control) : PageRemote::Item();
+  if (item.paramId > 0) setParamFromOsc(unsigned(item.paramId), item.element, value);
+}
+
+void StandardModule::setKnobParamForRemote(RemoteSurface* manager, unsigned knob, float value) {
+  setKnobOrButton(currKnobPageForRemote(manager), knob, value);
+}
+
+void StandardModule::setButtonParamForRemote(RemoteSurface* manager, unsigned button, int value) {
+  const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  setKnobOrButton(info->getButtonPageRemote(info->currPage), button, float(value));
+}
+
+StandardModule::RemoteParamInfo StandardModule::infoFor(const PageRemote* page, unsigned control) const {
+  const PageRemote::Item item = page ? page->getParamInfoForKnobOrButton(control) : PageRemote::Item();
+  const ParamMeta* meta = item.paramId > 0 ? getModuleMeta()->getParamMetaForParamId(unsigned(item.paramId)) : nullptr;
+  return meta ? RemoteParamInfo{meta->getDisplayName(), meta->paramId, item.element, meta->type} : RemoteParamInfo();
+}
+
+StandardModule::RemoteParamInfo StandardModule::getParamInfoForRemoteKnob(RemoteSurface* manager, unsigned knob) {
+  return infoFor(currKnobPageForRemote(manager), knob);
+}
+
+StandardModule::RemoteParamInfo StandardModule::getParamInfoForRemoteButton(RemoteSurface* manager, unsigned button) {
+  const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  return infoFor(info->getButtonPageRemote(info->currPage), button);
+}
+
+// Updates -------------------------------------------------------------------------------------------------------------
+
+template <class Update>
+void StandardModule::forActiveRemotes(Update update) const {
+  for (size_t i = 0; remoteInfos_ && i < remoteInfos_->size(); ++i)
+    if (auto* info = remoteInfos_->get<ModuleRemoteInfo>(i); info && info->active) update(info->manager, *info);
+}
+
+void StandardModule::updateRemotesForChangedParams() {
+  forActiveRemotes([this](RemoteSurface* manager, ModuleRemoteInfo&) {
+    if (manager->editIsInProgress()) return;
+    for (const auto& change : changedParams_) {
+      if (manager->isGridCtlr()) {
+        gr_UpdateRemoteForParamChange(manager, change.paramId, change.index, change.value);
+      } else {
+        kr_UpdateRemoteForParamChange(manager, change.paramId, change.index, change.value);
+      }
+    }
+  });
+}
+
+void StandardModule::kr_UpdateRemoteForParamChange(RemoteSurface* manager, unsigned id, int index, ParamValue value) {
+  const PageRemote* page = currKnobPageForRemote(manager);
+  const auto knob = page && index >= 0 ? page->paramIsVisible({int(id), unsigned(index)}) : std::nullopt;
+  if (!knob) return;
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  manager->updateKnob(*knob, getCCValueForParamValue(id, unsigned(index), value), value,
+                      meta ? ParamType(meta->type) : kFloatParam);
+}
+
+void StandardModule::updateRemotesForPropertyChange(unsigned propertyId, Object* value) {
+  forActiveRemotes([&](RemoteSurface* manager, ModuleRemoteInfo&) {
+    if (manager->isGridCtlr()) {
+      gr_UpdateRemoteForPropertyChange(manager, propertyId, value);
+    } else {
+      kr_UpdateRemoteForPropertyChange(manager, propertyId, value);
+    }
+  });
+}
+
+void StandardModule::updateRemotesForNewStep(unsigned step) {
+  forActiveRemotes([&](RemoteSurface* manager, ModuleRemoteInfo& info) {
+    if (!manager->isGridCtlr()) {
+      kr_UpdateFkbForNewStep(manager, info.prevStep, step);
+    } else if (manager->getActive()) {
+      gr_UpdateGridForNewStep(manager, info.prevStep, step);
+    }
+    info.prevStep = int(step);
+  });
+}
+
+// Grids that go along with another ------------------------------------------------------------------------------------
+
+void StandardModule::gr_addSlaveLinkage(const RemoteSurface& manager, const String* slave) {
+  const String* master = manager.getName();
+  if (master && slave)
+    linkedRemotes_->putMulti(String::newFromCString(mm(), master->view()), String::newFromCString(mm(), slave->view()));
+}
+
+ArrayList* StandardModule::gr_getLinkedCtlrs(const RemoteSurface& manager) const {
+  const String* master = manager.getName();
+  return master ? linkedRemotes_->get<ArrayList>(master->view()) : nullptr;
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,90 @@
+// Where a module's samples lie, and how they come into memory.
+#include "model/media/recordings/sample_events.h"
+#include "model/rack/document/kalei_file.h"
+#include "model/rack/module/standard_module.h"
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/file_message.h"
+#include "platform/files.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+namespace {
+std::string textOf(const String* text) { return text ? text->str() : ""; }
+bool isRelative(const String* path) { return path && path->view().starts_with("./"); }
+}  // namespace
+
+std::string StandardModule::audioFileFor(const String* path) const {
+  return path ? KaleiFile::autoRelateAudioFilePath(path->str(), textOf(pathName_)) : "";
+}
+
+void StandardModule::handleFileMessage(const FileMessage& message) {
+  const String* project = message.getPathName();
+  switch (message.getEventType()) {
+    case kFileWillBeSaved:
+      return audioFilesWillBeSaved(message);
+    case kFileWasSaved: {
+      if (!message.isExport() || ownPaths_.empty()) return;
+      const auto own = std::exchange(ownPaths_, {});
+      pathName_ = own[0];
+      size_t i = 1;
+      return manageAudioFilePaths([&](String*) { return i < own.size() ? own[i++].get() : nullptr; });
+    }
+    case kFileWasLoaded: {  // perhaps moved since it was saved, with its folder
+      bool isBeside = false;
+      manageAudioFilePaths([&](String* path) {
+        if (isRelative(path) && !isBeside && !textOf(project).empty())
+          isBeside = platform::factsOf(KaleiFile::autoRelateAudioFilePath(path->str(), project->str())).exists;
+        return path;
+      });
+      if (isBeside) pathName_ = String::newFromCString(mm(), project->view());
+    }
+  }
+}
+
+void StandardModule::audioFilesWillBeSaved(const FileMessage& message) {
+  const String* target = message.getPathName();
+  if (!target || message.isAutosave()) return;
+  if (message.isExport()) {
+    ownPaths_ = {pathName_};
+    manageAudioFilePaths([this](String* path) {
+      ownPaths_.push_back(path);
+      return path;
+    });
+  }
+  const bool moves = pathName_ && !pathName_->equals(target);
+  const KaleiFile* file = KaleiFile::newFile(mm(), target->view());
+  bool hasAny = false;
+  manageAudioFilePaths([&](String* path) -> String* {
+    if (!path) return path;
+    hasAny = true;
+    std::string kept = path->str();
+    if (message.getCopyAudioFiles())
+      if (const std::string copy = file->copyAudioFileToMediaFolder(kept, moves ? pathName_->str() : ""); !copy.empty())
+        kept = copy;
+    if (moves && kept.starts_with("./") && !platform::factsOf(file->autoRelateAudioFilePath(kept)).exists)
+      kept = audioFileFor(path);  // it stays where it is
+    return path->equals(kept.c_str()) ? path : String::newFromCString(mm(), kept);
+  });
+  if (hasAny) pathName_ = String::newFromCString(mm(), target->view());
+}
+
+void StandardModule::haveAudioFilesRead(ArrayList* paths, const AudioFileRequest& request, MediaBufferAudio* current) {
+  Domain* domain = getDomain();
+  if (!domain || !engineContext_) return;
+  ParamValueArray* numbers = ParamValueArray::newArray(mm(), 7);
+  numbers->add(float(engineContext_->sampleRate));
+  for (const int number : {int(request.forSampler), request.buffer, request.loadAction, request.numFrames,
+                           int(request.isUndo), request.multiplyFraction})
+    numbers->add(number);
+  ArrayList* arguments = ArrayList::newArray(mm(), 3);
+  arguments->add(numbers);
+  arguments->add(paths);
+  if (pathName_) arguments->add(pathName_->clone());
+  domain->sendMessage(StandardMessage::newStandardMsg(mm(), kReadAudioFile, getEntityId(),
+                                                      domainEntity(quarlo_base::kDispatcherDomain), arguments,
+                                                      current ? current->clone() : nullptr));
+}
+
+}  // namespace quarlo_model

@@ -1,0 +1,232 @@
+#include "model/rack/port/port.h"
+
+#include <algorithm>
+
+#include "model/music/gain.h"
+#include "model/music/smoothed_gain.h"
+#include "model/rack/module/standard_module.h"
+#include "model/rack/port/patchbay.h"
+
+namespace quarlo_model {
+
+void Port::init(const PortMeta* meta, int moduleId, Patchbay* patchbay, const EngineContext* context,
+                StandardModule* module) {
+  meta_ = static_cast<PortMeta*>(const_cast<PortMeta*>(meta)->clone());  // descriptions are shared between threads
+  moduleId_ = moduleId;
+  patchbay_ = patchbay;
+  module_ = module;
+  reinitializeBuffers(context);
+}
+
+void Port::fields(Fields& f) {
+  f.own(meta_);
+  f.own(buffer_);
+  f.own(recorder_);
+  f.own(lastEvents_);
+}
+
+void Port::deInit() { disconnectAll(); }
+
+void Port::reinitializeBuffers(const EngineContext* context) {
+  const unsigned frames = context->getBufferLengthForType(meta_->portType);
+  if (meta_->portType == kAudioPort) {
+    buffer_ = MediaBufferAudio::newBuffer(mm(), frames, meta_->numChannels);
+  } else {
+    buffer_ =
+        MediaBuffer::newBuffer(mm(), meta_->portType, EngineContext::getElementSizeForType(meta_->portType), frames);
+  }
+}
+
+int Port::getModuleId() const { return module_ ? int(module_->getModuleId()) : moduleId_; }
+Patchbay* Port::getPatchbay() const { return patchbay_ ? patchbay_ : module_ ? module_->getPatchbay() : nullptr; }
+
+PortRef Port::getPortRef() const {
+  return {uint16_t(meta_->portType), uint16_t(meta_->portMode), int16_t(meta_->portId), int16_t(getModuleId())};
+}
+
+// Connections --------------------------------------------------------------------------------------------------------
+
+Port* Port::getConnectedPort(PortRef ref) const {
+  const auto found =
+      std::find_if(connectedPorts_.begin(), connectedPorts_.end(), [&](Port* p) { return p->getPortRef() == ref; });
+  return found == connectedPorts_.end() ? nullptr : *found;
+}
+
+bool Port::isConnectedTo(const Port* other) const {
+  return std::find(connectedPorts_.begin(), connectedPorts_.end(), other) != connectedPorts_.end();
+}
+
+bool Port::portIsCompatible(PortRef other) const {
+  return other.portType == meta_->portType && other.portMode != meta_->portMode;
+}
+
+void Port::connectPorts(PortRef ref) {
+  if (getConnectedPort(ref)) return warn(".. already connected\n");
+  if (!portIsCompatible(ref)) return error("Port.connectPorts, ports incompatible\n");
+  Patchbay* patchbay = getPatchbay();
+  if (Port* other = patchbay ? patchbay->findPort(ref) : nullptr) connect(other);
+}
+
+void Port::connect(Port* other) {
+  for (const auto& [own, target] : {std::pair(this, other), std::pair(other, this)}) {
+    own->connectedPorts_.push_back(target);
+    if (own->module_) own->module_->portWasConnected(own, target);
+  }
+}
+
+void Port::disconnectPorts(PortRef ref) {
+  Port* other = getConnectedPort(ref);
+  if (!other) return error(".. disconnectPorts, bad port ref\n");
+  disconnect(other);
+}
+
+void Port::disconnectAll() {
+  while (isConnected()) disconnect(connectedPorts_.back());
+}
+
+void Port::disconnect(Port* other) {
+  std::erase(connectedPorts_, other);
+  std::erase(other->connectedPorts_, this);
+}
+
+bool Port::updateConnections(const ParamValueArray* refs) {
+  if (!refs) return false;
+  bool changed = false;
+  const auto wanted = [&](PortRef ref) {
+    return std::any_of(refs->begin(), refs->end(), [&](const ParamValue& v) { return v.asPortRef() == ref; });
+  };
+  for (size_t i = connectedPorts_.size(); i-- > 0;) {
+    if (wanted(connectedPorts_[i]->getPortRef())) continue;
+    disconnect(connectedPorts_[i]);
+    changed = true;
+  }
+  for (size_t i = 0; i < refs->size(); ++i) {  // by index: a connection may add to the list
+    const PortRef ref = refs->get(i).asPortRef();
+    if (!namesPort(ref) || getConnectedPort(ref)) continue;
+    connectPorts(ref);
+    changed = true;
+  }
+  return changed;
+}
+
+// Rendering ----------------------------------------------------------------------------------------------------------
+
+MediaBuffer* Port::getMediaBuffer(RenderContext* context) {
+  MediaBuffer* answer = buffer_;
+  if (!answering_) {  // ports wired in a circle hear what was there before
+    answering_ = true;
+    if (!needsMerging() && !volumeEnabled_) {
+      answer = source(*context);
+    } else if (const RestOfPart rest(*context, doneControlFrames_, doneAudioFrames_); !rest.isEmpty()) {
+      if (needsMerging()) mergeInputs(*context);
+      if (volumeEnabled_) applyVolume(needsMerging() ? *buffer_ : *source(*context), *context);
+      doneControlFrames_ = context->controlFrameOffset + context->controlFrames;
+      doneAudioFrames_ = context->audioFrameOffset + context->audioFrames;
+    }
+    answering_ = false;
+  }
+  if (answer) answer->adjustBuffers(*context);
+  return answer;
+}
+
+MediaBuffer* Port::source(RenderContext& context) {
+  if (!isInput() || (!isConnected() && inputEndpoint_)) return buffer_;
+  if (isConnected()) return connectedPorts_[0]->getMediaBuffer(&context);
+  const Patchbay* patchbay = getPatchbay();
+  return patchbay ? patchbay->zeroBufferForType(getPortType()) : buffer_.get();
+}
+
+void Port::mergeInputs(RenderContext& context) {
+  buffer_->adjustBuffers(context);
+  buffer_->zeroBufferData();
+  for (Port* port : connectedPorts_) {
+    const MediaBuffer* source = port->getMediaBuffer(&context);
+    buffer_->adjustBuffers(context);
+    if (source && source != buffer_) buffer_->addFrom(*source);
+  }
+  for (MidiEvent* event = lastEvents_; event && context.controlFrames; event = event->getNextEvent())
+    addMidiEvent(buffer_->midi()[0], static_cast<MidiEvent*>(event->clone()));
+}
+
+void Port::sendLastEvent(MidiEvent* event) {
+  for (Port* port : connectedPorts_) {
+    auto* clone = static_cast<MidiEvent*>(event->clone());
+    MidiEvent* last = port->lastEvents_;
+    while (last && last->getNextEvent()) last = last->getNextEvent();
+    if (last) {
+      last->setNextEvent(clone);
+    } else {
+      port->lastEvents_ = clone;
+    }
+  }
+}
+
+void Port::applyVolume(const MediaBuffer& source, const RenderContext& context) {
+  if (source.getType() != kAudioPort || buffer_->getType() != kAudioPort) return;
+  const auto& in = static_cast<const MediaBufferAudio&>(source);
+  auto& out = static_cast<MediaBufferAudio&>(*buffer_);
+  out.adjustBuffers(context);
+  const unsigned channels = std::min(in.getNumChannels(), out.getNumChannels());
+  const size_t frames = std::min(in.getNumActiveElements(), out.getNumActiveElements());
+  const float target = mute_ ? 0 : volume_;
+  float reached = currVolume_;
+  for (unsigned c = 0; c < channels; ++c)
+    reached = music::applyGain(in.channel(c), out.channel(c), frames, currVolume_, target);
+  currVolume_ = reached;
+}
+
+bool Port::canUseBufferForProcessing() const {
+  if (!isInput() || connectedPorts_.size() != 1) return false;
+  const Port* source = connectedPorts_[0];
+  return source->connectedPorts_.size() == 1 && !source->readsThrough();
+}
+
+void Port::preRender(RenderContext* context) {
+  doneControlFrames_ = context->controlFrameOffset;
+  doneAudioFrames_ = context->audioFrameOffset;
+  buffer_->adjustBuffers(*context);
+  if (meta_->portType == kMidiPort && !isInput()) buffer_->zeroBufferData();
+}
+
+void Port::postRender(RenderContext* context) {
+  const bool meters = metering_ && meta_->portType == kAudioPort;
+  const MediaBuffer* buffer = meters || recorder_ ? getMediaBuffer(context) : nullptr;
+  if (context->controlFrames) lastEvents_ = nullptr;
+  if (!buffer) return;
+  if (meters) meter_.follow(static_cast<const MediaBufferAudio&>(*buffer), *context);
+  if (recorder_) recorder_->record(*buffer, *context);
+}
+
+void Port::enableRecording(const String* name, entityId owner) {
+  if (name && (meta_->portType == kAudioPort || meta_->portType == kMidiPort))
+    recorder_ = PortRecorder::newPortRecorder(mm(), *meta_, name, owner);
+}
+
+void Port::checkMeterValues(StandardModule* module, unsigned paramId, unsigned firstIndex) {
+  for (unsigned c = 0; c < meta_->numChannels; ++c)
+    if (const float dB = music::ratioToLog(meter_.level(c)); meter_.changed(c, dB))
+      module->setFloatParamById(paramId, firstIndex + c, dB);
+}
+
+void Port::collectMeterValues(ParamValueArray* list, int paramId) {
+  for (unsigned c = 0; c < meta_->numChannels; ++c) {
+    const float dB = music::ratioToPowerLog(meter_.level(c));
+    if (!meter_.changed(c, dB)) continue;
+    list->add(paramId);
+    list->add(int(c));
+    list->add(dB);
+  }
+}
+
+void Port::printConnections() const {
+  const PortRef own = getPortRef();
+  debug("Port: %s (%p) paramId: %u portRef: %d.%d.%d.%d numConns: %u\n", nameText(), static_cast<const void*>(this),
+        meta_->paramId, own.portType, own.portMode, own.portId, own.moduleId, getNumConnectedPorts());
+  for (const Port* port : connectedPorts_) {
+    const PortRef ref = port->getPortRef();
+    debug("  .. TO portName: %s portRef: %d.%d.%d.%d numConns: %u\n", port->nameText(), ref.portType, ref.portMode,
+          ref.portId, ref.moduleId, port->getNumConnectedPorts());
+  }
+}
+
+}  // namespace quarlo_model

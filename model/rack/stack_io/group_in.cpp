@@ -1,0 +1,128 @@
+#include "model/rack/stack_io/group_in.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/music/smoothed_gain.h"
+#include "model/rack/module/module_stack.h"
+#include "model/rack/port/bus_port.h"
+
+namespace quarlo_module {
+
+namespace {
+}
+
+void GroupIn::preProdSetup(EngineContext* context) {
+  StandardModule::preProdSetup(context);
+  for (unsigned i = 0; i < getNumPorts(kCvPort, kInputPort); ++i) {  // each output reads through to its input
+    auto* in = static_cast<BusPort*>(getPort(kCvPort, kInputPort, i));
+    auto* out = static_cast<BusPort*>(getPort(kCvPort, kOutputPort, i));
+    in->setSiblingPort(out);
+    out->setSiblingPort(in);
+  }
+  getPort(kAudioPort, kInputPort, 0)->setEnableMetering(true);
+}
+
+void GroupIn::autoConnect() {
+  if (!getGroup() || getGroup()->getIndexInSession() <= 0) return;
+  autoConnectToPatchbayPort(211, kClockPort, kOutputPort, 100);
+  const unsigned aux = getGroup()->getNumAuxStacks();
+  if (getGroup()->getType() == kAuxStack && aux >= 1 && aux <= 8)
+    autoConnectToPatchbayPort(192, kAudioPort, kOutputPort, 99 + aux);
+  for (unsigned i = 0; i < 3; ++i) autoConnectToPatchbayPort(337 + i, kCvPort, kOutputPort, 100 + i);
+}
+
+bool GroupIn::forceAutoconnect() {
+  const ParamValueArray* clocks = getPortRefList(211);
+  const bool hasClock = clocks && std::any_of(clocks->begin(), clocks->end(),
+                                              [](const ParamValue& v) { return namesPort(v.asPortRef()); });
+  return !hasClock || getNeedsAutoconnect();
+}
+
+// One setting in two units.
+void GroupIn::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
+  const EngineContext* context = getEngineContext();
+  if ((id != 617 && id != 618) || settingClockOffset_ || !context) return;
+  settingClockOffset_ = true;
+  const double msPerBuffer = context->audioBufferLength * context->msPerAudioFrame;
+  if (id == 617) {
+    setFloatParamById(618, float(newValue.asFloat() * msPerBuffer));
+  } else if (msPerBuffer > 0) {
+    setFloatParamById(617, float(newValue.asFloat() / msPerBuffer));
+  }
+  settingClockOffset_ = false;
+}
+
+double GroupIn::getClockOffset(const RenderContext& context) const {
+  const float buffers = getFloatParamByOffset(kGiClockOffsetInBuffersOF);
+  return context.tempo / 60 * std::trunc(buffers * float(context.audioBufferLength)) / context.sampleRate;
+}
+
+// Presets follow the MIDI input also while it is muted for the modules.
+void GroupIn::copyMidi(RenderContext* context) {
+  const bool passes = !getIntParamByOffset(kGiMidiMuteOF);
+  const bool isHeard = isPortConnected(kMidiPort, kOutputPort, 0);
+  MidiEvent** out = isHeard ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
+  if (!passes && out && context->controlFrames) noteTracker_.allNotesOff(out, 0);
+  const Port& source = *getPort(kMidiPort, kInputPort, 0);
+  if (!source.isConnected() && !source.hasLastEvents()) return;
+  MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
+  for (unsigned i = 0; i < context->controlFrames; ++i) {
+    for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
+      if (getGroup()) getGroup()->handleMidiEvent(event);
+      midiTracker_.track(event);
+      if (!passes || !out) continue;
+      noteTracker_.track(event);
+      addMidiOutputEvent(out, i, static_cast<MidiEvent*>(event->clone()));
+    }
+  }
+}
+
+void GroupIn::render(RenderContext* context) {
+  copyMidi(context);
+
+  const double* clockIn = getMediaBuffer(context, kClockPort, kInputPort, 0)->beats();
+  double* clockOut = getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats();
+  const double lead = getClockOffset(*context);
+  for (unsigned i = 0; i < context->controlFrames; ++i) clockOut[i] = clockIn[i] + lead;
+
+  copyAudio(context, getIntParamByOffset(kGiAudioMuteOF) ? 0 : 1);
+}
+
+void GroupIn::copyAudio(RenderContext* context, float gain) {
+  const MediaBufferAudio* in = getAudioBuffer(context, kInputPort, 0);
+  MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
+  const size_t frames = std::min(in->getNumActiveElements(), out->getNumActiveElements());
+  float reached = audioGain_;
+  for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c)
+    reached = music::applyGain(in->channel(c), out->channel(c), frames, audioGain_, gain);
+  audioGain_ = music::gainIsSettled(reached, gain) ? gain : reached;
+}
+
+void GroupIn::adjustForPbayPortsRemoval() {
+  StandardModule::adjustForPbayPortsRemoval(191);
+  StandardModule::adjustForPbayPortsRemoval(192);
+}
+
+void GroupIn::addAudioLevelChangesToList(ParamValueArray* list, int paramId) {
+  getPort(kAudioPort, kInputPort, 0)->collectMeterValues(list, paramId);
+}
+
+Object* GroupIn::getProperty(unsigned propertyId, Object* arg) {
+  if (getGroup() && propertyId == kGroupArrangeMode) return Integer::newInteger(mm(), getGroup()->getArrangeMode());
+  if (getGroup() && propertyId == kGroupBypass) return getGroup()->getProperty(propertyId, arg);
+  return ModuleType::getProperty(propertyId, arg);
+}
+
+void GroupIn::setProperty(unsigned propertyId, Object* value, Object* arg) {
+  if (getGroup() && propertyId == kGroupArrangeMode) {
+    if (const Integer* mode = Integer::cast(value)) getGroup()->setArrangeMode(mode->getIntValue());
+  } else if (getGroup() && propertyId == kGroupBypass) {
+    getGroup()->setProperty(propertyId, value, arg);
+    notifyProperty(propertyId, value, arg);
+  } else {
+    ModuleType::setProperty(propertyId, value, arg);
+  }
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,45 @@
+#pragma once
+#include "model/rack/module/module_type.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_model;
+
+enum PlaceholderType : uint32_t { kNoteSequencerSlot = 1, kSoundSourceSlot = 2, kEffectSlot = 3 };
+
+// A free slot of a stack, for the kind of module that the musician is asked to drag there.
+class Placeholder final : public ModuleType<Placeholder> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("phld"), "Placeholder", "Placeholder"},
+                                     "Placeholder",
+                                     "Qz05_Placeholder",
+                                     nullptr,
+                                     "PlaceholderRouting"};
+  static constexpr auto kParams = kNoParams;
+  static constexpr std::span<const PortDecl> kPorts{};
+  static constexpr unsigned kPropPlaceholderType = 1020;
+
+  void fields(Fields& f) override {
+    StandardModule::fields(f);
+    f.segment();
+    f.u32(placeholderType);
+  }
+  void copyFrom(Object* source) override {
+    StandardModule::copyFrom(source);
+    if (const auto* other = dynamic_cast<Placeholder*>(source)) placeholderType = other->placeholderType;
+  }
+  bool isRemoteable() const override { return false; }
+  using StandardModule::getProperty, StandardModule::setProperty;
+  Object* getProperty(unsigned id, Object* arg) override {
+    return id == kPropPlaceholderType ? Integer::newInteger(mm(), int(placeholderType))
+                                      : StandardModule::getProperty(id, arg);
+  }
+  void setProperty(unsigned id, Object* value, Object* arg) override {
+    if (id != kPropPlaceholderType) return StandardModule::setProperty(id, value, arg);
+    if (const auto* number = dynamic_cast<Integer*>(value)) placeholderType = uint32_t(number->getIntValue());
+  }
+
+  uint32_t placeholderType = 0;
+};
+
+}  // namespace quarlo_module

@@ -1,0 +1,368 @@
+#include "model/runtime/base/domain.h"
+
+#include <algorithm>
+#include <bit>
+#include <cassert>
+#include <cstdio>
+
+#include "model/runtime/base/log.h"
+#include "model/runtime/base/notifications.h"
+#include "model/runtime/base/string.h"
+#include "model/runtime/events/subscribe.h"
+
+namespace quarlo_base {
+
+using namespace quarlo_event;
+using quarlo_primitive::domainEntity;
+
+Domain::Domain(MemoryManager& memory, unsigned id)
+    : domainId_(id), directory_(id), notifications_(std::make_unique<NotificationManager>(*this)) {
+  bind(nullptr, 0, false);  // the one reference is our maker's
+  setMemoryManager(&memory);
+  memory.setDomain(this);
+  directory_.allocNewScope();  // 0: the domain's own
+  init(0, quarlo_primitive::kDomainEntity, 1);
+  domainState = 2;
+}
+
+Domain::~Domain() {
+  const DomainScope scope(*this);
+  allConnections_.clear();
+  getCurrMemoryManager()->emptyPoolForGood();
+  directory_.forget(this);
+  if (logRing_) logRing_->writeOut();
+}
+
+void Domain::setRealtime() {
+  logRing_ = std::make_unique<LogRing>();
+  getCurrMemoryManager()->prepare();
+  getCurrMemoryManager()->setCheckThread(true);
+}
+
+// Links ---------------------------------------------------------------------------------------------------------------
+
+void Domain::store(unsigned id, std::unique_ptr<DomainConnection> connection) {
+  connections_[id].store(connection.get(), std::memory_order_release);
+  const uint64_t bit = uint64_t(1) << (id % 64);
+  connection ? linked_[id / 64].fetch_or(bit) : linked_[id / 64].fetch_and(~bit);
+  if (connection) allConnections_.push_back(std::move(connection));
+}
+
+template <class F>
+void Domain::forEachConnection(F f) {  // by the peer's id
+  for (unsigned word = 0; word < std::size(linked_); ++word) {
+    for (uint64_t bits = linked_[word].load(std::memory_order_acquire); bits; bits &= bits - 1) {
+      if (DomainConnection* connection = getConnection(word * 64 + unsigned(std::countr_zero(bits)))) f(*connection);
+    }
+  }
+}
+
+void Domain::connectAsPrimaryToDomain(Domain* other, bool service, bool backdoor) {
+  info("Domain.connectAsPrimaryToDomain, thisDomId: %u theirDomId: %u service: %d backdoor: %d\n", domainId_,
+       other->domainId_, service, backdoor);
+  assert(current() != this || !handlingEvents_);  // the lock is held then: a handler leaves this to the end of the pass
+  const std::scoped_lock lock(connectionMutex_, other->connectionMutex_);
+  auto queues = std::make_shared<QueuePair>();
+  queues->hasBackdoor = backdoor;
+  store(other->domainId_, std::make_unique<DomainConnection>(queues, this, other, true));
+  other->store(domainId_, std::make_unique<DomainConnection>(queues, other, this, false));
+  if (service) serviceList_.push_back(other);
+  domainHasBeenConnected(other);
+  other->domainHasBeenConnected(this);
+}
+
+void Domain::disconnectAsPrimaryFromDomain(Domain* other) {
+  info("Domain.disconnectAsPrimaryToDomain, thisDomId: %u theirDomId: %u\n", domainId_, other->domainId_);
+  assert(current() != this || !handlingEvents_);
+  const std::scoped_lock lock(connectionMutex_, other->connectionMutex_);
+  domainWillBeDisconnected(other);
+  other->domainWillBeDisconnected(this);
+  std::erase(serviceList_, other);
+  store(other->domainId_, nullptr);
+  other->store(domainId_, nullptr);
+}
+
+void Domain::connectOneWayToDomain(unsigned id, std::shared_ptr<QueuePair> queues) {
+  const std::scoped_lock lock(connectionMutex_);
+  store(id, std::make_unique<DomainConnection>(std::move(queues), this, this, true));
+}
+
+// Sending -------------------------------------------------------------------------------------------------------------
+
+void Domain::sendEvent(Event* event, unsigned target) {
+  if (!event) return error("Domain.cpp.sendEvent, bad event: %p\n", static_cast<void*>(event));
+  if (target == domainId_) return deliverLocalEvent(event);
+  if (forceAllEventsToDispatcher_ && domainId_ != kMidiSchedulerDomain && target != kMidiSchedulerDomain &&
+      domainId_ != kDispatcherDomain) {
+    target = kDispatcherDomain;  // it forwards
+  }
+  if (DomainConnection* connection = getConnection(target)) return connection->sendOutboundEvent(event);
+  error("Invalid sendEvent target domain: %u this domain: %u (%p) event type: %u\n", target, domainId_,
+        static_cast<void*>(this), event->getEventType());
+}
+
+void Domain::sendBackdoorEvent(Event* event, unsigned target) {
+  if (!event || target == domainId_) {
+    return error("Domain::sendBackdoorEvent: %p targ: %u SELF SEND NOT ALLOWED\n", static_cast<void*>(event), target);
+  }
+  if (DomainConnection* connection = getConnection(target)) return connection->sendBackdoorEvent(event);
+  error("Invalid sendBackdoorEvent target domain: %u this domain: %u (%p) event type: %u\n", target, domainId_,
+        static_cast<void*>(this), event->getEventType());
+}
+
+void Domain::deliverLocalEvent(Event* event) {
+  if (!event->isCommand() && !event->isMessage()) return;
+  const entityId target = event->getTargetEid();
+  if (const Ref<Entity> entity = findEntity(target)) return entity->handleEvent(event);  // held: it may remove itself
+  if (event->isCommand()) {
+    error("Domain: %u, Missing entity for command: %u target id: %u\n", domainId_, event->getEventType(), target.id);
+  } else {
+    error("Missing entity for message, eventType: %u target: %u.%u.%u.%u\n", event->getEventType(), target.domain,
+          target.scope, target.type, target.id);
+  }
+}
+
+// A pass --------------------------------------------------------------------------------------------------------------
+
+void Domain::handleAllEvents() {
+  const std::unique_lock lock(connectionMutex_, std::try_to_lock);
+  if (!lock) return;  // a link is changing: next pass
+  handlingEvents_ = true;
+  forEachConnection([this](DomainConnection& connection) {
+    if (AtomicQueue* backdoor = connection.backdoorInput()) handleBackdoorEvents(*backdoor);
+    if (!eventHandlerLocked()) handleQueue(connection);
+  });
+  handlingEvents_ = false;
+}
+
+void Domain::handleQueue(DomainConnection& connection) {
+  numEventsHandledLastCycle_ = 0;
+  while (numEventsHandledLastCycle_ < maxEventsPerSlice_ && !eventHandlerLocked()) {
+    Event* event = connection.input().remove(this);
+    if (!event) return;
+    ++numEventsHandledLastCycle_;
+    const unsigned target = event->getTargetEid().domain;
+    if (target == domainId_) {
+      deliverLocalEvent(event);
+    } else if (event->isCommand()) {
+      sendCommand(static_cast<Command*>(event));
+    } else if (event->isMessage()) {
+      sendEvent(event, target);
+    }
+  }
+}
+
+void Domain::handleBackdoorEvents(AtomicQueue& queue) {
+  for (unsigned n = 0; n < maxEventsPerSlice_; ++n) {
+    Event* event = queue.remove(this);
+    if (!event) return;
+    deliverLocalEvent(event);
+  }
+}
+
+void Domain::finishPass() {
+  clearAutoreleasePool();
+  cloneWhatOthersHold();
+  getCurrMemoryManager()->freeReturnedBlocks();
+  forEachConnection([](DomainConnection& connection) {
+    connection.sendAllOutboundEvents();
+    connection.sendAllBackdoorOutboundEvents();
+  });
+}
+
+namespace {
+// A handler may answer with a live object of the model: a copy travels in its place.
+class CloneShared : public Fields {
+ public:
+  bool any = false;
+
+ private:
+  void held(Object*& o) override {
+    if (!o || o->refCount() <= 1 || dynamic_cast<Entity*>(o)) return;
+    if (Object* copy = o->clone()) o = copy;
+    any = true;
+  }
+};
+}  // namespace
+
+void Domain::cloneWhatOthersHold() {
+  CloneShared clones;
+  forEachConnection([&](DomainConnection& connection) {
+    if (connection.hasOutbound()) connection.forOutbound([&](Event* event) { event->fields(clones); });
+  });
+  if (clones.any) clearAutoreleasePool();
+}
+
+void Domain::clearAutoreleasePool() {
+  assert(currentMemory == getCurrMemoryManager());
+  getCurrMemoryManager()->emptyPool();
+}
+
+void Domain::service() {
+  const auto serve = [](Domain* domain) {
+    domain->getCurrMemoryManager()->service();
+    if (domain->logRing_) domain->logRing_->writeOut();
+  };
+  serve(this);
+  for (Domain* domain : serviceList_) {
+    serve(domain);
+    domain->idle();
+  }
+}
+
+// Events for the domain itself ----------------------------------------------------------------------------------------
+
+void Domain::handleEvent(Event* event) {
+  if (handler_) return handler_(event);
+  const unsigned type = event->getEventType();
+  if (type > kLogLine && type <= kLogLine + unsigned(kLogPanic)) {
+    auto* message = StandardMessage::cast(event);
+    if (auto* text = message ? dynamic_cast<String*>(message->getValue()) : nullptr) {
+      quarlo_base::print("[%3u] %s", domainId_, text->getCString());
+    }
+  } else if (type == kRemoveNotificationsForEntity) {
+    if (event->isMessage()) notifications_->removeEntity(static_cast<Message*>(event)->getSourceEid());
+  } else if (!handleSubscription(event)) {
+    Entity::handleEvent(event);
+  }
+}
+
+// Other domains subscribe here as a whole, and share out among their own entities what they are told.
+bool Domain::handleSubscription(Event* event) {
+  if (auto* command = dynamic_cast<EventSubscribeCommand*>(event)) {
+    if (command->getEventType() == kSubscribeToEvent) {
+      subscribeToEvent(command->subscriber, command->subject, command->subscribedEventType);
+    } else {
+      unSubscribeToEvent(command->subscriber, command->subject, command->subscribedEventType);
+    }
+  } else if (auto* command = dynamic_cast<ParamSubscribeCommand*>(event)) {
+    subscribeToParamChange(command->subscriber, command->subject, command->paramId, command->index);
+  } else if (auto* command = dynamic_cast<PropertySubscribeCommand*>(event)) {
+    subscribeToPropertyChange(command->subscriber, command->subject, command->propertyId);
+  } else if (event->isMessage() && static_cast<Message*>(event)->getSourceEid().domain != domainId_) {
+    notify(static_cast<Message*>(event));
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void Domain::removeEntity(Entity* entity) {
+  const Ref<Entity> held = entity;  // the directory may have the last reference
+  notifications_->removeEntity(entity->getEntityId());
+  directory_.removeEntity(entity);
+}
+
+// Subscriptions -------------------------------------------------------------------------------------------------------
+
+void Domain::subscribeToEvent(entityId subscriber, entityId subject, unsigned eventType, int subType, int index) {
+  notifications_->subscribe(subscriber, subject, Event::eventHashFor(int(eventType), subType, index));
+  if (subject.domain == domainId_) return;
+  if (subType || index) return error("Domain.subscribeToEvent, non-local qualified event subs not supported yet!\n");
+  auto* command = EventSubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kSubscribeToEvent);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->subscribedEventType = eventType;
+  sendCommand(command);
+}
+
+void Domain::unSubscribeToEvent(entityId subscriber, entityId subject, unsigned eventType, int subType, int index) {
+  const bool last =
+      notifications_->unsubscribe(subscriber, subject, Event::eventHashFor(int(eventType), subType, index));
+  if (!last || subject.domain == domainId_ || subType || index) return;
+  auto* command = EventSubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kUnsubscribeToEvent);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->subscribedEventType = eventType;
+  sendCommand(command);
+}
+
+void Domain::subscribeToPropertyChange(entityId subscriber, entityId subject, unsigned propertyId) {
+  notifications_->subscribe(subscriber, subject, Event::eventHashFor(kPropertyChanged, int(propertyId), 0));
+  if (subject.domain == domainId_) return;
+  auto* command = PropertySubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kSubscribeToProperty);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->propertyId = propertyId;
+  sendCommand(command);
+}
+
+void Domain::unsubscribeToPropertyChange(entityId subscriber, entityId subject, unsigned propertyId) {
+  notifications_->unsubscribe(subscriber, subject, Event::eventHashFor(kPropertyChanged, int(propertyId), 0));
+}
+
+void Domain::subscribeToParamChange(entityId subscriber, entityId subject, unsigned paramId, unsigned index) {
+  notifications_->subscribe(subscriber, subject, Event::eventHashFor(kParamChanged, int(paramId), int(index)));
+  if (subject.domain == domainId_) return;
+  auto* command = ParamSubscribeCommand::make(mm());
+  command->address(getEntityId(), domainEntity(subject.domain), kSubscribeToParam);
+  command->subscriber = getEntityId();
+  command->subject = subject;
+  command->paramId = paramId;
+  command->index = index;
+  sendCommand(command);
+}
+
+size_t Domain::numSubscribersForPropertyChange(entityId subject, unsigned propertyId) {
+  return notifications_->numSubscribers(subject, Event::eventHashFor(kPropertyChanged, int(propertyId), 0));
+}
+
+void Domain::removeNotificationsForEntity(entityId entity) { notifications_->removeEntity(entity); }
+
+void Domain::notify(Message* message) { notifications_->notify(message, false); }
+
+void Domain::notifyPropertyChanged(entityId subject, unsigned propertyId, Object* arg, Object* value, int index) {
+  if (numSubscribersForPropertyChange(subject, propertyId) == 0) return;
+  auto* message = PropertyChangedMessage::newMsg(mm(), subject, getEntityId(), propertyId, arg, value);
+  message->setIndex(index);
+  notifications_->notify(message, true);
+}
+
+void Domain::notifyParamChanged(entityId subject, unsigned paramId, unsigned index, ParamValue value) {
+  if (notifications_->numSubscribers(subject, Event::eventHashFor(kParamChanged, int(paramId), int(index))) == 0)
+    return;
+  notifications_->notify(ParamChangedMessage::newMsg(mm(), subject, getEntityId(), paramId, index, value), true);
+}
+
+// Messages for the user -----------------------------------------------------------------------------------------------
+
+unsigned Domain::getDomainIdForUserMsgs() const {
+  if (getConnection(kUiDomain)) return kUiDomain;
+  for (unsigned id = kFirstPluginUiDomain; id < kMaxDomains; ++id)
+    if (getConnection(id)) return id;
+  return 0;
+}
+
+void Domain::tellUser(unsigned level, const char* format, va_list arguments) {
+  va_list forLog;
+  va_copy(forLog, arguments);
+  printLine(domainId_, level, format, forLog);
+  va_end(forLog);
+  char text[4096];
+  std::vsnprintf(text, sizeof text, format, arguments);
+  const unsigned ui = getDomainIdForUserMsgs();
+  if (!ui) return error("Domain.userError, USR ERR FAILURE! no ui dom id found\n");
+  sendEvent(StandardMessage::newStandardMsg(mm(), kLogLine + level, getEntityId(), domainEntity(ui), nullptr,
+                                            String::newFromCString(mm(), text)),
+            ui);
+}
+
+void Domain::userWarn(const char* format, ...) {
+  if (getLogLevel() > kLogWarn) return;
+  va_list arguments;
+  va_start(arguments, format);
+  tellUser(kLogUserWarn, format, arguments);
+  va_end(arguments);
+}
+
+void Domain::userError(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  tellUser(kLogUserError, format, arguments);
+  va_end(arguments);
+}
+
+}  // namespace quarlo_base

@@ -1,0 +1,193 @@
+#include "model/runtime/base/memory_manager.h"
+
+#include <bit>
+#include <cstdlib>
+#include <mutex>
+#include <new>
+
+#include "model/runtime/base/log.h"
+#include "model/runtime/base/object.h"
+
+namespace quarlo_base {
+
+[[gnu::tls_model("initial-exec")]] constinit thread_local MemoryManager* currentMemory = nullptr;
+
+MemoryManager::MemoryManager(size_t maxBlockSize, bool lockMemory)
+    : maxBlockSize_(maxBlockSize),
+      lockMemory_(lockMemory),
+      pools_(new std::atomic<MemoryPool2*>[getKeySizeForMemSize(maxBlockSize) + 1]()) {
+  keptBlocks_.reserve(4096);
+}
+
+MemoryManager::~MemoryManager() {
+  emptyPoolForGood();
+  freeReturnedBlocks();
+  service();
+  for (MemoryPool2* pool = newestPool_; pool;) {
+    MemoryPool2* next = pool->nextPool;
+    delete pool;
+    pool = next;
+  }
+}
+
+void* MemoryManager::allocFirstOrLarge(size_t size) {
+  if (size == 0) {
+    print("MEM ERR,, attempt to allocate 0-length mem block!\n");
+    return nullptr;
+  }
+  if (size <= maxBlockSize_) return poolForSize(size)->alloc();
+  numLarge_.fetch_add(1, std::memory_order_relaxed);
+  return std::malloc(size);
+}
+
+void MemoryManager::sendHome(size_t size, void* block) {
+  auto* returned = static_cast<Returned*>(block);
+  returned->size = size;
+  (size <= maxBlockSize_ ? returned_ : returnedLarge_).push(returned);
+}
+
+bool MemoryManager::emptyPool() {
+  if (pool_.empty()) return false;
+  oldPool_.swap(pool_);
+  for (Object* object : oldPool_) object->release();
+  oldPool_.clear();
+  return true;
+}
+
+void MemoryManager::emptyPoolForGood() {
+  while (emptyPool()) {
+  }
+  decltype(pool_)().swap(pool_);  // with their storage
+  decltype(pool_)().swap(oldPool_);
+}
+
+void MemoryManager::hold() {
+  static std::atomic<uint16_t> lastHold{0};
+  if (++numHolds_ > 1) return;
+  do hold_ = ++lastHold;
+  while (hold_ == 0);
+}
+
+void MemoryManager::endHold() {
+  if (--numHolds_ > 0) return;
+  hold_ = 0;
+  Object::endKept(std::exchange(keptObjects_, nullptr));
+  for (void* block : keptBlocks_) freeBlock(block);
+  keptBlocks_.clear();
+}
+
+void MemoryManager::freeReturnedBlocks() {
+  for (Returned *block = returned_.takeAll(), *next; block; block = next) {
+    next = block->next;
+    poolOf(block->size).load(std::memory_order_relaxed)->free(block);
+  }
+}
+
+void MemoryManager::service() {
+  for (MemoryPool2* pool = newestPool_.load(std::memory_order_acquire); pool; pool = pool->nextPool) pool->service();
+  freeLargeBlocks();
+}
+
+void MemoryManager::freeLargeBlocks() {
+  for (Returned *block = returnedLarge_.takeAll(), *next; block; block = next) {
+    next = block->next;
+    std::free(block);
+    numLarge_.fetch_sub(1, std::memory_order_relaxed);
+  }
+}
+
+void MemoryManager::prepare() {
+  for (size_t size = 16; size <= kLargestObject; size += 16) poolForSize(size)->service();
+  for (size_t size = 2 * kLargestObject; size <= 65536; size *= 2) poolForSize(size)->service();
+}
+
+MemoryPool2* MemoryManager::poolForSize(size_t size) {
+  auto& entry = poolOf(size);
+  MemoryPool2* pool = entry.load(std::memory_order_relaxed);
+  if (!pool) {
+    pool = new MemoryPool2(blockSizeForObjectSize(size), chunkMultForPageSize(size), lockMemory_);
+    pool->nextPool = newestPool_.load(std::memory_order_relaxed);
+    entry.store(pool, std::memory_order_relaxed);
+    newestPool_.store(pool, std::memory_order_release);
+  }
+  return pool;
+}
+
+size_t MemoryManager::numLiveBlocks() {
+  freeReturnedBlocks();
+  freeLargeBlocks();
+  size_t live = numLarge_.load(std::memory_order_relaxed);
+  for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) live += pool->numAllocated();
+  return live;
+}
+
+unsigned MemoryManager::memoryCheck() {
+  unsigned faults = 0;
+  for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) faults += pool->memoryCheck();
+  return faults;
+}
+
+void MemoryManager::printReport() {
+  print("MemoryManager Report: %p\n", static_cast<void*>(this));
+  print("  size  | tAllocd| tFreed |currAllc|currFree|nearFree|numChks | ChMult |Errors\n");
+  size_t total = 0;
+  for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) {
+    pool->printReport();
+    total += pool->totalMem();
+  }
+  print("  TOTAL MEM: %4.2f (MB)\n", double(total) / 1048576);
+}
+
+namespace {
+std::mutex retiredMutex;
+std::vector<std::unique_ptr<MemoryManager>> retired;
+}  // namespace
+
+void MemoryManager::retire(std::unique_ptr<MemoryManager> manager) {
+  manager->setDomain(nullptr);
+  manager->setCheckThread(false);
+  manager->service();
+  const size_t live = manager->numLiveBlocks();
+  if (live == 0) return;
+  print("MemoryManager: %p, %zu blocks are still in use elsewhere\n", static_cast<void*>(manager.get()), live);
+  std::lock_guard lock(retiredMutex);
+  retired.push_back(std::move(manager));
+}
+
+void MemoryManager::serviceRetired() {
+  std::lock_guard lock(retiredMutex);
+  std::erase_if(retired, [](auto& manager) {
+    manager->service();
+    return manager->numLiveBlocks() == 0;
+  });
+}
+
+namespace {
+struct alignas(16) BlockHeader {
+  MemoryManager* home;  // null: the system's heap
+  uint32_t size;        // header included
+  uint16_t bornInHold;
+};
+}  // namespace
+
+void* allocBlock(size_t size) {
+  size += sizeof(BlockHeader);
+  if (size > MemoryManager::kLargestObject) size = std::bit_ceil(size);  // few sizes, all prepared, for whatever grows
+  MemoryManager* home = currentMemory;
+  void* block = size > UINT32_MAX ? nullptr : home ? home->allocUnfilled(size) : std::malloc(size);
+  if (!block) throw std::bad_alloc();
+  return new (block) BlockHeader{home, uint32_t(size), home ? home->currentHold() : uint16_t(0)} + 1;
+}
+
+void freeBlock(void* block) {
+  BlockHeader* header = static_cast<BlockHeader*>(block) - 1;
+  if (MemoryManager* here = currentMemory; here && here->currentHold() && here->currentHold() != header->bornInHold) {
+    here->keepUntilEndOfHold(block);
+  } else if (header->home) {
+    header->home->free(header->size, header);
+  } else {
+    std::free(header);
+  }
+}
+
+}  // namespace quarlo_base

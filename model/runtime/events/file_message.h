@@ -1,0 +1,56 @@
+#pragma once
+#include "model/runtime/base/string.h"
+#include "model/runtime/events/standard.h"
+
+namespace quarlo_event {
+
+using quarlo_base::String;
+
+enum : unsigned { kFileWillBeSaved = 1016, kFileWasSaved = 1017, kFileWasLoaded = 1018 };
+
+// Tells a project, a stack or a module what happens to its file, so that audio files and hosted units can follow. It is
+// handed straight to the entity, which passes it down to its children.
+class FileMessage : public Class<FileMessage, Message> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("film"), "FileMessage", "PresetMsg"};
+  static FileMessage* newFileMsg(MemoryManager* mm, unsigned eventType, entityId source, entityId target) {
+    FileMessage* message = make(mm);
+    message->address(source, target, eventType);
+    return message;
+  }
+  void fields(Fields& f) override {
+    Message::fields(f);
+    f.segment();
+    f.ref(kaleiFile_);
+    if (f.reading()) return;  // paths are for the process that uses the file
+    f.ref(pathName_);
+    f.ref(prevPathName_);
+  }
+  Object* clone() override {
+    FileMessage* clone = newFileMsg(mm(), eventType_, source_, target_);
+    clone->kaleiFile_ = kaleiFile_ ? kaleiFile_->clone() : nullptr;
+    return clone;
+  }
+
+  Object* getKaleiFile() const { return kaleiFile_; }  // a KaleiFile
+  void setKaleiFile(Object* file) { kaleiFile_ = file; }
+  bool getCopyAudioFiles() const { return copyAudioFiles_; }  // next to the saved file
+  void setCopyAudioFiles(bool copy) { copyAudioFiles_ = copy; }
+  String* getPathName() const { return pathName_; }
+  void setPathName(String* path) { pathName_ = path; }
+  String* getPrevPathName() const { return prevPathName_; }  // of the project, before "save as"
+  void setPrevPathName(String* path) { prevPathName_ = path; }
+  bool isAutosave() const { return autosave_; }
+  void setAutosave(bool autosave) { autosave_ = autosave; }
+  // A copy is written for elsewhere: what a module changes in itself for kFileWillBeSaved, it changes back when
+  // kFileWasSaved comes, since the open project goes on with its own files.
+  bool isExport() const { return export_; }
+  void setExport(bool isExport) { export_ = isExport; }
+
+ private:
+  Ref<Object> kaleiFile_;
+  Ref<String> pathName_, prevPathName_;
+  bool copyAudioFiles_ = false, autosave_ = false, export_ = false;
+};
+
+}  // namespace quarlo_event

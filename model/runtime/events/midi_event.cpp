@@ -1,0 +1,253 @@
+#include "model/runtime/events/midi_event.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace quarlo_event {
+namespace {
+
+constexpr float kPerStep = 0.00787402f;  // what one step of a 7-bit value is worth; stored files hold its multiples
+
+uint8_t dataByte(float v) { return v > 0 ? uint8_t(std::min(v, 127.f)) : 0; }  // not a number: 0
+uint8_t scaledByte(float v) { return dataByte(std::round(v * 127)); }
+
+}  // namespace
+
+MidiEvent* MidiEvent::newMidiEvent(MemoryManager* mm, unsigned type, unsigned channel, float data2, float data3) {
+  MidiEvent* event = make(mm);
+  event->eventType_ = type;
+  event->data1_ = channel;
+  event->data2_ = data2;
+  event->data3_ = data3;
+  return event;
+}
+
+MidiEvent* MidiEvent::newMidiStringEvent(MemoryManager* mm, String* text) {
+  MidiEvent* event = newMidiEvent(mm, kMidiString, 0, 0, 0);
+  event->midiString_ = text;
+  return event;
+}
+
+void MidiEvent::fields(Fields& f) {
+  Event::fields(f);
+  f.segment();
+  f.u32(data1_);
+  f.f32(data2_);
+  f.f32(data3_);
+  f.ref(midiString_);
+  f.f64(beatTime_);
+  f.own(nextEvent_);
+}
+
+// A chain can be long: its events go one by one, not each inside the one before.
+void MidiEvent::deInit() {
+  Ref<MidiEvent> next = std::move(nextEvent_);
+  while (next && next->refCount() == 1) {
+    Ref<MidiEvent> after = std::move(next->nextEvent_);
+    next = std::move(after);
+  }
+}
+
+Object* MidiEvent::clone() {
+  MidiEvent* event = newMidiEvent(mm(), eventType_, data1_, data2_, data3_);
+  if (midiString_) event->midiString_ = static_cast<String*>(midiString_->clone());
+  event->beatTime_ = beatTime_;
+  return event;
+}
+
+bool MidiEvent::equals(const Object* object) const {
+  const auto* other = dynamic_cast<const MidiEvent*>(object);
+  if (!other || &other->classInfo() != &classInfo()) return false;
+  if (eventType_ == kMidiString && other->eventType_ == kMidiString) {
+    return midiString_ && other->midiString_ ? midiString_->equals(other->midiString_.get())
+                                             : !midiString_ && !other->midiString_;
+  }
+  return eventType_ == other->eventType_ && data1_ == other->data1_ && data2_ == other->data2_ &&
+         data3_ == other->data3_;
+}
+
+uint32_t MidiEvent::hash() const {
+  const bool numbered = eventType_ == kNoteOn || eventType_ == kNoteOff || eventType_ == kControlChange ||
+                        eventType_ == kNrpn || eventType_ == kProgramChange;
+  return eventHashFor(int(eventType_), int(data1_), numbered ? number() : 0);
+}
+
+void MidiEvent::print() const {
+  quarlo_base::print("[MIDI ev: %d ch: %d num: %3.2f value: %3.2f]\n", int(eventType_), int(getChannel()),
+                     double(data2_), double(data3_));
+}
+
+unsigned MidiEvent::countLength(const MidiEvent* first) {
+  unsigned count = 0;
+  for (const MidiEvent* e = first; e && count < 128; e = e->nextEvent_) ++count;
+  return count;
+}
+
+bool MidiEvent::hasNextEvent(const MidiEvent* first, const MidiEvent* candidate) {
+  for (int i = 0; i < 7 && first; ++i) {
+    first = first->nextEvent_;
+    if (first && first == candidate) return true;
+  }
+  return false;
+}
+
+bool MidiEvent::fillFromMidiData(std::span<const uint8_t> bytes) {
+  if (bytes.empty()) return false;
+  eventType_ = kBlankMidiEvent;
+  data1_ = 0;
+  data2_ = data3_ = 0;
+  zone_ = 0;
+  midiString_ = nullptr;
+  nextEvent_ = nullptr;
+  beatTime_ = 0;
+
+  const uint8_t kind = bytes[0] & 0xf0;
+  const size_t needed = kind == 0xc0 || kind == 0xd0 ? 2 : 3;
+  const bool whole =
+      isReadableEvent(bytes[0]) && bytes.size() >= needed && bytes[1] < 128 && (needed < 3 || bytes[2] < 128);
+  if (!whole) {
+    quarlo_base::print("KaleiDomain, parse midi, error!\n");
+    return false;
+  }
+  constexpr unsigned kTypes[] = {kNoteOff,       kNoteOn,          kAftertouch, kControlChange,
+                                 kProgramChange, kChannelPressure, kPitchWheel};
+  eventType_ = kTypes[(kind >> 4) - 8];
+  data1_ = bytes[0] & 15;
+  switch (eventType_) {
+    case kPitchWheel:
+      data3_ = bendValueForBytes(bytes[2], bytes[1]);
+      break;
+    case kChannelPressure:
+      data3_ = float(bytes[1]) * kPerStep;
+      break;
+    case kProgramChange:
+      data2_ = bytes[1];
+      break;
+    default:
+      data2_ = bytes[1];
+      data3_ = float(bytes[2]) * kPerStep;
+  }
+  return true;
+}
+
+unsigned MidiEvent::writeMidiToBuffer(std::span<uint8_t> buffer, bool separated) const {
+  if (buffer.size() <= 2) {
+    error("MidiEvent.writeMidiToBuffer BUFF FULL!\n");
+    return 0;
+  }
+  const uint8_t channel = uint8_t(getChannel());
+  unsigned count = 0;
+  auto put = [&](unsigned status, uint8_t first) {
+    buffer[count++] = uint8_t(status | channel);
+    buffer[count++] = first;
+  };
+  switch (eventType_) {
+    case kNoteOn:
+    case kNoteOff:
+    case kAftertouch:
+      put(eventType_ == kNoteOn ? 0x90 : eventType_ == kNoteOff ? 0x80 : 0xa0, dataByte(data2_));
+      buffer[count++] = scaledByte(data3_);
+      break;
+    case kControlChange:
+      put(0xb0, dataByte(data2_));
+      buffer[count++] = scaledByte(data3_);
+      break;
+    case kPitchWheel: {
+      const unsigned bend = unsigned(getBendValueForTargetRange(data3_, 1));
+      put(0xe0, bend & 127);
+      buffer[count++] = uint8_t(bend >> 7);
+      break;
+    }
+    case kChannelPressure:
+      put(0xd0, scaledByte(data3_));
+      break;
+    case kProgramChange:
+      put(0xc0, dataByte(data2_));
+      break;
+    case kNrpn: {
+      if (buffer.size() < (separated ? 15 : 12)) {
+        error("MidiEvent.writeNrpnToBuffer, buffer too small!\n");
+        return 0;
+      }
+      const unsigned number = unsigned(std::clamp(getNrpnNum(), 0, 16383));
+      const float value = data3_ > 0 ? std::min(data3_, 1.f) * 127 : 0, coarse = std::floor(value);
+      const uint8_t parts[][2] = {{99, uint8_t(number >> 7)},
+                                  {98, uint8_t(number & 127)},
+                                  {6, uint8_t(coarse)},
+                                  {38, scaledByte(value - coarse)}};
+      for (auto& part : parts) {
+        if (separated && count) buffer[count++] = 0;
+        put(0xb0, part[0]);
+        buffer[count++] = part[1];
+      }
+      break;
+    }
+    case kMidiString: {
+      const std::string_view text = midiString_ ? midiString_->view() : "";
+      if (text.size() >= buffer.size()) {
+        error("MidiEvent.writeMidiStringToBuffer BUFF FULL!\n");
+        return 0;
+      }
+      for (size_t i = 0; i + 1 < text.size(); i += 3) {
+        buffer[count++] = uint8_t(charToHex(text[i]) << 4 | charToHex(text[i + 1]));
+      }
+      break;
+    }
+    default:
+      error("MidiEvent.writeMidiToBuffer, illegal eventType: %d\n", int(eventType_));
+  }
+  return count;
+}
+
+float MidiEvent::bendValueForBytes(unsigned msb, unsigned lsb) {
+  const int value = int(lsb + 128 * msb) - 8192;
+  return float(value) / (value > 0 ? 8191.f : 8192.f);
+}
+
+int MidiEvent::getBendValueForTargetRange(float amount, float range) {
+  if (amount > 0) return int(std::lround(std::min(amount, range) * 8191 / range)) + 8192;
+  if (amount < 0) return int(std::lround(std::max(amount, -range) * 8192 / range)) + 8192;
+  return 8192;
+}
+
+unsigned MidiEvent::charToHex(char c) {
+  if (c >= '0' && c <= '9') return unsigned(c - '0');
+  if (c >= 'A' && c <= 'F') return unsigned(c - 'A' + 10);
+  return c >= 'a' && c <= 'f' ? unsigned(c - 'a' + 10) : 0;
+}
+
+MidiSeqEvent* MidiSeqEvent::newMidiSeqEvent(MemoryManager* mm, unsigned type, unsigned channel, float data2,
+                                            float data3, int64_t lengthInTicks) {
+  MidiSeqEvent* event = make(mm);
+  event->eventType_ = type;
+  event->data1_ = channel;
+  event->data2_ = data2;
+  event->data3_ = data3;
+  event->lengthInTicks_ = double(lengthInTicks);
+  return event;
+}
+
+void MidiSeqEvent::fields(Fields& f) {
+  MidiEvent::fields(f);
+  f.segment();
+  int64_t whole = int64_t(lengthInTicks_);
+  f.s64(whole);
+  if (f.reading()) lengthInTicks_ = double(whole);
+}
+
+Object* MidiSeqEvent::clone() {
+  MidiSeqEvent* event = newMidiSeqEvent(mm(), eventType_, data1_, data2_, data3_, int64_t(lengthInTicks_));
+  if (midiString_) event->midiString_ = static_cast<String*>(midiString_->clone());
+  event->beatTime_ = beatTime_;
+  return event;
+}
+
+void MidiSeqEvent::print() const {
+  if (eventType_ == kSequencerNote) {
+    quarlo_base::print("        Note %d (%3.2f) Ch%d\n", number(), double(data3_), int(getChannel()));
+  } else {
+    quarlo_base::print("        MidiSeqEvent, type %d\n", int(eventType_));
+  }
+}
+
+}  // namespace quarlo_event

@@ -1,0 +1,27 @@
+#pragma once
+
+// The events and properties that all modules have. Those of one type stand in its class.
+namespace quarlo_event {
+
+enum ModuleProperty : unsigned {
+  kPropChangedParams = 1001,  // batches of four values: parameter id, index, value, refNum
+  kPropParamMetaList = 1002,
+  kPropPortMetaList = 1006,
+  kPropModuleSize = 1019,
+  kPropModuleError = 1024,
+  kPropMinimized = 1031,
+  kPropSupportedEvoTransformations = 1045,
+  kPropEvolveTransformations = 1046,  // one for each dimension, as the next three
+  kPropEvolveProbabilities = 1049,
+  kPropEvolveSettings = 1052,
+  kPropAutoEvolveAmounts = 1055,
+  kPropAutoEvolveEnabled = 1058,
+  kPropGeneratorAlgName = 1066,  // files keep it; chosen by its index among the supported ones
+  kPropGeneratorSupportedAlgs = 1067,
+  kPropGeneratorAlgIndex = 1068,
+  kPropParamDetailMap = 1102,
+  kPropParamDetail = 1108,
+  kPropAllParamsChanged = 7002,
+};
+
+}  // namespace quarlo_event

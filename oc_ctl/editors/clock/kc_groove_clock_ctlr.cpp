@@ -1,0 +1,152 @@
+#include "oc_ctl/editors/clock/kc_groove_clock_ctlr.h"
+
+#include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "views/kv_button.h"
+#include "views/kv_knob.h"
+#include "views/kv_module_bg_view.h"
+#include "views/kv_multi_button.h"
+#include "views/kv_number_box.h"
+#include "views/kv_slider.h"
+#include "views/kv_timing_scale.h"
+
+using quarlo_model::SliderRowSpec;
+using quarlo_primitive::kInputPort;
+using quarlo_primitive::kMidiPort;
+using quarlo_primitive::kOutputPort;
+
+namespace {
+
+enum Param : int {
+  TimingOffsets = 144,
+  GrooveLength = 147,
+  BpmAdjust = 151,
+  AdjustRange = 152,
+  AdjustLatch = 153,
+  ExtSyncStatus = 422,
+  GrooveRange = 571
+};
+enum SyncStatus { NoSync, MidiClock, MidiTimeCode };
+constexpr unsigned kIsMasterClock = 1028, kClockReset = 7003;
+
+}  // namespace
+
+constexpr Control KCGrooveClockCtlr::kControls[] = {
+    label("_tempoLabel", "BPM:"),
+    label("_colonLabel", ":", Just::Centre),
+    label("_barLengthLabel", "Bar Length"),
+    label("_grooveLengthLabel", "Groove Len", Just::Centre),
+    label("_grooveLenUnitsLabel", "Beats", Just::Left),
+    label("_grooveRangeLabel", "Range", Just::Centre),
+    label("_midiClockLabel", "MIDI Sync In"),
+    label("_syncInLabel", "Mode"),
+    label("_syncOutLabel", "MIDI Sync Out"),
+    label("_smpteModeLabel", "SMPTE Format", Just::Centre),
+    label("_grooveScaleLabel", "Groove Amt", Just::Centre),
+    label("_fineAdjustLabel", "BPM Fine Adjust (%)", Just::Left),
+    label("_fineRangeLabel", "Adj Range"),
+    multi("_transMBtn", 150, "Stop|Play").icons(7, 6).accent(),
+    push("_resetBtn", event(kClockReset)).icons(10, 10).accent(),
+    real("_tempoNumBox", 245, 5, 500).accent(),
+    menu("_barLengthMenu", 8, "1to16").accent(),
+    whole("_barNumBox", 2, 0, 99999).accent().readOnly(),
+    whole("_beatNumBox", 1, 0, 99999).accent().readOnly(),
+    label("_lockToMasterLbl", "Lock To Master"),
+    multi("_lockToMasterBtn", 149, "No|Yes").accent(),
+    multi("_midiSyncInModeMBtn", 10, "MIDI Clock|MTC").accent(),
+    multi("_midiSyncOut1ModeMBtn", 373, "MIDI Clock|MTC").accent(),
+    multi("_midiSyncOut2ModeMBtn", 374, "MIDI Clock|MTC").accent(),
+    menu("_smpteModeMenu", 372, "SmpteMode").accent(),
+    menu("_grooveLengthMenu", GrooveLength, "1to4").accent(),
+    menu("_grooveRangeMenu", GrooveRange, "GrvRangeMode").accent(),
+    portMenu("_midiClockInMenu", 191, kMidiPort, kOutputPort, false).accent(),
+    portMenu("_midiClockOut1Menu", 188, kMidiPort, kInputPort, false).accent(),
+    portMenu("_midiClockOut2Menu", 345, kMidiPort, kInputPort, false).accent(),
+    portMenu("_midiClockOut3Menu", 346, kMidiPort, kInputPort, false).accent(),
+    portMenu("_midiClockOut4Menu", 760, kMidiPort, kInputPort, false).accent(),
+    knob("_grooveScaleKnob", 572, 0, 100).accent().withBox("_grooveScaleNumBox", 1),
+    slider("_fineAdjustSlider", BpmAdjust, -5, 5).accent(),
+    value("_fineAdjustLbl", BpmAdjust, "", Just::Left),
+    toggle("_fineLatchBtn", AdjustLatch, "Latch").accent(),
+    whole("_fineAdjRangeNumBox", AdjustRange, 5, 50).accent(),
+    label("_setAsDefaultLabel", "Set As Default", Just::Centre),
+    multi("_setAsDefaultMBtn", 421, "No|Yes").accent(),
+    label("_syncInPort1Label", "Input"),
+    label("_syncOutPort1Label", "Output 1"),
+    label("_syncOutPort2Label", "Output 2"),
+    label("_syncOutPort3Label", "Output 3"),
+    label("_syncOutPort4Label", "Output 4"),
+    label("_syncEnableLabel", "SYNC", Just::Centre).accent(),
+    toggle("_syncEnableBtn", 423).icons(13, 14).accent().noBorder(),
+};
+
+void KCGrooveClockCtlr::createBindings() {
+  ModuleEditor::createBindings();
+  for (const auto& [outlet, firstLabel, baseIndex] : {std::tuple{"_timingScale1", 1, 0}, {"_timingScale2", 3, 8}}) {
+    auto& scale = out<KVTimingScale>(outlet);
+    scale.setStartingStepLabelNum(firstLabel);
+    scale.setBaseIndex(baseIndex);
+    scale.setFirstStepFixed(baseIndex == 0);
+    auto* spec = SliderRowSpec::newSpec(mm());
+    scale.setTag(takeTag());
+    bindParam(scale.tag(), TimingOffsets, -1, spec);
+    const int lengthTag = takeTag();
+    scale.setGrooveLenTag(lengthTag);
+    bindParam(lengthTag, GrooveLength, -1, spec);
+  }
+  out<KVButton>("_syncEnableBtn").setMainColor(accentColor());
+  getProperty(kIsMasterClock);
+}
+
+void KCGrooveClockCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
+  if (change.propertyId == kIsMasterClock)
+    showAsMaster(intOf(change.value));
+  else
+    ModuleEditor::propertyChanged(change);
+}
+
+void KCGrooveClockCtlr::showAsMaster(bool isMaster) {
+  isMaster_ = isMaster;
+  for (const char* outlet : {"_lockToMasterLbl", "_lockToMasterBtn"}) out<KVView>(outlet).setHidden(isMaster);
+  if (isMaster) return;
+  auto& body = out<KVModuleBgView>("_bodyView");
+  auto& sync = out<KVView>("_syncBlock");
+  if (sync.hidden()) return;
+  sync.setHidden(true);  // all of it is the master's
+  body.setFrameSize({body.frame().w, body.frame().h - sync.frame().h});
+  if (parentStackCtlr()) parentStackCtlr()->layoutModules(this);
+}
+
+void KCGrooveClockCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
+  ModuleEditor::updateParamId(id, index, value, ignoreTag);
+  if (id == AdjustRange || id == AdjustLatch) updateBpmAdjustSlider();
+  if (id == GrooveRange) updateGrooveRange(value.asInt() == 1);
+  if (id == ExtSyncStatus) showWhoLeads(value.asInt());
+}
+
+// Without the latch the tempo is only pushed and held, and springs back.
+void KCGrooveClockCtlr::updateBpmAdjustSlider() {
+  auto& slider = out<KVSlider>("_fineAdjustSlider");
+  const float range = out<KVNumberBox>("_fineAdjRangeNumBox").floatValue();
+  slider.setMinValue(-range);
+  slider.setMaxValue(range);
+  const bool latches = out<KVButton>("_fineLatchBtn").intValue() > 0;
+  slider.setMomentary(!latches);
+  if (!latches && slider.floatValue() != 0) setParam(0.f, BpmAdjust);
+}
+
+void KCGrooveClockCtlr::updateGrooveRange(bool bipolar) {
+  const float min = bipolar ? -100 : 0;
+  auto& amount = out<KVKnob>("_grooveScaleKnob");
+  amount.setIndicatorMode(bipolar);
+  amount.setMinValue(min);
+  out<KVNumberBox>("_grooveScaleNumBox").setMinValue(min);
+}
+
+void KCGrooveClockCtlr::showWhoLeads(int externalSync) {
+  const bool follows = externalSync == MidiClock || externalSync == MidiTimeCode;
+  out<KVMultiButton>("_transMBtn").setEnabled(!follows);
+  out<KVButton>("_resetBtn").setEnabled(!follows);
+  auto& tempo = out<KVNumberBox>("_tempoNumBox");
+  tempo.setEnabled(externalSync != MidiClock);
+  tempo.setReadonly(externalSync == MidiClock);
+}

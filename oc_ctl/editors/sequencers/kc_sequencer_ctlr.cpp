@@ -1,0 +1,280 @@
+#include "oc_ctl/editors/sequencers/kc_sequencer_ctlr.h"
+
+#include "platform/ui/scroll_view.h"
+#include "views/kv_button.h"
+#include "views/kv_label.h"
+#include "views/kv_matrix_row.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_scroller.h"
+#include "views/kv_step_label_row.h"
+#include "views/kv_view_manager.h"
+#include "views/palette.h"
+
+using namespace sequencer;
+
+namespace {
+
+enum Tag { SkipAction = -103, SelectAction = -104, MuteAction = -105, EditPlayRecMode = -106 };
+
+// The action menus count from 1.
+constexpr struct {
+  int tag;
+  const char *outlet, *menu;
+  unsigned eventBase;
+} kActionMenus[] = {{SkipAction, "_skipActionMenu", "SkipAct", 5049},
+                    {SelectAction, "_selectActionMenu", "SelAct", 5099},
+                    {MuteAction, "_muteActionMenu", "MuteAct", 5149}};
+
+const char* runModeLabel(int mode) {
+  static constexpr const char* kLabels[] = {"",      "MANU", "CvPLY", "CvGTE", "CvTOG",
+                                            "CvSTP", "PsTr", "MdPl",  "MdGt",  "MdTo"};
+  return mode >= 0 && mode < int(std::size(kLabels)) ? kLabels[mode] : nullptr;
+}
+
+}  // namespace
+
+// Set-up --------------------------------------------------------------------------------------------------------------
+
+KVView& KCSequencerCtlr::own(const char* outlet, int tag) {
+  auto& view = out<KVView>(outlet);
+  view.setTag(tag);
+  view.setDelegate(this);
+  return view;
+}
+
+void KCSequencerCtlr::setupControls(std::span<const Control> controls) {
+  for (const Control& control : controls) {
+    setup(control);
+    for (const char* outlet : {control.outlet, control.box})
+      if (control.kind != Control::Label && outlet && has(outlet)) out<KVView>(outlet).setBackgroundColor(bodyColor());
+  }
+}
+
+void KCSequencerCtlr::setupRow(const char* outlet, int paramId, ViewSpec* spec,
+                               std::initializer_list<RowValue> values) {
+  auto& row = out<KVRow>(outlet);
+  row.setTag(takeTag());
+  bindParam(row.tag(), unsigned(paramId), -1, spec);
+  setupRowValues(row, spec, values);
+}
+
+void KCSequencerCtlr::setupRowValues(KVRow& row, ViewSpec* spec, std::initializer_list<RowValue> values) {
+  row.setNumColsNumRows(16, 1);
+  for (const RowValue& value : values) {
+    const int tag = takeTag();
+    value.setTag(row, tag);
+    bindParam(tag, unsigned(value.paramId), value.index, spec);
+  }
+}
+
+std::vector<KVRow*> KCSequencerCtlr::rows() {
+  std::vector<KVRow*> all;
+  for (const char* outlet :
+       {"_stepLabelRow", "_pitchRow", "_gateRow", "_controlRow", "_skipRow", "_muteRow", "_selRow"})
+    if (has(outlet)) all.push_back(&out<KVRow>(outlet));
+  return all;
+}
+
+KVView& KCSequencerCtlr::setupFlat(const char* outlet, ui::Color background) {
+  auto& view = out<KVView>(outlet);
+  view.setViewStyle(0);
+  view.setDrawBorder(false);
+  view.setBackgroundColor(background);
+  view.setBorderColor(background);
+  return view;
+}
+
+void KCSequencerCtlr::setupEditButton(const char* outlet, int tag, const char* toolTip) {
+  own(outlet, tag);
+  auto& edit = out<KVButton>(outlet);
+  edit.setMode(1);
+  edit.setBackgroundColor(paletteColor("Gray1p6Clr"));
+  edit.setDetail1Color(paletteColor("VeryLightTextColor"));
+  edit.setDetail2Color(paletteColor("VeryLightTextColor"));
+  edit.setOnIconType(int(Icon::Edit));
+  edit.setOffIconType(int(Icon::Edit));
+  edit.setToolTip(toolTip);
+}
+
+void KCSequencerCtlr::setupSteps(const Look& look) {
+  for (KVRow* row : rows()) {
+    row->setMainColor(look.value);
+    row->setBackgroundColor(look.row);
+    row->setDetail1Color(look.detail1);
+    row->setBorderColor(look.border);
+    row->setGutterWidth(0);
+    if (auto* bars = dynamic_cast<KVSliderRow2*>(row)) {
+      bars->setBackground2Color(look.row2);
+      bars->setDetail2Color(look.detail2);
+      bars->setDrawVertStripes(true);
+    } else if (dynamic_cast<KVMatrixRow*>(row)) {
+      row->setDetail1Color(look.border);
+      row->setDetail2Color(look.border);
+      row->setRedrawOnSetCurrStep(false);
+      row->setGutterWidth(1);
+    }
+  }
+  const ui::Color grey = paletteColor("Gray5Clr"), light = paletteColor("VeryLightTextColor");
+  for (const auto& action : kActionMenus) {
+    if (!has(action.outlet)) continue;
+    own(action.outlet, action.tag);
+    auto& button = out<KVMenuButton>(action.outlet);
+    button.setKVMenu(KVViewManager::instance().getMenu(action.menu));
+    button.setMenuMode(1);
+  }
+  for (const char* outlet : {"_skipActionMenu", "_selectActionMenu", "_muteActionMenu", "_skipClearBtn",
+                             "_selectClearBtn", "_muteClearBtn"}) {
+    if (!has(outlet)) continue;
+    KVView& view = setupFlat(outlet, bodyColor());
+    view.setMainColor(grey);
+    view.setTextColor(grey);
+    view.setDetail1Color(grey);
+    view.setDetail2Color(grey);
+  }
+  for (const char* outlet : {"_muteLbl", "_skipLbl", "_selLbl", "_selectLbl"})
+    if (has(outlet)) out<KVLabel>(outlet).setTextColor(grey);
+  for (const char* outlet : {"_resetBtn", "_recBtn", "_playStopMBtn", "_rndBtn"})
+    if (has(outlet)) out<KVView>(outlet).setDetail1Color(light);
+
+  for (const char* outlet : {"_recModeValueLbl", "_playModeValueLbl"}) {
+    auto& sign = out<KVLabel>(outlet);
+    sign.setTag(takeTag());
+    sign.setDrawBackground(true);
+    sign.setViewStyle(0);
+    sign.setDrawBorder(false);
+    sign.setBackgroundColor(paletteColor("KaleiLightBlueClr"));
+    sign.setTextColor(light);
+    sign.setFontAttrKey("KTinyWhiteLabelFont");
+    sign.setJustification(KVLabel::Centred);
+    sign.setHidden(true);
+  }
+  out<KVLabel>("_recModeValueLbl").setStringValue("STEP");
+  setupEditButton("_editPlayRecModeBtn", EditPlayRecMode, "Customize recording and playback modes for the sequencer");
+
+  auto& scroller = out<KVScroller>("_horizScroller");
+  const auto area = out<ui::ScrollView>("_seqScrollView").ref<ui::ScrollView>();
+  area->setBackgroundColor(look.ground);
+  area->setDrawsBackground(true);
+  scroller.setOrientation(KVView::Horizontal);
+  scroller.setDrawBorder(false);
+  scroller.setMainColor(paletteColor("KaleiLightBlueClr"));
+  scroller.setBackgroundColor(look.row2);
+  scroller.setupForScrollView(area);
+  setupForDivMode(0);
+}
+
+// What the panel shows ------------------------------------------------------------------------------------------------
+
+void KCSequencerCtlr::setSeqSize(int columns) {
+  if (columns < 1 || columns == numSteps()) return;
+  for (KVRow* row : rows()) row->setNumColsNumRows(columns, 1);
+  auto& area = out<ui::ScrollView>("_seqScrollView");
+  const auto& steps = area.documentView();
+  steps->setFrameSize({columns * out<KVRow>("_stepLabelRow").cellWidthForSeqOfSize(columns), steps->frame().h});
+  area.scrollTo({0, 0});
+  out<KVScroller>("_horizScroller").updateForScrolledView();
+  steps->setNeedsDisplay();
+  forceReloadMappingData();
+}
+
+int KCSequencerCtlr::numSteps() const {
+  const auto numbers = std::dynamic_pointer_cast<KVRow>(find("_stepLabelRow"));
+  return numbers ? numbers->numCols() : 0;
+}
+
+void KCSequencerCtlr::setupForDivMode(int mode) {
+  static constexpr std::pair<const char*, int> kShownIn[] = {
+      {"_clockDivMenu", 0}, {"_divNmrMenu", 1}, {"_divDnrMenu", 1}, {"_percentNumBox", 2}, {"_speedNumBox", 3}};
+  if (mode < 0 || mode > 3) return;
+  for (const auto& [outlet, itsMode] : kShownIn) out<KVView>(outlet).setHidden(itsMode != mode);
+}
+
+void KCSequencerCtlr::showRecordCursor() {
+  const bool records = !out<KVLabel>("_recModeValueLbl").hidden();
+  out<KVStepLabelRow>("_stepLabelRow").setShowCursor(records && runValues_.recMode == 0);
+}
+
+void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
+  const int number = value.asInt();
+  KCModRunModeCtlr::Values& run = runValues_;
+  switch (id) {
+    case RecMode:
+      run.recMode = number;
+      out<KVLabel>("_recModeValueLbl").setStringValue(number ? "RT" : "STEP");
+      showRecordCursor();
+      break;
+    case RecOn:
+      out<KVLabel>("_recModeValueLbl").setHidden(number != 1);
+      showRecordCursor();
+      break;
+    case RunMode: {
+      run.runMode = number;
+      auto& sign = out<KVLabel>("_playModeValueLbl");
+      sign.setHidden(number == 0);
+      if (const char* text = runModeLabel(number)) sign.setStringValue(text);
+      break;
+    }
+    case RateMode:
+      setupForDivMode(number);
+      break;
+    case SeqSize:
+      setSeqSize(number);
+      break;
+    case MidiTranspose:
+      run.midiTranspose = number;
+      break;
+    case LoopMode:
+      run.loopMode = number;
+      break;
+    case AutoReset:
+      run.autoReset = number;
+      break;
+    case RecVelocity:
+      run.recVelocity = number;
+      break;
+    case ModWheelAsGate:
+      run.useMod = number;
+      break;
+    case PitchWheelForCursor:
+      run.usePitch = number;
+      break;
+    case TriggerQuantize:
+      run.triggerQuantize = number;
+      break;
+  }
+  KCModuleCtlr::updateParamId(id, index, value, ignoreTag);
+}
+
+// The user ------------------------------------------------------------------------------------------------------------
+
+void KCSequencerCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  for (const auto& action : kActionMenus)
+    if (tag == action.tag) sendEvent(action.eventBase + unsigned(value));
+  if (tag == EditPlayRecMode && value == 1) editRunMode();
+  KCModuleCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+}
+
+void KCSequencerCtlr::viewIsChanging(int tag, int, int, unsigned) {
+  auto& numbers = out<KVStepLabelRow>("_stepLabelRow");
+  if (tag == numbers.endStepTag()) numbers.scrollToVisible(numbers.endStepRect());
+  if (tag == numbers.startStepTag()) numbers.scrollToVisible(numbers.startStepRect());
+}
+
+void KCSequencerCtlr::editRunMode() {
+  if (!runModeCtlr_) runModeCtlr_ = ui::make<KCModRunModeCtlr>(moduleName(), moduleEid(), this, refString());
+  runModeCtlr_->setValues(runValues_);
+  tweakRunModeCtlr(*runModeCtlr_);
+  runModeCtlr_->runModal();
+}
+
+void KCSequencerCtlr::getMinMaxValuesForParamId(int id, int index, float& min, float& max) {
+  if (id == StepValue && has(valueRow())) {
+    min = out<KVSliderRow2>(valueRow()).minValue();
+    max = out<KVSliderRow2>(valueRow()).maxValue();
+  } else if (id == StartStep || id == EndStep) {
+    min = 0;
+    max = float(numSteps() - 1);
+  } else {
+    KCModuleCtlr::getMinMaxValuesForParamId(id, index, min, max);
+  }
+}

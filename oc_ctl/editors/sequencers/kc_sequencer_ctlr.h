@@ -1,0 +1,67 @@
+#pragma once
+#include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/editors/sequencers/kc_mod_run_mode_ctlr.h"
+#include "oc_ctl/editors/sequencers/sequencer_controls.h"
+#include "views/kv_slider_row2.h"
+
+// The base of the panels of step sequencers: rows of steps in an area that scrolls, their rate, how they run and
+// record, and the menus that skip, select and mute steps by chance.
+class KCSequencerCtlr : public KCModuleCtlr {
+ public:
+  using KCModuleCtlr::KCModuleCtlr;
+
+  void setSeqSize(int columns);
+  void setupForDivMode(int mode);
+  void editRunMode();
+
+  void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
+  void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
+  void viewIsChanging(int tag, int index, int value, unsigned modFlags) override;
+  void getMinMaxValuesForParamId(int id, int index, float& min, float& max) override;
+
+ protected:
+  // One more value that a row shows, beside its own: what gives the row the tag, and the parameter.
+  struct RowValue {
+    void (*setTag)(KVView&, int tag);
+    int paramId, index;
+  };
+  template <auto kSetTag>
+  static constexpr RowValue rowValue(int paramId, int index = 0) {
+    return {[](KVView& row, int tag) { callSetter(row, kSetTag, tag); }, paramId, index};
+  }
+  static constexpr RowValue skips() { return rowValue<&KVRow::setSkipStepTag>(sequencer::StepSkip, -1); }
+  static constexpr RowValue start() { return rowValue<&KVRow::setStartStepTag>(sequencer::StartStep); }
+  static constexpr RowValue end() { return rowValue<&KVRow::setEndStepTag>(sequencer::EndStep); }
+  static constexpr RowValue now() { return rowValue<&KVRow::setCurrStepTag>(sequencer::CurrStep); }
+  static constexpr RowValue cursor() { return rowValue<&KVRow::setCursorTag>(sequencer::Cursor); }
+  static constexpr RowValue stripes() { return rowValue<&KVRow::setStripePatternTag>(sequencer::StripePattern); }
+  static constexpr RowValue range() { return rowValue<&KVSliderRow2::setRangeModeTag>(sequencer::Range); }
+  static constexpr RowValue labels() { return rowValue<&KVSliderRow2::setLabelModeTag>(sequencer::LabelMode); }
+
+  void setupRow(const char* outlet, int paramId, ViewSpec*, std::initializer_list<RowValue>);
+  void setupRowValues(KVRow&, ViewSpec*, std::initializer_list<RowValue>);
+  void setupControls(std::span<const Control>);  // on the colour of the panel
+
+  struct Look {
+    ui::Color ground, row, row2, border, value, detail1, detail2;
+  };
+  void setupSteps(const Look&);  // once the controls are set up
+  KVView& setupFlat(const char* outlet, ui::Color background);
+  KVView& own(const char* outlet, int tag);  // heard by the editor, bound to nothing
+  void setupEditButton(const char* outlet, int tag, const char* toolTip);
+
+  int numSteps() const;
+  virtual void tweakRunModeCtlr(KCModRunModeCtlr&) = 0;
+  virtual const char* valueRow() const = 0;  // of the steps' main values
+
+ private:
+  template <class Row>
+  static void callSetter(KVView& row, void (Row::*setter)(int), int tag) {
+    (static_cast<Row&>(row).*setter)(tag);
+  }
+  std::vector<KVRow*> rows();
+  void showRecordCursor();
+
+  KCModRunModeCtlr::Values runValues_;
+  ui::Ref<KCModRunModeCtlr> runModeCtlr_;
+};

@@ -1,0 +1,71 @@
+#include "model/engine/midi_scheduler.h"
+
+#include <numeric>
+
+#include "model/runtime/base/values.h"
+#include "support/engine_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+using quarlo_base::Integer;
+
+TEST(ScheduleCursor, NeverRunsAheadOfTheTime) {
+  ScheduleCursor cursor;
+  EXPECT_EQ(cursor.next(300, 8).controlFrames, 38u);
+  const auto second = cursor.next(300, 8);
+  EXPECT_EQ(second.controlFrames, 37u);
+  EXPECT_EQ(second.offset, 4);
+  unsigned played = 75;
+  for (int run = 2; run < 100; ++run) played += cursor.next(300, 8).controlFrames;
+  EXPECT_EQ(played, 30000u / 8);
+}
+
+class MidiSchedulerTest : public EngineFixture {
+ protected:
+  MidiSchedulerTest() {
+    start(48000, 2, 512);
+    engine->connectAsPrimaryToDomain(&scheduler, false, false);
+    scheduler.setAuHostAudioSettings(48000, 512, 8);
+  }
+  ~MidiSchedulerTest() override { engine->disconnectAsPrimaryFromDomain(&scheduler); }
+
+  // An engine's pass that plays a note in one slot.
+  void play(unsigned slot) {
+    const DomainScope scope(*engine);
+    auto* endpoint = MidiOutputEndpoint::newEndpoint(&engineMemory, synthOut.get());
+    const auto* buffer = MediaBuffer::newBuffer(&engineMemory, kMidiPort, 8, 64);
+    buffer->midi()[slot] = quarlo_event::MidiEvent::newNoteOnEvent(&engineMemory, 0, 60, 1);
+    buffer->midi()[slot]->retain();
+    engine->forwardMidi(*buffer, endpoint);
+    engine->finishPass();
+  }
+  quarlo_base::MemoryManager schedulerMemory;
+  MidiScheduler scheduler{schedulerMemory};
+};
+
+TEST_F(MidiSchedulerTest, SendsOneBufferLateAndReturnsTheBuffers) {
+  engine->getRenderContext()->audioFrames = 512;
+  engine->getRenderContext()->controlFrames = 64;
+  setProperty(kEngineMidiScheduling, [](auto* mm) { return Integer::newInteger(mm, 1); });
+  run();
+  ASSERT_TRUE(engine->getForwardMidiToScheduler());
+  uint64_t now = 1'000'000'000;
+  for (unsigned pass = 0; pass < 100; ++pass) {  // five times as many as there are buffers
+    play(0);
+    play(3);
+    midi.sent(synth);
+    scheduler.runScheduler(now, 1024);
+    const auto sent = midi.sent(synth);
+    ASSERT_EQ(sent.size(), 2u) << pass;
+    EXPECT_NEAR(double(sent[0].hostNs - now), 512 * 1e9 / 48000, 2);
+    EXPECT_NEAR(double(sent[1].hostNs - now), (1024 + 24) * 1e9 / 48000, 2);
+    now += 21'333'333;
+    run();
+  }
+  for (int pass = 0; pass < 21; ++pass) play(0);  // the scheduler stands still
+  EXPECT_FALSE(engine->getForwardMidiToScheduler());
+}
+
+}  // namespace
+}  // namespace quarlo_model

@@ -1,0 +1,137 @@
+#include "model/modules/clock/groove_clock.h"
+
+#include <gmock/gmock.h>
+
+#include "model/rack/document/document_events.h"
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+using testing::ElementsAre;
+using namespace quarlo_event;
+
+class GrooveClockModule : public SoundFixture {
+ protected:
+  const double* beats(unsigned port) { return clock->getMediaBuffer(context, kClockPort, kOutputPort, port)->beats(); }
+};
+
+TEST_F(GrooveClockModule, TellsBeatsAndBarsAtTheirFrames) {
+  run(true);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockStart));
+  pass();
+  ASSERT_THAT(clockEvents.size(), 2u);
+  EXPECT_EQ(clockEvents[0].frame, 0u);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar));
+  passUntil(3.99);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBeat, kClockNewBeat));
+  passUntil(4.05);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar));
+  EXPECT_EQ(clock->getIntParamById(2), 2);
+  EXPECT_EQ(clock->getIntParamById(1), 1);
+  EXPECT_TRUE(std::equal(beats(0), beats(0) + 64, beats(1))) << "no groove, no difference";
+}
+
+// The device asks for blocks that are no whole number of control frames.
+TEST_F(GrooveClockModule, KeepsTheDevicesTimeWithAnyBlockSize) {
+  run(true);
+  for (int i = 0; i < 10000; ++i) pass(441);  // 100 s
+  EXPECT_NEAR(clock->getCurrBeat(), 200, 0.001);
+}
+
+TEST_F(GrooveClockModule, BendsTimeByTheGroove) {
+  clock->setFloatParamById(572, 100);
+  for (unsigned i : {1, 3}) clock->setFloatParamById(144, i, 50);
+  run(true);
+  passUntil(0.8);
+  const double straight = beats(1)[10], grooved = beats(0)[10];
+  EXPECT_NEAR(grooved, 0.5 + (straight - 0.5) * 2 / 3, 1e-9);
+}
+
+TEST_F(GrooveClockModule, LoopsTheTransportInTheFrameOfItsBar) {
+  clock->setProperty(GrooveClock::kTransLoopMode, 0, Integer::newInteger(mm(), 1), nullptr);
+  clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 5), nullptr);
+  run(true);
+  passUntil(15.99);
+  takeClockEvents();
+  pass();
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar, kClockLocate, kClockNewBeat, kClockNewBar));
+  EXPECT_LT(clock->getCurrBeat(), 0.1);
+  passUntil(2.5);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBeat))
+      << "the loop is no jump that has to be told";
+}
+
+TEST_F(GrooveClockModule, StopsAndReturnsToTheStart) {
+  clock->setResetOnStop(true);
+  run(true);
+  passUntil(2.5);
+  takeClockEvents();
+  command(clock, kClockStopAtPass);
+  pass();
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockStop, kClockNewBar, kClockLocate, kClockReset));
+  EXPECT_FALSE(context->transportRunning) << "what follows the clock must not play on in this pass";
+  EXPECT_EQ(clock->getCurrBeat(), 0);
+  pass();
+  EXPECT_THAT(takeClockEvents(), ElementsAre());
+  EXPECT_EQ(beats(0)[63], 0);
+}
+
+TEST_F(GrooveClockModule, LocatesOnCommandAndTellsEveryJump) {
+  run(true);
+  pass();
+  takeClockEvents();
+  domain->sendMessage(StandardMessage::newStandardMsg(mm(), kClockLocateToBar, {}, clock->getEntityId(), nullptr,
+                                                      Float::newFloat(mm(), 3)));
+  EXPECT_EQ(clock->getCurrBeat(), 8);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBar, kClockLocate));
+  EXPECT_EQ(clock->getIntParamById(2), 3);
+}
+
+TEST_F(GrooveClockModule, ASlaveFollowsTheMaster) {
+  auto* slave = add<GrooveClock>();
+  run(true);
+  EXPECT_TRUE(slave->isRunning());
+  pass();
+  EXPECT_EQ(clockEvents.size(), 3u) << "only the master speaks";
+  run(false);
+  EXPECT_FALSE(slave->isRunning());
+}
+
+TEST_F(GrooveClockModule, FollowsAHost) {
+  clock->setTempoAndBeat(100, 10, context, kClockStart);
+  takeClockEvents();
+  clock->setTempoAndBeat(100, 10.5, context, 7009);
+  EXPECT_THAT(takeClockEvents(), ElementsAre());
+  clock->setTempoAndBeat(100, 2, context, 7009);
+  EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBar, kClockLocate));
+  EXPECT_EQ(clock->getFloatParamById(245), 100);
+}
+
+TEST_F(GrooveClockModule, TakesOverOlderProjects) {
+  clock->setFloatParamById(146, 0.5f);
+  run(true);
+  clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 9), nullptr);
+  const Ref<GrooveClock> copy = fromFile(clock);
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(static_cast<Integer*>(copy->getProperty(GrooveClock::kTransLoopEnd, 0, nullptr))->getIntValue(), 9);
+  EXPECT_EQ(copy->getFloatParamById(572), 50);
+  EXPECT_EQ(copy->getIntParamById(150), 0);
+  EXPECT_FALSE(copy->isRunning());
+  copy->removeFromDomain();
+}
+
+TEST_F(GrooveClockModule, SurvivesDamagedNumbers) {
+  for (int length : {0, 9, -5}) clock->setIntParamById(147, length);
+  clock->setIntParamById(8, 0);
+  clock->setFloatParamById(245, std::nanf(""));
+  run(true);
+  pass();
+  clock->setFloatParamById(245, 1e30f);
+  pass();
+  clock->locate(std::nan(""));
+  pass();
+}
+
+}  // namespace
+}  // namespace quarlo_module

@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+
+#include "model/modules/audio/sine_osc.h"
+#include "model/modules/io/audio_endpoints.h"
+#include "model/modules/io/cv_endpoints.h"
+#include "model/modules/io/midi_endpoints.h"
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+using testing::ElementsAre;
+
+// Plays what the test puts into it.
+class Source final : public ModuleType<Source> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("tsrc"), "Source", "Source"}, "Source", "Test_Source"};
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(254, "CV", 0), portParam(193, "Audio", 0), portParam(188, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, 254},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 1},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, 188}};
+  void render(RenderContext* context) override {
+    std::fill_n(getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv(), context->controlFrames, level);
+    std::ranges::fill(getAudioBuffer(context, kOutputPort, 0)->frames(0), level);
+    MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
+    for (const Ref<MidiEvent>& event : events) addMidiOutputEvent(out, 3, event);
+    events.clear();
+  }
+  float level = 0;
+  std::vector<Ref<MidiEvent>> events;
+};
+
+class EndpointModules : public SoundFixture {
+ protected:
+  static void SetUpTestSuite() {
+    SoundFixture::SetUpTestSuite();
+    Source::createModuleMeta();
+    MidiIn::createModuleMeta();
+    MidiOut::createModuleMeta();
+    AudioIn::createModuleMeta();
+    AudioOut::createModuleMeta();
+    CvIn::createModuleMeta();
+    CvOut::createModuleMeta();
+    SineOsc::createModuleMeta();
+  }
+  void wire(StandardModule* from, unsigned paramId, StandardModule* to, PortType type, unsigned port = 0) {
+    from->addPortRefParam(paramId, to->getPort(type, kInputPort, port)->getPortRef());
+    from->updateConnections(paramId);
+  }
+  const float* heard(StandardModule* module) { return module->getAudioBuffer(context, kOutputPort, 0)->channel(0); }
+};
+
+TEST_F(EndpointModules, AMutedMidiOutputEndsItsNotes) {
+  auto* source = add<Source>();
+  auto* out = add<MidiOut>();
+  auto* listener = add<Listener>(~0u, false);
+  wire(out, 188, listener, kMidiPort);
+  for (float note : {60.f, 64.f, 67.f}) source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, note, 0.5f));
+  pass();
+  EXPECT_EQ(listener->take(kNoteOn).size(), 3u) << "it has found its source, and keeps the order";
+  EXPECT_NE(out->getIntParamById(495), 0);
+  out->setIntParamById(334, 1);
+  source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, 70, 0.5f));
+  pass();
+  ASSERT_EQ(listener->heard.size(), 3u);
+  for (const auto& event : listener->heard) EXPECT_EQ(event.type, unsigned(kNoteOff));
+  listener->heard.clear();
+  pass();
+  EXPECT_TRUE(listener->heard.empty());
+}
+
+TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
+  auto* source = add<Source>();
+  auto* out = add<AudioOut>();
+  auto* in = add<AudioIn>();
+  auto* sink = add<AudioOut>();
+  source->level = 0.5f;
+  pass();
+  pass();
+  EXPECT_EQ(heard(out)[511], 0.5f) << "unity copies bit for bit";
+  for (StandardModule* module : {static_cast<StandardModule*>(out), static_cast<StandardModule*>(in)})
+    module->setFloatParamById(437, 99.5f);
+  in->clearPortRefList(192);
+  wire(source, 193, in, kAudioPort);
+  wire(in, 193, sink, kAudioPort);
+  pass();
+  pass();
+  EXPECT_NEAR(20 * std::log10(heard(out)[511] / 0.5), -0.32, 0.01);
+  EXPECT_NEAR(20 * std::log10(heard(in)[511] / 0.5), -0.16, 0.01);
+  out->setIntParamById(58, 1);
+  pass();
+  EXPECT_GT(heard(out)[10], 0.1f);
+  EXPECT_LT(heard(out)[100], 1e-4f);
+  in->setIntParamById(109, 1);
+  pass();
+  EXPECT_EQ(heard(in)[0], 0) << "a bypassed input is silent";
+}
+
+TEST_F(EndpointModules, ControlSignalsAreMutedOneByOne) {
+  auto* source = add<Source>();
+  auto* out = add<CvOut>();
+  wire(source, 254, out, kCvPort, 0);
+  wire(source, 254, out, kCvPort, 1);
+  source->level = 0.25f;
+  out->setIntParamById(58, 1);
+  pass();
+  EXPECT_EQ(out->getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv()[5], 0);
+  EXPECT_EQ(out->getMediaBuffer(context, kCvPort, kOutputPort, 1)->cv()[5], 0.25f);
+  EXPECT_EQ(out->getFloatParamById(496, 1), 0.25f);
+}
+
+TEST_F(EndpointModules, TheTestToneIsInTuneAtEveryRate) {
+  for (double rate : {44100.0, 48000.0}) {
+    context->setRates(rate, 8, 512);
+    auto* tone = add<SineOsc>();
+    tone->setFloatParamById(504, 57);  // 440 Hz
+    int cycles = 0;
+    float last = 0;
+    for (int i = 0; i < int(rate / 512); ++i) {
+      pass();
+      for (unsigned j = 0; j < 512; ++j) cycles += last < 0 && heard(tone)[j] >= 0, last = heard(tone)[j];
+    }
+    EXPECT_NEAR(cycles, 440, 6);
+    remove(stack->modules->size() - 1);
+  }
+}
+
+}  // namespace
+}  // namespace quarlo_module

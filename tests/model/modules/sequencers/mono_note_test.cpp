@@ -1,0 +1,419 @@
+#include "model/modules/sequencers/mono_note.h"
+
+#include <gmock/gmock.h>
+
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using namespace quarlo_event;
+
+class Notes : public SoundFixture {
+ protected:
+  static void SetUpTestSuite() {
+    SoundFixture::SetUpTestSuite();
+    MonoNote::createModuleMeta();
+  }
+  // As the library makes it: a short note on each beat.
+  MonoNote* sequencer() {
+    MonoNote* module = MonoNote::newModule(mm());
+    for (unsigned step : {0, 4, 8, 12}) module->setFloatParamById(238, step, 0.5f);
+    module->setIntParamById(433, 0);
+    module->setIntParamById(501, 1);
+    put(module);
+    return module;
+  }
+  Listener* listener() {
+    listeners.push_back(add<Listener>(~0u, false));
+    return listeners.back();
+  }
+  void wire(StandardModule* from, Listener* to) {
+    from->addPortRefParam(188, to->getPort(kMidiPort, kInputPort, 0)->getPortRef());
+    from->updateConnections(188);
+  }
+  struct Player {
+    MonoNote* notes;
+    Listener* heard;
+  };
+  Player player() {
+    const Player player{sequencer(), listener()};
+    wire(player.notes, player.heard);
+    return player;
+  }
+  static std::vector<long> framesOf(const std::vector<Listener::Heard>& events) {
+    std::vector<long> frames;
+    for (const auto& event : events) frames.push_back(event.frame);
+    return frames;
+  }
+  static std::vector<int> pitchesOf(const std::vector<Listener::Heard>& events) {
+    std::vector<int> pitches;
+    for (const auto& event : events) pitches.push_back(int(event.data2));
+    return pitches;
+  }
+};
+
+// 120 BPM at 44.1 kHz: a beat is 2756.25 control frames, and half a sixteenth 344.5.
+TEST_F(Notes, PlayInTime) {
+  const auto [notes, heard] = player();
+  run(true);
+  passUntil(3.5);
+  auto all = heard->heard;
+  const auto ons = heard->take(kNoteOn);
+  heard->heard = all;
+  const auto offs = heard->take(kNoteOff);
+  ASSERT_EQ(ons.size(), 4u);
+  ASSERT_EQ(offs.size(), 4u);
+  for (size_t i = 0; i < 4; ++i) {
+    EXPECT_NEAR(double(ons[i].frame), double(i) * 2756.25, 1.5);
+    EXPECT_NEAR(double(offs[i].frame - ons[i].frame), 345, 1.5);
+    EXPECT_EQ(ons[i].data2, 60);
+    EXPECT_EQ(ons[i].data3, 0.5f);
+  }
+}
+
+TEST_F(Notes, StayInTimeWithOddBlocks) {
+  const auto [notes, heard] = player();
+  run(true);
+  std::vector<double> seconds;
+  for (double time = 0; seconds.size() < 100; time += 441 / 44100.0) {
+    const long start = frames;
+    pass(441);
+    for (const auto& event : heard->take(kNoteOn)) seconds.push_back(time + double(event.frame - start) * 8 / 44100);
+  }
+  EXPECT_NEAR(seconds[99], 99 * 0.5, 0.001);
+}
+
+TEST_F(Notes, EveryWayToStopEndsTheNote) {
+  const auto [notes, heard] = player();
+  clock->setResetOnStop(true);
+  const std::function<void()> stops[] = {[&] { run(false); }, [&] { command(clock, kClockStop); },
+                                         [&] { notes->setIntParamById(150, 0); }};
+  for (const auto& stop : stops) {
+    run(true);
+    pass();
+    EXPECT_EQ(heard->take(kNoteOn).size(), 1u);
+    stop();
+    for (int i = 0; i < 100; ++i) pass();
+    auto all = heard->heard;
+    EXPECT_EQ(heard->take(kNoteOff).size(), 1u);
+    heard->heard = all;
+    EXPECT_EQ(heard->take(kNoteOn).size(), 0u);
+    EXPECT_EQ(clock->getCurrBeat(), 0);
+    EXPECT_EQ(notes->getIntParamById(150), 0);
+  }
+}
+
+TEST_F(Notes, PlayStartsTheTransportOrWaitsForTheBar) {
+  const auto [first, heardFirst] = player();
+  first->setIntParamById(150, 1);
+  pass();
+  EXPECT_TRUE(clock->isRunning());
+  passUntil(1.5);
+  EXPECT_FALSE(heardFirst->take(kNoteOn).empty());
+
+  const auto [second, heardSecond] = player();
+  second->setIntParamById(411, 0);  // one that doesn't join by itself
+  second->setIntParamById(150, 1);
+  passUntil(3.95);
+  EXPECT_TRUE(heardSecond->take(kNoteOn).empty());
+  passUntil(4.1);
+  EXPECT_EQ(heardSecond->take(kNoteOn).size(), 1u);
+  run(false);
+  for (int i = 0; i < 3; ++i) pass();
+  EXPECT_EQ(second->getIntParamById(150), 0);
+  EXPECT_FALSE(clock->isRunning());
+}
+
+TEST_F(Notes, LegatoNotesOverlap) {
+  const auto [notes, heard] = player();
+  notes->setFloatParamById(238, 0, 1);
+  notes->setFloatParamById(238, 1, 1);
+  notes->setFloatParamById(21, 1, 7);
+  run(true);
+  passUntil(0.3);
+  const auto types = [&] {
+    std::vector<std::pair<unsigned, int>> events;
+    for (const auto& event : std::exchange(heard->heard, {})) events.push_back({event.type, int(event.data2)});
+    return events;
+  };
+  using Event = std::pair<unsigned, int>;
+  EXPECT_THAT(types(), ElementsAre(Event{kNoteOn, 60}, Event{kNoteOn, 67}, Event{kNoteOff, 60}));
+  notes->setIntParamById(55, 0);
+  run(false);
+  pass();
+  notes->resetSeq();
+  clock->locate(0.0);
+  types();
+  run(true);
+  passUntil(0.3);
+  EXPECT_THAT(types(), ElementsAre(Event{kNoteOn, 60})) << "the gate stays open";
+}
+
+TEST_F(Notes, KeyOctaveAndOffsetMakeTheBaseNote) {
+  const auto [notes, heard] = player();
+  notes->setIntParamById(36, 3);
+  notes->setIntParamById(711, -2);
+  EXPECT_EQ(notes->getIntParamById(54), 61);
+  run(true);
+  pass();
+  EXPECT_THAT(pitchesOf(heard->take(kNoteOn)), ElementsAre(61));
+}
+
+TEST_F(Notes, GlidesBendTheWheelToTheNextNote) {
+  const auto [notes, heard] = player();
+  notes->setIntParamById(19, 12);  // a beat a step
+  notes->setFloatParamById(238, 0, 0.999f);
+  notes->setFloatParamById(21, 1, 7);
+  notes->setIntParamById(517, 1);
+  pass();
+  run(true);
+  const long begin = frames;
+  passUntil(0.05);
+  passUntil(1.05);
+  const auto bends = heard->take(kPitchWheel);
+  ASSERT_GT(bends.size(), 8u);
+  EXPECT_NEAR(double(bends[0].frame - begin), 0.5 * 2756, 200);
+  EXPECT_NEAR(double(bends[1].frame - bends[0].frame) * 8 / 44.1, 30, 1);
+  EXPECT_NEAR(bends[bends.size() - 2].data3, 7 / 12.0, 0.05);
+  EXPECT_EQ(bends.back().data3, 0) << "the next note begins unbent";
+}
+
+TEST_F(Notes, ControllersAreSentWhenTheyChange) {
+  const auto [notes, heard] = player();
+  notes->setIntParamById(133, 0, 74);
+  notes->setFloatParamById(234, 1, 0.5f);
+  run(true);
+  passUntil(0.9);
+  EXPECT_EQ(heard->take(kControlChange).size(), 3u) << "0, 0.5 and 0 again";
+}
+
+TEST_F(Notes, StepsAreRecordedAtTheCursor) {
+  const auto [notes, heard] = player();
+  notes->setIntParamById(767, 2);
+  for (float note : {67.f, 90.f}) {
+    notes->addPerfCtlrEvent(MidiEvent::newNoteOnEvent(mm(), 0, note, 0.8f));
+    pass();
+  }
+  EXPECT_EQ(notes->getFloatParamById(21, 0), 7);
+  EXPECT_EQ(notes->getFloatParamById(21, 1), 12) << "the end of the range";
+  EXPECT_EQ(notes->getFloatParamById(237, 1), 0.8f);
+  EXPECT_EQ(notes->getIntParamById(489), 2);
+}
+
+TEST_F(Notes, WhatIsPlayedThroughIsHeardAtOnceOrNever) {
+  const auto [notes, heard] = player();
+  for (const bool running : {false, true}) {
+    run(running);
+    for (const int mode : {0, 4, 4}) {
+      notes->setIntParamById(767, mode);
+      if (!mode) notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 20, 0));
+      pass();
+    }
+    notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 21, 0));
+    pass();
+    const auto played = heard->take(kControlChange);
+    ASSERT_EQ(played.size(), 1u) << running;
+    EXPECT_EQ(played[0].data2, 21);
+  }
+}
+
+// One sequencer plays, the other writes down what it hears while it runs.
+TEST_F(Notes, PlayingIsRecordedInTime) {
+  MonoNote *player = sequencer(), *recorder = sequencer();
+  for (const unsigned step : {0, 4, 8, 12}) recorder->setFloatParamById(238, step, 0);
+  player->setFloatParamById(21, 4, 5);
+  player->setFloatParamById(21, 8, 7);
+  player->addPortRefParam(188, recorder->getPort(kMidiPort, kInputPort, 0)->getPortRef());
+  player->updateConnections(188);
+  recorder->setIntParamById(140, 1);
+  recorder->setIntParamById(141, 1);
+  run(true);
+  passUntil(3.5);
+  for (const auto& [step, interval] : {std::pair{0u, 0.f}, {4u, 5.f}, {8u, 7.f}, {12u, 0.f}}) {
+    EXPECT_EQ(recorder->getFloatParamById(21, step), interval) << step;
+    EXPECT_NEAR(recorder->getFloatParamById(238, step), 0.5f, 0.15f) << step;
+  }
+  EXPECT_EQ(recorder->getFloatParamById(238, 5), 0);
+}
+
+TEST_F(Notes, EditsKeepTheZone) {
+  MonoNote* notes = sequencer();
+  notes->setIntParamById(14, 20);
+  EXPECT_EQ(notes->getIntParamById(14), 0);
+  notes->setIntParamById(15, 20);
+  EXPECT_EQ(notes->getIntParamById(15), 15);
+  notes->setIntParamById(22, 0, 1);
+  notes->setIntParamById(22, 3, 1);
+  EXPECT_EQ(notes->getIntParamById(22, 0), 0) << "a sequence plays its ends";
+  EXPECT_EQ(notes->getIntParamById(22, 3), 1);
+  notes->setIntParamById(14, 10);
+  notes->setIntParamById(198, 8);
+  EXPECT_EQ(notes->getIntParamById(14), 0);
+  EXPECT_EQ(notes->getIntParamById(15), 7);
+  notes->setIntParamById(198, 32);
+  EXPECT_EQ(notes->currPreset()->getNumItems(237), 32u);
+  EXPECT_EQ(notes->getFloatParamById(237, 31), 0.5f);
+  EXPECT_EQ(notes->getFloatParamById(238, 12), 0) << "what was cut off doesn't come back";
+}
+
+TEST_F(Notes, SelectedStepsMoveTogether) {
+  MonoNote* notes = sequencer();
+  for (unsigned step : {2, 5, 9}) notes->setIntParamById(203, step, 1);
+  notes->setFloatParamById(238, 9, 0.9f);
+  notes->setFloatParamById(238, 2, 0);
+  notes->setFloatParamById(238, 5, 0.2f);
+  EXPECT_FLOAT_EQ(notes->getFloatParamById(238, 2), 0.2f);
+  EXPECT_FLOAT_EQ(notes->getFloatParamById(238, 9), 0.2f) << "0.9, down to 0 with step 2, up with step 5";
+  command(notes, 5017);
+  EXPECT_EQ(notes->getFloatParamById(238, 9), 0.9f) << "a command for all steps moves none twice";
+}
+
+TEST_F(Notes, PatternsRotateAndDouble) {
+  MonoNote* notes = sequencer();
+  for (unsigned step = 0; step < 4; ++step) notes->setFloatParamById(21, step, float(step));
+  notes->setFloatParamById(516, 0, 0.9f);
+  notes->setIntParamById(15, 3);
+  command(notes, 5002);
+  pass();
+  pass();
+  const auto values = [&](unsigned count) {
+    std::vector<float> all;
+    for (unsigned step = 0; step < count; ++step) all.push_back(notes->getFloatParamById(21, step));
+    return all;
+  };
+  EXPECT_THAT(values(4), ElementsAre(1, 2, 3, 0));
+  EXPECT_EQ(notes->getFloatParamById(516, 3), 0.9f) << "all lanes move";
+  notes->setIntParamById(702, 1);
+  EXPECT_THAT(values(8), ElementsAre(1, 2, 3, 0, 1, 2, 3, 0));
+  EXPECT_EQ(notes->getIntParamById(15), 7);
+}
+
+TEST_F(Notes, EvolveOncePerPress) {
+  MonoNote* notes = sequencer();
+  for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(21, step, float(step));
+  const auto changes = [&] {
+    int changed = 0;
+    for (unsigned step = 0; step < 16; ++step) changed += notes->getFloatParamById(21, step) != float(step);
+    return changed;
+  };
+  notes->getRandomNumberGenerator()->setSeed(1);
+  notes->setIntParamById(547, 8);
+  const int after = changes();
+  EXPECT_GT(after, 0);
+  notes->setIntParamById(547, 7);
+  EXPECT_EQ(changes(), after);
+}
+
+// Whatever happens: no note is left hanging.
+TEST_F(Notes, EveryNoteIsEnded) {
+  numPresets = 3;
+  const unsigned seed = std::random_device{}();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  std::mt19937 random(seed);
+  const auto draw = [&](int n) { return int(random() % unsigned(n)); };
+  const auto [notes, heard] = player();
+  notes->copyAllRoutingsToAllPresets();
+  std::map<std::pair<unsigned, int>, int> sounding;
+  const auto listen = [&, heard = heard] {
+    for (const auto& event : std::exchange(heard->heard, {})) {
+      int& count = sounding[{event.channel, int(event.data2)}];
+      if (event.type == kNoteOn) ++count;
+      if (event.type == kNoteOff && count > 0) --count;
+    }
+  };
+  for (int i = 0; i < 4000; ++i) {
+    switch (draw(24)) {
+      case 0:
+      case 1:
+        run(draw(2));
+        break;
+      case 2:
+        clock->locate(draw(64) / 4.0);
+        notes->locate(clock->getCurrBeat());
+        break;
+      case 3:
+        notes->reset();
+        break;
+      case 4:
+        notes->setIntParamById(33, draw(2));
+        break;
+      case 5:
+        notes->setTimelineMute(draw(2));
+        break;
+      case 6:
+        notes->setCurrPreset(unsigned(draw(3)));
+        notes->updateConnections();
+        break;
+      case 7:
+        notes->setIntParamById(150, draw(2));
+        break;
+      case 8:
+        notes->setFloatParamById(238, unsigned(draw(16)), draw(3) / 2.f);
+        break;
+      case 9:
+        notes->setFloatParamById(21, unsigned(draw(16)), float(draw(24) - 12));
+        break;
+      case 10:
+        notes->setIntParamById(55, draw(2));
+        break;
+      case 11:
+        notes->setIntParamById(186, draw(16));
+        break;
+      case 12:
+        notes->setIntParamById(17, draw(5));
+        break;
+      case 13:
+        notes->setIntParamById(411, draw(2));
+        break;
+      case 14:
+        notes->setIntParamById(35, 1 + draw(16));
+        break;
+      case 15:
+        notes->setFloatParamById(240, unsigned(draw(16)), float(1 + draw(16)));
+        break;
+      case 16:
+        notes->setIntParamById(20, draw(5));
+        break;
+      case 17:
+        command(notes, NoteSequencer::kPlayStep, Integer::newInteger(mm(), draw(16)));
+        break;
+      case 18:
+        command(notes, NoteSequencer::kStopStep);
+        break;
+      default:
+        break;
+    }
+    splitNext = draw(4) ? 0 : unsigned(draw(64));
+    pass();
+    listen();
+  }
+  remove(1);
+  pass();
+  listen();
+  EXPECT_GT(sounding.size(), 20u);
+  for (const auto& [note, count] : sounding)
+    EXPECT_EQ(count, 0) << "note " << note.second << " on channel " << note.first + 1;
+}
+
+TEST_F(Notes, SurviveDamagedNumbers) {
+  const auto [notes, heard] = player();
+  notes->setIntParamById(17, 4);
+  notes->currPreset()->setParamById(165, 1e-30f);
+  notes->currPreset()->setParamById(198, 1 << 30);
+  notes->currPreset()->setParamById(16, -7);
+  for (unsigned step = 0; step < 16; ++step) {
+    notes->currPreset()->setParamById(239, step, std::nanf(""));
+    notes->currPreset()->setParamById(240, step, 1e20f);
+    notes->currPreset()->setParamById(21, step, 1e20f);
+  }
+  run(true);
+  passUntil(1);
+  notes->locate(1e12);
+  pass();
+}
+
+}  // namespace
+}  // namespace quarlo_module

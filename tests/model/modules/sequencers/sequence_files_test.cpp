@@ -1,0 +1,77 @@
+#include <cstdio>
+
+#include "model/media/files/midi_file_reader.h"
+#include "model/modules/sequencers/mono_note.h"
+#include "platform/files.h"
+#include "support/scratch_folder.h"
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+class SequenceFiles : public SoundFixture {
+ protected:
+  static void SetUpTestSuite() {
+    SoundFixture::SetUpTestSuite();
+    MonoNote::createModuleMeta();
+  }
+  void import(MonoNote* notes, const std::string& path) {
+    const std::string data = *platform::readFile(path, 1 << 20);
+    const Ref<MidiFileReader> reader = MidiFileReader::newReader(mm(), data.data(), data.size());
+    reader->readMidiHeader();
+    reader->readMidiTrack();
+    EXPECT_EQ(reader->getErrorStatus(), 0u);
+    notes->setProperty(NoteSequencer::kImportedEvents, 0, reader->getEvents(), nullptr);
+  }
+  // Notes of the file as another program reads it: tick, number.
+  static std::vector<std::pair<int, int>> readByMidicsv(const std::string& path) {
+    std::vector<std::pair<int, int>> notes;
+    std::unique_ptr<FILE, int (*)(FILE*)> lines(popen(("midicsv '" + path + "'").c_str(), "r"), pclose);
+    for (char line[256]; fgets(line, sizeof line, lines.get());) {
+      int track, tick, channel, number, velocity;
+      if (std::sscanf(line, "%d, %d, Note_on_c, %d, %d, %d", &track, &tick, &channel, &number, &velocity) == 5)
+        notes.push_back({tick, number});
+    }
+    return notes;
+  }
+  ScratchFolder folder;
+};
+
+TEST_F(SequenceFiles, ASequenceComesBackFromItsMidiFile) {
+  MonoNote* notes = add<MonoNote>();
+  notes->setIntParamById(433, 0);
+  notes->setIntParamById(37, 4);
+  constexpr int kIntervals[] = {0, 3, 7, 12, -5, 0, 15, 2};
+  for (unsigned i = 0; i < 8; ++i) {
+    notes->setIntParamById(18, 1);
+    notes->setFloatParamById(21, 2 * i, float(kIntervals[i]));
+    notes->setFloatParamById(238, 2 * i, i % 2 ? 0.5f : 0.25f);
+  }
+  notes->setIntParamById(14, 4);
+  const std::string path = folder.path() + "/Song.mid";
+  const Ref<quarlo_event::StandardCommand> command = quarlo_event::StandardCommand::newStandardCmd(
+      mm(), {}, notes->getEntityId(), NoteSequencer::kExportSequence, String::newFromCString(mm(), path));
+  EXPECT_TRUE(notes->handleOfflineEvent(command, domain.get()));
+
+  if (std::system("command -v midicsv >/dev/null") == 0) {
+    const auto read = readByMidicsv(path);
+    ASSERT_EQ(read.size(), 6u);
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(read[size_t(i)], std::pair(480 * i, 48 + kIntervals[i + 2])) << i;
+  }
+
+  MonoNote* copy = add<MonoNote>();
+  import(copy, path);
+  EXPECT_EQ(copy->getIntParamById(54), 55) << "the first note";
+  EXPECT_EQ(copy->getIntParamById(15), 11);
+  for (unsigned i = 0; i < 12; ++i) {
+    const float interval = i % 2 ? copy->getFloatParamById(21, i) : notes->getFloatParamById(21, i + 4) - 7;
+    EXPECT_EQ(copy->getFloatParamById(21, i), interval) << i;
+    EXPECT_NEAR(copy->getFloatParamById(238, i), notes->getFloatParamById(238, i + 4), 0.01) << i;
+    EXPECT_EQ(copy->getFloatParamById(239, i), 12) << i;
+  }
+  command->setArg(String::newFromCString(mm(), folder.path() + "/no/where.mid"));
+  EXPECT_FALSE(notes->handleOfflineEvent(command, domain.get()));
+}
+
+}  // namespace
+}  // namespace quarlo_module

@@ -1,0 +1,142 @@
+#include <numeric>
+
+#include "model/rack/device/audio_direct_port.h"
+#include "model/rack/device/midi_direct_port.h"
+#include "model/rack/device/patchbay_spec.h"
+#include "model/rack/port/bus_port.h"
+#include "model/runtime/base/text_stream.h"
+#include "model/runtime/base/values.h"
+#include "support/stack_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+class DevicesTest : public StackFixture {
+ protected:
+  PortMeta* meta(PortType type, PortMode mode, unsigned id) {
+    PortMeta* meta = PortMeta::newPortMeta(mm());
+    meta->name = String::newFromCString(mm(), "Port " + std::to_string(id));
+    meta->portType = type;
+    meta->portMode = mode;
+    meta->portId = id;
+    meta->numChannels = type == kAudioPort ? 2 : 1;
+    return meta;
+  }
+  template <class T>
+  T* addPort(T* port) {
+    engine->addPort(port);
+    return port;
+  }
+  MidiDirectPort* midiPort(PortMode mode, unsigned id) {
+    return addPort(
+        MidiDirectPort::newMidiDirectPort(mm(), meta(kMidiPort, mode, id), kEnginePatchbay, engine, context));
+  }
+  AudioDirectPort* audioPort(PortMode mode, unsigned id) {
+    return addPort(
+        AudioDirectPort::newAudioDirectPort(mm(), meta(kAudioPort, mode, id), kEnginePatchbay, engine, context));
+  }
+};
+
+TEST_F(DevicesTest, MidiGoesFromDeviceToDeviceAndLeavesWhenItIsDue) {
+  platform::LocalMidi midi;
+  const uint32_t synth = midi.addDestination("Synth");
+  const auto way = midi.openOutput(synth);
+  Ref<HashMap> inputs = HashMap::newHashMap(mm()), outputs = HashMap::newHashMap(mm());
+  MidiEndpoint* keys = MidiEndpoint::newEndpoint(mm());
+  keys->uniqueId = 77;
+  inputs->put(String::newFromCString(mm(), "Keys"), keys);
+  outputs->put(String::newFromCString(mm(), "Synth"), MidiOutputEndpoint::newEndpoint(mm(), way.get()));
+  engine->setMidiEndpointMaps(inputs, outputs);
+
+  MidiDirectPort *in = midiPort(kOutputPort, 3), *out = midiPort(kInputPort, 4);
+  in->connectPorts(out->getPortRef());
+  engine->setMidiDeviceName({kMidiPort, kInputPort, 3, kEnginePatchbay}, String::newFromCString(mm(), "Keys"));
+  engine->setMidiDeviceName({kMidiPort, kOutputPort, 4, kEnginePatchbay}, String::newFromCString(mm(), "Synth"));
+  engine->setMidiDeviceName({kMidiPort, kOutputPort, 4, kEnginePatchbay}, String::newFromCString(mm(), "Nobody"));
+  context->passHostTime = 1000;
+  beforeStack = [&] {
+    engine->queueMidiEvent(MidiEvent::newNoteOnEvent(mm(), 2, 60, 1), 77, context);
+    engine->queueMidiEvent(MidiEvent::newNoteOnEvent(mm(), 2, 61, 1), 78, context);
+    addMidiEvent(in->getMediaBuffer(context)->midi()[3], MidiEvent::newNoteOffEvent(mm(), 2, 60, 0));
+  };
+  render();
+  EXPECT_EQ(midi.sent(synth),
+            (std::vector<platform::TimedMidi>{{1000, {0x92, 60, 127}},
+                                              {1000 + 3 * context->hostTicksPerControlFrame, {0x82, 60, 0}}}));
+  engine->setMidiDeviceName({kMidiPort, kOutputPort, 4, kEnginePatchbay}, nullptr);
+  render();
+  EXPECT_TRUE(midi.sent(synth).empty());
+}
+
+TEST_F(DevicesTest, AudioIsAddedToTheDeviceWithItsVolume) {
+  context->setRates(48000, 4, 4);
+  wholePass();
+  float heard[2][4] = {{1, 2, 3, 4}, {1, 1, 1, 1}}, played[2][4] = {};
+  const AudioEndpoint microphones[] = {{heard[0], 4}, {heard[1], 3}}, speakers[] = {{played[0], 4}, {played[1], 4}};
+  AudioDirectPort *in = audioPort(kOutputPort, 0), *one = audioPort(kInputPort, 0), *two = audioPort(kInputPort, 1);
+  for (unsigned c = 0; c < 2; ++c) {
+    in->setAudioEndpoint(c, &microphones[c]);
+    one->setAudioEndpoint(c, &speakers[c]);
+    two->setAudioEndpoint(c, &speakers[c]);
+  }
+  in->connectPorts(one->getPortRef());
+  in->connectPorts(two->getPortRef());
+  two->setVolume(0.5f);
+  render();
+  EXPECT_FLOAT_EQ(played[0][0], 1 + 0.995f);
+  EXPECT_FLOAT_EQ(played[0][3], 4 + 4 * 0.9802980f);
+  EXPECT_EQ(played[1][3], 0) << "the device gave three samples";
+  EXPECT_EQ(static_cast<MediaBufferAudio*>(in->getMediaBuffer(context))->channel(0)[3], 4) << "scaled in place";
+}
+
+TEST_F(DevicesTest, WindowsSeeThePortsOfAllLevels) {
+  midiPort(kInputPort, 2);
+  addPort(BusPort::newBusPort(mm(), meta(kAudioPort, kInputPort, 200), kEnginePatchbay, engine, context));
+  session->addPort(BusPort::newBusPort(mm(), meta(kAudioPort, kInputPort, 7), kSessionPatchbay, session, context));
+  Ref<ArrayList> ports = ArrayList::newArray(mm()), params = ArrayList::newArray(mm());
+  session->createPortAndParamMetaLists(kInputPort, ports, params);
+  ASSERT_EQ(ports->size(), 3u);
+  EXPECT_EQ(ports->get<BusPortMeta>(0)->flags, uint32_t(kPortOffline));
+  EXPECT_EQ(ports->get<BusPortMeta>(1)->linkedModuleId, kSessionPatchbay);
+  EXPECT_EQ(ports->get<BusPortMeta>(2)->linkedPortId, 200u);
+  EXPECT_EQ(params->get<ParamMeta>(2)->minValue.asInt(), 200);
+}
+
+TEST_F(DevicesTest, TheSetupIsKeptInAFile) {
+  const ObjectMeta metas[] = {PatchbaySpec::newMeta(), PortSpec::newMeta(), ArrayList::newMeta(),
+                              HashMap::newMeta(),      String::newMeta(),   Integer::newMeta()};
+  addObjectMetas(metas);
+  Ref<PatchbaySpec> spec = PatchbaySpec::newPatchbaySpec(mm(), kEnginePatchbay);
+  EXPECT_EQ(spec->getSpecList(kBusPort, kClockPort)->size(), 0u);
+  EXPECT_FALSE(spec->getSpecList(kInputPort, kClockPort));
+  PortSpec* port = PortSpec::newPortSpec(mm());
+  port->portType = kAudioPort;
+  port->portMode = kInputPort;
+  port->portId = 5;
+  port->deviceChannel = 2;
+  port->enabled = 0;
+  port->uniqueId = 99;
+  spec->addPortSpec(port);
+  String* device = String::newFromCString(mm(), "Interface");
+  spec->addAudioSpec(kInputPort, device, port);
+  spec->setDeviceName({kAudioPort, kInputPort, 5, kEnginePatchbay}, device);
+  spec->setDeviceName({kAudioPort, kInputPort, 6, kEnginePatchbay}, device);  // there is none
+
+  const std::string path = testing::TempDir() + "/quarlo_devices_test.kmo";
+  TextFileObjectOutputStream out(path);
+  out.writeObject(spec);
+  EXPECT_EQ(out.close(), 0);
+  Ref<PatchbaySpec> read = TextFileObjectInputStream(mm(), path).readAllFor<PatchbaySpec>();
+  ASSERT_TRUE(read);
+  const PortSpec* again = read->getPortSpec(kInputPort, kAudioPort, 5);
+  ASSERT_TRUE(again);
+  EXPECT_STREQ(again->deviceName->getCString(), "Interface");
+  EXPECT_EQ(again->deviceChannel, 2u);
+  EXPECT_EQ(again->enabled, 0u);
+  EXPECT_EQ(again->uniqueId, 0);
+  EXPECT_EQ(read->getAudioSpecList(kInputPort, device)->size(), 1u);
+  EXPECT_EQ(read->getPatchbayLevel(), kEnginePatchbay);
+}
+
+}  // namespace
+}  // namespace quarlo_model

@@ -1,0 +1,232 @@
+#include "model/rack/module/module_type.h"
+#include "model/runtime/events/param_change.h"
+#include "support/project_fixture.h"
+#include "support/stack_fixture.h"
+
+namespace quarlo_model {
+namespace {
+
+class Clock final : public ModuleType<Clock> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tclk"), "TestClock", "TestClock", "Clock", "Test_Clock"};
+  static constexpr auto kParams = extend(StandardModule::kParams, {portParam(336, "Clock", 0)});
+  static constexpr PortDecl kPorts[] = {{"Clock", kClockPort, kOutputPort, 0, 336}};
+};
+
+class Sequencer final : public ModuleType<Sequencer> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tseq"), "TestSeq", "TestSeq", "Sequencer", "Test_Sequencer"};
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(28, "Clock In", 0), portParam(188, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, 28},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, 188}};
+  void autoConnect() override {
+    autoConnectPort(28, kClockPort, 0, kOutputPort);
+    autoConnectPort(188, kMidiPort, 0, kInputPort);
+  }
+};
+
+class Synth final : public ModuleType<Synth> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tsyn"), "TestSynth", "TestSynth", "Synth", "Test_Synth"};
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(191, "MIDI", 0), portParam(193, "Audio", 0)});
+  static constexpr PortDecl kPorts[] = {{"Remote In", kMidiPort, kInputPort, 0, 190, 1, 0, kPortHidden},
+                                        {"MIDI In", kMidiPort, kInputPort, 1, 191},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+};
+
+class Effect final : public ModuleType<Effect> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tefx"), "TestEffect", "TestEffect", "Effect", "Test_Effect"};
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(192, "Audio In", 0), portParam(193, "Audio", 0)});
+  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+  void autoConnect() override { autoConnectPortsAsInsertFX(192, 193, kAudioPort, 0); }
+  void willBeMoved() override { disconnectPortsAsInsertFX(192, 193); }
+  void wasMoved() override { autoConnect(); }
+  void willBeDeleted() override {
+    willBeMoved();
+    StandardModule::willBeDeleted();
+  }
+};
+
+class Mixer final : public ModuleType<Mixer> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tmix"), "TestMixer", "TestMixer", "Mixer", "Test_Mixer"};
+  static constexpr auto kParams = extend(
+      StandardModule::kParams, {portParam(192, "Audio In", 0), portParam(300, "One Only", 1, kPfSingleConnection)});
+  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
+                                        {"One Only", kAudioPort, kInputPort, 1, 300, 2}};
+  bool moduleIsStatic() const override { return isStatic; }
+  bool isStatic = false;
+};
+
+class ConnectionsTest : public StackFixture {
+ protected:
+  static void SetUpTestSuite() {
+    Clock::createModuleMeta();
+    Sequencer::createModuleMeta();
+    Synth::createModuleMeta();
+    Effect::createModuleMeta();
+    Mixer::createModuleMeta();
+  }
+  // The references of a list in one preset as "module.port", "-" for an empty place.
+  static std::string refs(StandardModule* module, unsigned paramId, unsigned preset = 0) {
+    std::string text;
+    for (const ParamValue value : *module->getPreset(preset)->getParamValueArrayById(paramId)) {
+      const PortRef ref = value.asPortRef();
+      text += namesPort(ref) ? std::to_string(ref.moduleId) + "." + std::to_string(ref.portId) + " " : "- ";
+    }
+    return text;
+  }
+  static std::string refTo(StandardModule* module, unsigned port = 0) {
+    return std::to_string(module->getModuleId()) + "." + std::to_string(port) + " ";
+  }
+};
+
+TEST_F(ConnectionsTest, ModulesFindTheirNeighbours) {
+  numPresets = 3;
+  Clock* clock = add<Clock>();
+  Synth* synth = add<Synth>();
+  Sequencer* sequencer = add<Sequencer>(1);
+  for (unsigned preset = 0; preset < 3; ++preset) {
+    EXPECT_EQ(refs(sequencer, 28, preset), refTo(clock));
+    EXPECT_EQ(refs(clock, 336, preset), refTo(sequencer));
+    EXPECT_EQ(refs(sequencer, 188, preset), refTo(synth, 1)) << "not the hidden one";
+  }
+  EXPECT_TRUE(sequencer->getPort(kMidiPort, kOutputPort, 0)->isConnectedTo(synth->getPort(kMidiPort, kInputPort, 1)));
+}
+
+TEST_F(ConnectionsTest, AnEffectComesAndGoesWithoutATrace) {
+  numPresets = 2;
+  Synth* synth = add<Synth>();
+  Mixer* mixer = add<Mixer>();
+  synth->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  EXPECT_EQ(refs(synth, 193, 1), refTo(mixer));
+  Effect* effect = add<Effect>(1);
+  for (unsigned preset = 0; preset < 2; ++preset) {
+    EXPECT_EQ(refs(synth, 193, preset), refTo(effect));
+    EXPECT_EQ(refs(effect, 192, preset), refTo(synth));
+    EXPECT_EQ(refs(effect, 193, preset), refTo(mixer));
+    EXPECT_EQ(refs(mixer, 192, preset), refTo(effect));
+  }
+  EXPECT_FALSE(synth->getPort(kAudioPort, kOutputPort, 0)->isConnectedTo(mixer->getPort(kAudioPort, kInputPort, 0)));
+  remove(1);
+  for (unsigned preset = 0; preset < 2; ++preset) {
+    EXPECT_EQ(refs(synth, 193, preset), refTo(mixer));
+    EXPECT_EQ(refs(mixer, 192, preset), refTo(synth));
+  }
+  EXPECT_TRUE(synth->getPort(kAudioPort, kOutputPort, 0)->isConnectedTo(mixer->getPort(kAudioPort, kInputPort, 0)));
+}
+
+TEST_F(ConnectionsTest, ListsKeepTheirPlaces) {
+  Mixer* mixer = add<Mixer>();
+  Synth* synths[5];
+  for (Synth*& synth : synths) synth = add<Synth>();
+  const auto ref = [&](int i) { return synths[i]->getPort(kAudioPort, kOutputPort, 0)->getPortRef(); };
+  for (int i : {0, 1, 2}) mixer->addPortRefParam(192, ref(i));
+  mixer->addPortRefParam(192, ref(1));
+  mixer->addPortRefParam(192, PortRef{kAudioPort, kOutputPort, 0, -999});
+  mixer->removePortRefParam(192, ref(1));
+  EXPECT_EQ(refs(mixer, 192), refTo(synths[0]) + "- " + refTo(synths[2]));
+  EXPECT_EQ(refs(synths[1], 193), "- ") << "the other end forgets it, too";
+  mixer->removePortRefParam(192, ref(0));
+  mixer->addPortRefParam(192, ref(3));  // takes the last empty place
+  EXPECT_EQ(refs(mixer, 192), "- " + refTo(synths[3]) + refTo(synths[2]));
+  mixer->adjustForPbayPortsRemoval(192);
+  EXPECT_EQ(refs(mixer, 192), "- - - ");
+
+  mixer->addPortRefParam(300, ref(3));
+  mixer->addPortRefParam(300, ref(4));
+  EXPECT_EQ(refs(mixer, 300), refTo(synths[4]));
+  EXPECT_EQ(refs(synths[3], 193), refTo(mixer) + "- ") << "of the list above, which was only adjusted";
+}
+
+TEST_F(ConnectionsTest, ConnectionsFollowThePreset) {
+  numPresets = 2;
+  Mixer* mixer = add<Mixer>();
+  Synth *a = add<Synth>(), *b = add<Synth>();
+  const auto select = [&](unsigned preset) {
+    for (const auto& item : *stack->modules) static_cast<StandardModule*>(item.get())->setCurrPreset(preset);
+    for (const auto& item : *stack->modules) static_cast<StandardModule*>(item.get())->updateConnections();
+  };
+  Port *in = mixer->getPort(kAudioPort, kInputPort, 0), *fromA = a->getPort(kAudioPort, kOutputPort, 0),
+       *fromB = b->getPort(kAudioPort, kOutputPort, 0);
+  mixer->addPortRefParamForPreset(192, fromA->getPortRef(), 0, true);
+  mixer->addPortRefParamForPreset(192, fromB->getPortRef(), 1, true);
+  select(1);
+  EXPECT_TRUE(!in->isConnectedTo(fromA) && in->isConnectedTo(fromB));
+  select(0);
+  EXPECT_TRUE(in->isConnectedTo(fromA) && !in->isConnectedTo(fromB));
+  mixer->copyAllRoutingsToAllPresets();
+  select(1);
+  EXPECT_TRUE(in->isConnectedTo(fromA) && !in->isConnectedTo(fromB));
+}
+
+TEST_F(ConnectionsTest, AStaticModuleIsWiredInAllPresetsOfItsPartner) {
+  numPresets = 3;
+  Mixer *one = Mixer::newModule(mm()), *two = Mixer::newModule(mm());
+  one->isStatic = two->isStatic = true;
+  put(one);
+  put(two);
+  Synth* synth = add<Synth>();
+  one->addPortRefParam(192, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
+  EXPECT_EQ(refs(synth, 193, 2), refTo(one));
+  one->removePortRefParam(192, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
+  EXPECT_EQ(refs(synth, 193, 2), "- ");
+}
+
+// The window keeps only the number of an edit.
+TEST_F(ConnectionsTest, EditsAreUndoneByTheirNumber) {
+  Mixer* mixer = add<Mixer>();
+  const PortRef ref = add<Synth>()->getPort(kAudioPort, kOutputPort, 0)->getPortRef();
+  const entityId it = mixer->getEntityId();
+  const auto send = [&](Command* command) {
+    command->setUndoRefNum(70);
+    mixer->handleEvent(command);
+    return refs(mixer, 192);
+  };
+  using quarlo_event::ParamChangeCommand;
+  const std::string wired = refTo(module(1));
+  EXPECT_EQ(send(ParamChangeCommand::newParamChangeCmd(mm(), quarlo_event::kAddPortRef, it, it, 192, 0, ref, 1)),
+            wired);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(send(Command::newCmd(mm(), it, it, quarlo_event::kProxyUndo, 1)), "- ");
+    EXPECT_EQ(send(Command::newCmd(mm(), it, it, quarlo_event::kProxyRedo, 1)), wired);
+  }
+}
+
+class MovedEffects : public ProjectFixture {};
+
+TEST_F(MovedEffects, AreWiredAnew) {
+  for (const auto declare : {&Synth::createModuleMeta, &Effect::createModuleMeta, &Mixer::createModuleMeta}) declare();
+  Group* stack = addStack("Lead");
+  Synth* synth = Synth::newModule(mm());
+  Effect *first = Effect::newModule(mm()), *second = Effect::newModule(mm());
+  Mixer* mixer = Mixer::newModule(mm());
+  size_t place = 2;
+  for (StandardModule* module : {static_cast<StandardModule*>(synth), static_cast<StandardModule*>(first),
+                                 static_cast<StandardModule*>(second), static_cast<StandardModule*>(mixer)})
+    stack->addModule(module, int(place++));
+  start();
+  synth->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  first->autoConnect();
+  second->autoConnect();
+  const auto chain = [&] {
+    std::string names;
+    for (StandardModule* at = synth; at != mixer && names.size() < 9;) {
+      Port* next = at->getPort(kAudioPort, kOutputPort, 0)->getConnectedPort(0);
+      at = next ? next->getModule() : mixer;
+      names += at == first ? "1 " : at == second ? "2 " : next ? "out" : "nowhere";
+    }
+    return names;
+  };
+  EXPECT_EQ(chain(), "1 2 out");
+  stack->moveModule(first->getEntityId(), 3, 5);
+  EXPECT_EQ(chain(), "2 1 out");
+}
+
+}  // namespace
+}  // namespace quarlo_model

@@ -1,0 +1,67 @@
+#include "oc_ctl/support/studio.h"
+
+#include "views/kv_view_classes.h"
+#include "views/kv_view_manager.h"
+
+Studio::Studio() {
+  addKVViewClasses();
+  ViewLog::setLogLevel(5);
+  KVViewManager::instance().makePortIcons();
+  hand.rest = [this] { settle(); };
+}
+
+Studio::~Studio() { endProgram(); }
+
+void Studio::startProgram(const std::string& project) {
+  auto devices = std::make_unique<platform::LocalMidi>();
+  midi = devices.get();
+  midi->addDestination("Synth");
+  keys = midi->addSource("Keys");
+  const platform::Settings settings(folder.path() + "/settings");
+  application = std::make_unique<quarlo_model::Application>(
+      quarlo_model::Surroundings{settings, std::move(devices), {{1, "Card", 2, 2, {unsigned(kSampleRate)}}}});
+  device = std::make_unique<platform::ManualAudio>(application->getEngine(), 2, 2, kSampleRate);
+  scope = std::make_unique<quarlo_base::DomainScope>(application->getUi());
+  application->getUi().setLogLevel(quarlo_base::kLogWarn);
+  program = ui::make<KCAppCtlr>(*application);
+  program->start(project);
+  settle();
+}
+
+void Studio::endProgram() {
+  if (!program) return;
+  program = nullptr;
+  scope = nullptr;
+  device = nullptr;
+  application = nullptr;
+}
+
+void Studio::run(double seconds) {
+  const int passesPerTick = int(kSampleRate * KCMainCtlr::kTickSeconds / kFrames);
+  for (int ticks = std::max(1, int(seconds / KCMainCtlr::kTickSeconds + 0.5)); ticks > 0; --ticks) {
+    for (int i = 0; i < passesPerTick; ++i) {
+      device->run(kFrames);
+      application->getDispatcher().pass(0);
+      application->getTakeRecorder().pass();
+    }
+    if (!ui::App::modal()) program->handleDomainEvents();
+  }
+  ui::App::pump();
+}
+
+KCModuleCtlr& Studio::addModule(const std::string& refString) {
+  rack().insertModuleWithRef(refString, -1, 0);
+  program->finishPass();
+  settle();
+  return *editor(refString);
+}
+
+void Studio::savePicture(const std::string& name) {
+  settle();
+  if (program->sessionCtlr()) savePicture(session().window(), name);
+}
+
+void Studio::savePicture(ui::Window& window, const std::string& name) {
+  if (pictures().empty()) return;
+  if (const auto picture = window.picture()) picture->save(pictures() + "/" + name + ".png");
+}
