@@ -16,9 +16,9 @@ std::vector<int> KVDecoration::colorStyleKeys() const {
 }
 
 KVBlock::KVBlock(Rect frame) : KVDecoration(frame) {
-  _viewStyle = 4;
+  _viewStyle = InsetOutline;
   _bgColor = paletteColor("k3ModStdBg");
-  _borderStyle = 0;
+  _borderStyle = style::NoBorder;
 }
 
 void KVBlock::drawRect(Canvas& canvas, Rect dirty) {
@@ -72,7 +72,7 @@ void KVGradient::drawRect(Canvas& canvas, Rect) {
   if (const auto image = KVViewManager::instance().getImage(_imageIndex)) canvas.image(*image, bounds());
 }
 
-KVOverlay::KVOverlay(Rect frame) : KVDecoration(frame) { _borderStyle = 0; }
+KVOverlay::KVOverlay(Rect frame) : KVDecoration(frame) { _borderStyle = style::NoBorder; }
 
 void KVOverlay::drawRect(Canvas& canvas, Rect) {
   const ui::Color orange{1, 0.5f, 0};

@@ -13,7 +13,7 @@ constexpr double kLight = 2, kPitch = 3;  // a light, and with the gap after it
 }
 
 KVAudioMeter::KVAudioMeter(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("Gray2Clr");
   _bg2Color = paletteColor("Gray1Clr");
   _orientation = Vertical;
@@ -113,6 +113,6 @@ KVMeter::KVMeter(Rect frame) : KVAudioMeter(frame) {
   _minValue = -80;
   _maxValue = 6;
   _mainColor = ui::Color{0, 0.8f, 0.2f};
-  _borderStyle = 0;
+  _borderStyle = style::NoBorder;
   clearDrawingFlag(DrawBackground);
 }

@@ -41,14 +41,9 @@ void KVButton::setEnabled(bool enabled) {
 
 void KVButton::addRelatedBtn(const ui::Ref<KVButton>& button) { _relatedBtns.push_back(button); }
 
-void KVButton::setShown(int& mine, int value) {
-  mine = value;
-  setNeedsDisplay();
-}
-
 void KVButton::setupAsCheckbox() {
-  setOnIconType(int(Icon::Diamond));
-  setOffIconType(int(Icon::Diamond));
+  setOnIconType(Icon::Diamond);
+  setOffIconType(Icon::Diamond);
   _centerIcon = false;
   setDrawBorder(false);
 }
@@ -72,18 +67,18 @@ void KVButton::drawIconOrImage(Canvas& canvas) {
   if (imageId)
     if (const auto image = KVViewManager::instance().getImage(imageId)) canvas.image(*image, ui::Point{0, 0});
 
-  const int own = _intValue ? _onIconType : _offIconType;
+  const Icon own = _intValue ? _onIconType : _offIconType;
   const ui::Size size = bounds().size();
   const bool leftCorner = _corners.topLeft != Corner::Square || _corners.bottomLeft != Corner::Square;
   ui::Point at{leftCorner && size.w > 15 ? 3.0 : 0.0, 0};
   if (_centerIcon && size.w > 15) at.x = size.w / 2 - 7.5;
   if (_centerIcon && size.h > 15) at.y = size.h / 2 - 7.5;
-  drawIcon(canvas, own ? own : _iconType, at, _intValue ? _detail1Color : _detail2Color);
+  drawIcon(canvas, own != Icon::None ? own : _iconType, at, _intValue ? _detail1Color : _detail2Color);
 }
 
 void KVButton::drawRect(Canvas& canvas, Rect) {
   const Rect area = bounds();
-  if (_viewStyle == 1) {
+  if (_viewStyle == Skinned) {
     if (_bgColor) canvas.fill(area, *_bgColor);
     if (_intValue) drawEmbossBackground(canvas, area, _mainColor);
     area.h <= 18 ? drawEmbossBorder(canvas, area) : drawEmbossVertBorder(canvas, area);
@@ -96,7 +91,7 @@ void KVButton::drawRect(Canvas& canvas, Rect) {
     const std::string& text = _intValue || _offLabel.empty() ? _label : _offLabel;
     const FittedText fitted = fitText(text, _fontAttrs, area.w - 4);
     const double middle = std::trunc((area.h - ui::textSize(fitted.text, fitted.font).h) / 2);
-    const double y = area.h > 18 ? middle : _viewStyle == 1 ? 3 : 1;
+    const double y = area.h > 18 ? middle : _viewStyle == Skinned ? 3 : 1;
     const ui::Point at{std::trunc((area.w - fitted.width) / 2), y};
     drawString(canvas, fitted.text, at, fitted.font, _intValue);
   }
@@ -110,7 +105,7 @@ void KVButton::mouseDown(const Event& event) {
   if (inEditMode()) return resizeViewMouseDown(event);
   if (!_enabled) return;
   if (event.has(ui::Option)) return _delegate->setDefaultValueForView(_tag);
-  setIntValue(_mode == 1 || !_intValue);
+  setIntValue(_mode == Momentary || !_intValue);
   _delegate->viewChangedIntValue(_tag, _intValue);
 }
 
@@ -120,7 +115,7 @@ void KVButton::mouseDragged(const Event& event) {
 
 void KVButton::mouseUp(const Event& event) {
   if (isContextualMenuEvent(event)) return KVView::mouseUp(event);
-  if (event.has(ui::Option) || !_enabled || inEditMode() || _mode != 1) return;
+  if (event.has(ui::Option) || !_enabled || inEditMode() || _mode != Momentary) return;
   setIntValue(0);
   _delegate->viewChangedIntValue(_tag, 0);
 }
@@ -129,7 +124,7 @@ bool KVButton::setFileValue(std::string_view key, std::string_view value) {
   int number = 0;
   std::from_chars(value.data(), value.data() + value.size(), number);
   if (key == "momentary")
-    setMode(value == "yes");
+    setMode(value == "yes" ? Momentary : Toggle);
   else if (key == "on")
     setOnImageId(number);
   else if (key == "off")

@@ -4,6 +4,8 @@
 // On or off: a toggle, or on while the mouse is down. Buttons can form a group of which one at most is on.
 class KVButton : public KVView {
  public:
+  enum Mode { Toggle = 0, Momentary = 1 };
+
   explicit KVButton(ui::Rect frame = {});
 
   int intValue() const { return _intValue; }
@@ -14,18 +16,18 @@ class KVButton : public KVView {
   void setEnabled(bool) override;                // a disabled button is off
   void addRelatedBtn(const ui::Ref<KVButton>&);  // goes off when this one goes on
 
-  void setMode(int mode) { _mode = mode; }  // 1 momentary, else a toggle
-  int mode() const { return _mode; }
+  void setMode(Mode mode) { _mode = mode; }
+  Mode mode() const { return _mode; }
   void setOffLabel(std::string label) { _offLabel = std::move(label); }  // in place of the label while off
 
-  // An icon or picture for each state; 0 for none, and for icons then the view's own
-  int onIconType() const { return _onIconType; }
-  int offIconType() const { return _offIconType; }
+  // An icon or picture for each state. Pictures go by imageNamed(), 0 for none; without an icon, the view's own.
+  Icon onIconType() const { return _onIconType; }
+  Icon offIconType() const { return _offIconType; }
   int onImageId() const { return _onImageId; }
   int offImageId() const { return _offImageId; }
   int disabledImageId() const { return _disabledImageId; }
-  void setOnIconType(int type) { setShown(_onIconType, type); }
-  void setOffIconType(int type) { setShown(_offIconType, type); }
+  void setOnIconType(Icon type) { setShown(_onIconType, type); }
+  void setOffIconType(Icon type) { setShown(_offIconType, type); }
   void setOnImageId(int id) { setShown(_onImageId, id); }
   void setOffImageId(int id) { setShown(_offImageId, id); }
   void setDisabledImageId(int id) { setShown(_disabledImageId, id); }
@@ -44,11 +46,17 @@ class KVButton : public KVView {
   bool setFileValue(std::string_view key, std::string_view value) override;
 
  private:
-  void setShown(int& mine, int value);
+  template <class T>
+  void setShown(T& mine, T value) {
+    mine = value;
+    setNeedsDisplay();
+  }
   void drawIconOrImage(ui::Canvas&);
 
-  int _intValue = 0, _mode = 0;
-  int _onIconType = 0, _offIconType = 0, _onImageId = 0, _offImageId = 0, _disabledImageId = 0;
+  int _intValue = 0;
+  Mode _mode = Toggle;
+  Icon _onIconType = Icon::None, _offIconType = Icon::None;
+  int _onImageId = 0, _offImageId = 0, _disabledImageId = 0;
   bool _centerIcon = true;
   std::string _offLabel;
   std::vector<std::weak_ptr<KVButton>> _relatedBtns;

@@ -7,7 +7,7 @@
 using ui::Rect;
 
 KVCvMeter::KVCvMeter(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("Gray1Clr");
   _mainColor = ui::Color::hsb(34 / 360.0, 0.89, 0.85);  // the colour of control voltage
 }

@@ -4,7 +4,7 @@
 // Base of graphs: a margin round the graph's own area.
 class KVGriddedView : public KVView {
  public:
-  explicit KVGriddedView(ui::Rect frame = {}) : KVView(frame) { _viewStyle = 0; }
+  explicit KVGriddedView(ui::Rect frame = {}) : KVView(frame) { _viewStyle = Flat; }
 
   double margin() const { return _margin; }
   void setMargin(double margin);

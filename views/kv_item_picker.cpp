@@ -7,6 +7,7 @@
 #include "views/fitted_text.h"
 #include "views/image_series.h"
 #include "views/kv_view_manager.h"
+#include "views/view_images.h"
 
 using ui::Canvas;
 using ui::Event;
@@ -70,10 +71,10 @@ int KVItemPicker::subItemIndexAt(Point at) const { return int(std::trunc((bounds
 
 void KVItemPicker::drawLoop(Canvas& canvas, int item) {
   const int flags = _delegate->flagsForItem(item, _tag);
-  const int black = flags & 1 ? 0 : flags & 2 ? 1 : 2;
+  const int first = item == _selectedItem ? imageNamed("LoopStartBlack-11x11") : imageNamed("LoopStartWhite-11x11");
+  const int sign = flags & 1 ? 0 : flags & 2 ? 1 : 2;  // start, end, through
   const Rect place = loopButtonRect(item);
-  if (const auto image = KVViewManager::instance().getImage((item == _selectedItem ? 59 : 62) + black))
-    canvas.image(*image, place.origin());
+  if (const auto image = KVViewManager::instance().getImage(first + sign)) canvas.image(*image, place.origin());
   if (!(flags & 2)) return;
   const int count = _delegate->loopCountForItem(item, _tag);
   drawString(canvas, count < 0 ? "inf" : std::to_string(count), {place.x, itemRect(item).y + 5},
@@ -93,7 +94,7 @@ void KVItemPicker::drawItem(Canvas& canvas, int item, double y, ui::Color text, 
                       title.font);
   }
   canvas.fill(Path::oval({4, y + 10, 10, 10}), dot);
-  if (moveIcon) drawIcon(canvas, int(Icon::MoveVert), {bounds().w - 17, y + 8}, text);
+  if (moveIcon) drawIcon(canvas, Icon::MoveVert, {bounds().w - 17, y + 8}, text);
   const FittedText title = fitText(trimmed(column(0)), namedFont("GroupName"), room);
   drawString(canvas, title.text, {18, y + 13}, title.font);
   const double third = _enablePlaylist ? 43 : 33, fourth = _enablePlaylist ? 61 : 63;
@@ -115,7 +116,10 @@ void KVItemPicker::drawRect(Canvas& canvas, Rect dirty) {
     if (_enablePlaylist)
       canvas.fill(Rect{bounds().w - kPlayListX, row.y, kPlayListWidth, row.h},
                   paletteColor(selected ? "Gray6Clr" : "Gray2Clr"));
-    if (_viewStyle == 1) drawImageSeriesHorizRect(canvas, row, image(41), image(42), image(43), row.y, row.h, 0.7);
+    if (_viewStyle == Skinned)
+      drawImageSeriesHorizRect(canvas, row, image(imageNamed("EmbossPresetBlockLeft30")),
+                               image(imageNamed("EmbossPresetBlockCenter30")),
+                               image(imageNamed("EmbossPresetBlockRight30")), row.y, row.h, 0.7);
     drawItem(canvas, item, row.y, paletteColor(selected ? "Gray1Clr" : "Gray7Clr"), true);
     if (_enablePlaylist && _isBigPresetPicker) drawLoop(canvas, item);
   }

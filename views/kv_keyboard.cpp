@@ -15,7 +15,7 @@ constexpr bool isBlack(int key) { return (0b010101001010 >> key % 12) & 1; }
 }  // namespace
 
 KVKeyboard::KVKeyboard(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("Gray9Clr");
   _borderColor = paletteColor("Gray1Clr");
   _fontAttrs = namedFont("KTinyLabelFont");
@@ -39,7 +39,7 @@ void KVKeyboard::setIntValueForTag(int value, int tag) {
 
 void KVKeyboard::setIntValueIndexForTag(int value, int index, int tag) {
   if (tag != _tag) return setIntValueForTag(value, tag);
-  const int slot = _indexType == 1 ? 0 : index;
+  const int slot = _indexType == TagIndex ? 0 : index;
   if (slot < 0 || slot >= kNumSlots) return;
   _offsets[slot] = value == -1 && _valueOffset == 0 ? kFree : value - _valueOffset;
   setNeedsDisplay();
@@ -57,7 +57,7 @@ void KVKeyboard::setShowKeyLabels(bool show) {
 }
 
 void KVKeyboard::report(int slot, int value) {
-  _delegate->viewChangedIndexIntValueModFlags(_tag, _indexType == 1 ? std::max(_tagIndex, 0) : slot, value, 0);
+  _delegate->viewChangedIndexIntValueModFlags(_tag, _indexType == TagIndex ? std::max(_tagIndex, 0) : slot, value, 0);
   setNeedsDisplay();
 }
 
@@ -65,7 +65,7 @@ bool KVKeyboard::isSounding(int noteOffset) const { return std::ranges::count(_o
 
 void KVKeyboard::addKeyOffset(int noteOffset) {
   clearKeyOffset(noteOffset);
-  if (_mode != 1) clearAllOffsets();
+  if (_mode != Poly) clearAllOffsets();
   const auto free = std::ranges::find(_offsets, kFree);
   if (free == _offsets.end()) return;
   *free = noteOffset;

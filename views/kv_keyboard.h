@@ -6,11 +6,13 @@
 // A piano keyboard. Sounding keys are note offsets in slots; the slot is the index of their reports, -1 frees it.
 class KVKeyboard : public KVView {
  public:
+  enum Mode { Mono = 0, Poly = 1 };
+  enum IndexType { SlotIndex = 0, TagIndex = 1 };  // what the reports carry
   static constexpr int kNumSlots = 16;
 
   explicit KVKeyboard(ui::Rect frame = {});
 
-  void setModeTag(int tag) { _modeTag = tag; }  // value 1: several notes at once
+  void setModeTag(int tag) { _modeTag = tag; }  // its value is a Mode
   void setHoldTag(int tag) { _holdTag = tag; }  // value 1: keys stay down until they are pressed again
   void setOctaveTag(int tag) { _octaveTag = tag; }
   int getNumTags() const override { return 4; }
@@ -23,7 +25,7 @@ class KVKeyboard : public KVView {
   void setNumOctaves(int octaves);
   void setShowKeyLabels(bool show);
   void setValueOffset(int offset) { _valueOffset = offset; }  // added to each key's offset when it is reported
-  void setIndexType(int type) { _indexType = type; }          // 1: reports carry the tag index, not the slot
+  void setIndexType(IndexType type) { _indexType = type; }
 
   void addKeyOffset(int noteOffset);
   void clearKeyOffset(int noteOffset);
@@ -44,7 +46,8 @@ class KVKeyboard : public KVView {
 
   std::array<int, kNumSlots> _offsets;
   int _modeTag = 0, _holdTag = 0, _octaveTag = 0;
-  int _mode = 0, _hold = 0, _baseOctave = 0, _numOctaves = 5, _valueOffset = 0, _indexType = 0, _pressedKey = -1;
+  IndexType _indexType = SlotIndex;
+  int _mode = Mono, _hold = 0, _baseOctave = 0, _numOctaves = 5, _valueOffset = 0, _pressedKey = -1;
   bool _showKeyLabels = true;
   std::vector<ui::Rect> _keys;  // by note offset
 };

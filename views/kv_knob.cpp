@@ -78,7 +78,7 @@ float KVKnob::currKnobAngle() const {
   return kMinAngle + (kMaxAngle - kMinAngle) * std::clamp(share, 0.0f, 1.0f);  // new bounds can leave the value outside
 }
 
-void KVKnob::setIndicatorMode(int mode) {
+void KVKnob::setIndicatorMode(IndicatorMode mode) {
   _indicatorMode = mode;
   setNeedsDisplay();
 }
@@ -107,7 +107,7 @@ void KVKnob::recalcLayout() {
 Path KVKnob::valueArc(double radius) const {
   const double angle = currKnobAngle();
   double from = kMinAngle, to = angle;
-  if (_indicatorMode != 0) {  // from the top, never shorter than 10 degrees
+  if (_indicatorMode == FromTop) {  // never shorter than 10 degrees
     from = angle >= 95 ? angle : angle > 85 ? angle + 5 : 95;
     to = angle >= 95 ? 85 : angle > 85 ? angle - 5 : angle;
   }
@@ -119,7 +119,7 @@ Path KVKnob::valueArc(double radius) const {
 void KVKnob::drawRect(Canvas& canvas, Rect) {
   if (needsLayout()) recalcLayout();
   const double width = bounds().w;
-  const bool skinned = _viewStyle == 1;
+  const bool skinned = _viewStyle == Skinned;
   const double flatWidth = std::trunc(0.2 * width);
   if (!skinned) {
     if (drawBackground() && _borderColor) canvas.fill(_bgPath, *_borderColor);
@@ -175,6 +175,6 @@ void KVKnob::mouseUp(const Event& event) {
 
 bool KVKnob::setFileValue(std::string_view key, std::string_view value) {
   if (key != "indicator") return KVView::setFileValue(key, value);
-  setIndicatorMode(value == "top");
+  setIndicatorMode(value == "top" ? FromTop : FromMinimum);
   return true;
 }

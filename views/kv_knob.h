@@ -4,6 +4,8 @@
 // A rotary control, turned by dragging up and down. Its values are kept on the view's own scale (value mode).
 class KVKnob : public KVView {
  public:
+  enum IndicatorMode { FromMinimum = 0, FromTop = 1 };  // where the arc begins
+
   explicit KVKnob(ui::Rect frame = {});
 
   float floatValue() const { return convertInternalValueToExternal(_currValue); }
@@ -18,7 +20,7 @@ class KVKnob : public KVView {
   float currKnobAngle() const;  // degrees, counter-clockwise from the right
   float prevFloatValue() const override { return convertInternalValueToExternal(_prevCtlValue); }
   int undoFlags() const override { return Undoable | PrevIsFloat; }
-  void setIndicatorMode(int mode);  // 0: arc from the minimum, else from the top
+  void setIndicatorMode(IndicatorMode);
 
   int styleScope() const override { return 6; }
   void setupStyles() override;
@@ -42,6 +44,6 @@ class KVKnob : public KVView {
   float _prevDragValue =
       0;  // what the last step reached: a value that the controller sets meanwhile doesn't disturb it
   bool _dragging = false;
-  int _indicatorMode = 0;
+  IndicatorMode _indicatorMode = FromMinimum;
   ui::Path _bgPath, _gutterPath;
 };

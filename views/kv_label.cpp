@@ -11,7 +11,7 @@ using ui::Rect;
 
 KVLabel::KVLabel(Rect frame) : KVView(frame) {
   clearDrawingFlag(DrawBackground | 2);
-  _borderStyle = 0;
+  _borderStyle = style::NoBorder;
   _fontAttrs = namedFont("KVMedFont");
 }
 
@@ -59,13 +59,13 @@ void KVLabel::drawRect(Canvas& canvas, Rect dirty) {
   drawBackground(canvas, dirty, _bgColor);
   drawBorder(canvas, bounds());
   if (_selected) canvas.frame(bounds(), ui::Color::white(1));
-  if (_iconType != 0) return drawIcon(canvas, _iconType, {0, 0}, _detail1Color);
+  if (_iconType != Icon::None) return drawIcon(canvas, _iconType, {0, 0}, _detail1Color);
   if (_label.empty()) return;
 
   const ui::FontAttrs& attrs = _fontAttrKey.empty() ? _fontAttrs : namedFont(_fontAttrKey);
   const double margin = size.h < 15 ? 1 : 2;
   const auto [text, font, width] = fitText(_label, attrs, size.w - 2);
-  ui::Point at{margin, _viewStyle == 1 ? 3 : drawBorder() ? 1 : margin};
+  ui::Point at{margin, _viewStyle == Skinned ? 3 : drawBorder() ? 1 : margin};
   if (_justification == Centred) at.x = (size.w - width) / 2;
   if (_justification == Right) at.x = size.w - 2 - width;
   _drawShadow ? drawShadowString(canvas, text, at, font) : drawString(canvas, text, at, font);

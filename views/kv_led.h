@@ -4,7 +4,7 @@
 // A light that follows a parameter.
 class KVLed : public KVView {
  public:
-  explicit KVLed(ui::Rect frame = {}) : KVView(frame) { _viewStyle = 0; }
+  explicit KVLed(ui::Rect frame = {}) : KVView(frame) { _viewStyle = Flat; }
   int intValue() const { return _on; }
   void setIntValue(int value) override;
   void setFloatValue(float value) override { setIntValue(value > 0); }

@@ -8,7 +8,7 @@
 using ui::Rect;
 
 KVListItem::KVListItem(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("k4NavBg3");
   _textColor = paletteColor("Gray9Clr");
   _detail1Color = paletteColor("Gray1Clr");
@@ -35,7 +35,7 @@ void KVListItem::addText(ui::Ref<ui::TextField>& field, Rect place, double size,
   addSubview(field);
 }
 
-void KVListItem::setListView(KVListView* list, int selectionDrawStyle) {
+void KVListItem::setListView(KVListView* list, SelectionStyle selectionDrawStyle) {
   _listView = list;
   _selectionDrawStyle = selectionDrawStyle;
 }
@@ -43,10 +43,10 @@ void KVListItem::setListView(KVListView* list, int selectionDrawStyle) {
 // Selected items are filled, with draw style 1 framed, and with style 2 look like all others.
 void KVListItem::drawRect(ui::Canvas& canvas, Rect) {
   const Rect area = bounds();
-  const bool filled = _selected && _selectionDrawStyle == 0;
+  const bool filled = _selected && _selectionDrawStyle == Filled;
   if (_bgColor) canvas.fill(area, filled ? paletteColor("k3HighBgColor") : *_bgColor);
   if (_detail1Color) canvas.fill(Rect{0, 0, area.w, 1}, *_detail1Color);  // between the rows
-  if (_selected && _selectionDrawStyle == 1 && _mainColor) canvas.frame(area, *_mainColor);
+  if (_selected && _selectionDrawStyle == Framed && _mainColor) canvas.frame(area, *_mainColor);
 }
 
 void KVListItem::mouseDown(const ui::Event& event) {

@@ -9,6 +9,8 @@ class TextField;
 // A row or column of a list. Its delegate is the list, which hands its reports on.
 class KVListItem : public KVView {
  public:
+  enum SelectionStyle { Filled = 0, Framed = 1, Unmarked = 2 };
+
   explicit KVListItem(ui::Rect frame = {});
 
   const std::string& title() const { return _title; }
@@ -16,7 +18,7 @@ class KVListItem : public KVView {
   bool selected() const { return _selected; }
   virtual void setSelected(bool selected);
   virtual void layout() { recalcLayout(); }
-  void setListView(KVListView* list, int selectionDrawStyle);
+  void setListView(KVListView* list, SelectionStyle);
 
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   bool acceptsFirstResponder() const override { return false; }
@@ -31,7 +33,7 @@ class KVListItem : public KVView {
 
  private:
   KVListView* _listView = nullptr;  // set while the item stands in a list
-  int _selectionDrawStyle = 0;
+  SelectionStyle _selectionDrawStyle = Filled;
 };
 
 // A row with controls: what they report, the list's delegate hears with the row.

@@ -8,8 +8,8 @@ using ui::Rect;
 using ui::Ref;
 
 void KVListView::init() {
-  _viewStyle = 0;
-  _borderStyle = 0;
+  _viewStyle = Flat;
+  _borderStyle = style::NoBorder;
   _bgColor = paletteColor("k4NavBg2");
   _scrollView = ui::make<ui::ScrollView>(bounds());
   _scrollView->setResizeMask(ui::FlexWidth | ui::FlexHeight);
@@ -23,7 +23,7 @@ KVListView::~KVListView() { forgetItems(); }
 
 void KVListView::forgetItems() {
   for (const auto& item : _items) {
-    item->setListView(nullptr, 0);
+    item->setListView(nullptr, KVListItem::Filled);
     item->removeFromSuperview();
   }
   _items.clear();
@@ -93,7 +93,7 @@ void KVListView::scrollToItem(int index) {
   if (const auto item = listItemAtIndex(index)) _scrollView->scrollRectToVisible(item->frame());
 }
 
-void KVListView::setSelectionDrawStyle(int style) {
+void KVListView::setSelectionDrawStyle(KVListItem::SelectionStyle style) {
   _selectionDrawStyle = style;
   for (const auto& item : _items) item->setListView(this, style);
   setNeedsDisplay();

@@ -18,7 +18,7 @@ class KVListView : public KVView, private ViewDelegate {
   ui::Ref<KVListItem> selectedItem() const { return listItemAtIndex(_selectedIndex); }
   void selectItemAtIndex(int index);  // without a report
   void scrollToItem(int index);
-  void setSelectionDrawStyle(int style);  // 0 filled, 1 framed, 2 not shown
+  void setSelectionDrawStyle(KVListItem::SelectionStyle);
   void setScrollerColor(Color color) { setBackgroundColor(color); }
 
   void setFrame(ui::Rect) override;
@@ -50,7 +50,8 @@ class KVListView : public KVView, private ViewDelegate {
 
   const bool _horizontal;
   std::vector<ui::Ref<KVListItem>> _items;
-  int _selectedIndex = -1, _selectionDrawStyle = 0, _dropIndex = 0;
+  int _selectedIndex = -1, _dropIndex = 0;
+  KVListItem::SelectionStyle _selectionDrawStyle = KVListItem::Filled;
   ui::Ref<ui::ScrollView> _scrollView;
   ui::Ref<ui::View> _content;
   DropFeedback _dropFeedback;

@@ -13,7 +13,7 @@ using ui::Ref;
 KVMenuButton::KVMenuButton(Rect frame) : KVView(frame) {
   _bgColor = paletteColor("k3ModStdBg");
   _fontAttrs = namedFont("KVMedFont");
-  _borderStyle = 0;
+  _borderStyle = style::NoBorder;
 }
 
 void KVMenuButton::setKVMenu(Ref<KVMenu> menu) {
@@ -72,7 +72,7 @@ Ref<KVMenuItem> KVMenuButton::selectedItem() const {
 
 std::string KVMenuButton::selectedItemTitle() const { return stringValueForIntValue(_selectedItemTag); }
 
-void KVMenuButton::setMenuMode(int mode) {
+void KVMenuButton::setMenuMode(MenuMode mode) {
   _menuMode = mode;
   setNeedsDisplay();
 }
@@ -90,12 +90,12 @@ std::vector<int> KVMenuButton::colorStyleKeys() const {
 }
 
 void KVMenuButton::drawRect(Canvas& canvas, Rect dirty) {
-  const bool skinned = _viewStyle == 1;
+  const bool skinned = _viewStyle == Skinned;
   drawBackground(canvas, skinned ? bounds() : dirty);
   skinned ? drawEmbossBorder(canvas, bounds()) : drawBorder(canvas, bounds());
   if (!_kvMenu) return;
-  if (_menuMode == 1)
-    return drawIcon(canvas, int(Icon::GearMenu), skinned ? ui::Point{2, 2} : ui::Point{1, 0}, _detail1Color);
+  if (_menuMode == Gear)
+    return drawIcon(canvas, Icon::GearMenu, skinned ? ui::Point{2, 2} : ui::Point{1, 0}, _detail1Color);
   if (const auto item = selectedItem()) {
     const ui::Point at = skinned ? ui::Point{12, 3} : ui::Point{9, 1};
     const bool usable = item->enabled();
@@ -103,7 +103,7 @@ void KVMenuButton::drawRect(Canvas& canvas, Rect dirty) {
                                      bounds().w - at.x - (skinned ? 3 : 1));
     usable ? drawString(canvas, title.text, at, title.font) : canvas.text(title.text, at, title.font);
   }
-  drawIcon(canvas, int(Icon::StdMenu), skinned ? ui::Point{5, 2} : ui::Point{3, 0},
+  drawIcon(canvas, Icon::StdMenu, skinned ? ui::Point{5, 2} : ui::Point{3, 0},
            skinned ? ui::Color::white(1) : _detail1Color);
 }
 
@@ -112,7 +112,7 @@ void KVMenuButton::drawRect(Canvas& canvas, Rect dirty) {
 // The selected item comes to lie over the button.
 double KVMenuButton::menuOffset() const {
   constexpr double kRowHeight = 17;
-  if (_menuMode != 0) return -5;
+  if (_menuMode == Gear) return -5;
   int selected = 0;
   for (int i = 0; i < numItems(); ++i)
     if (_kvMenu->tagAtIndex(i) == _selectedItemTag) selected = i;
@@ -146,7 +146,7 @@ bool KVMenuButton::setFileValue(std::string_view key, std::string_view value) {
   if (key == "menu")
     setKVMenu(KVViewManager::instance().getMenu(value));
   else if (key == "gear")
-    setMenuMode(value == "yes");
+    setMenuMode(value == "yes" ? Gear : Title);
   else
     return KVView::setFileValue(key, value);
   return true;

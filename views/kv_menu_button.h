@@ -4,6 +4,8 @@
 // Shows the selected item of a menu and opens it.
 class KVMenuButton : public KVView {
  public:
+  enum MenuMode { Title = 0, Gear = 1 };  // what the button shows
+
   explicit KVMenuButton(ui::Rect frame = {});
 
   void setKVMenu(ui::Ref<KVMenu>);
@@ -28,8 +30,8 @@ class KVMenuButton : public KVView {
   int selectedItemTag() const { return _selectedItemTag; }
   std::string selectedItemTitle() const;
   int numItems() const { return _kvMenu ? _kvMenu->numItems() : 0; }
-  void setMenuMode(int mode);  // 1: a gear in place of the title
-  int menuMode() const { return _menuMode; }
+  void setMenuMode(MenuMode);
+  MenuMode menuMode() const { return _menuMode; }
 
   int styleScope() const override { return 7; }
   void setupStyles() override;
@@ -46,5 +48,6 @@ class KVMenuButton : public KVView {
   double menuOffset() const;
 
   ui::Ref<KVMenu> _kvMenu;
-  int _selectedItemTag = 0, _prevTagValue = 0, _menuMode = 0;
+  int _selectedItemTag = 0, _prevTagValue = 0;
+  MenuMode _menuMode = Title;
 };

@@ -21,7 +21,7 @@ int percent(float value) { return int(std::lround(std::clamp(value, 0.0f, 1.0f) 
 }  // namespace
 
 KVMidiMeter::KVMidiMeter(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("Gray1Clr");
   _fontAttrs = namedFont("NarrowFont2");
 }

@@ -16,16 +16,16 @@ KVMultiButton::KVMultiButton(Rect frame) : KVView(frame) {
   _fontAttrs = namedFont("KVMedFont");
 }
 
-void KVMultiButton::init() { _orientation = !(bounds().w > bounds().h); }
+void KVMultiButton::init() { _orientation = bounds().w > bounds().h ? Horizontal : Vertical; }
 
 // Value
 
 int KVMultiButton::valueOfItem(int item) const {
-  return (_ordering == 1 ? numItems() - 1 - item : item) + _valueOffset;
+  return (_ordering == FromLast ? numItems() - 1 - item : item) + _valueOffset;
 }
 
 int KVMultiButton::itemOfValue(int value) const {
-  return _ordering == 1 ? numItems() - 1 - value + _valueOffset : value - _valueOffset;
+  return _ordering == FromLast ? numItems() - 1 - value + _valueOffset : value - _valueOffset;
 }
 
 void KVMultiButton::setIntValue(int value) {
@@ -64,7 +64,7 @@ std::vector<int> KVMultiButton::colorStyleKeys() const {
   return {style::MainColor, style::BgColor, style::BorderColor, style::TextColor};
 }
 
-double KVMultiButton::inset() const { return _viewStyle == 1 ? 2 : drawBorder() ? 1 : 0; }
+double KVMultiButton::inset() const { return _viewStyle == Skinned ? 2 : drawBorder() ? 1 : 0; }
 
 float KVMultiButton::buttonWidth() const {
   const double width = bounds().w - 2 * inset();
@@ -72,26 +72,27 @@ float KVMultiButton::buttonWidth() const {
 }
 
 float KVMultiButton::buttonHeight() const {
-  const double height = bounds().h - 2 * (_viewStyle == 1 && vertical() ? 3 : inset());
+  const double height = bounds().h - 2 * (_viewStyle == Skinned && vertical() ? 3 : inset());
   return std::ceil(vertical() && !_items.empty() ? height / numItems() : height);
 }
 
 Rect KVMultiButton::selectedRect() const {
   const double width = buttonWidth(), height = buttonHeight(), edge = inset();
   if (vertical())
-    return {_viewStyle == 1 ? 2.0 : 1.0, std::trunc((numItems() - 1 - _selectedItem) * height + edge), width, height};
-  return {std::trunc(_selectedItem * width) + edge, edge, std::trunc(width), height + (_viewStyle == 1)};
+    return {_viewStyle == Skinned ? 2.0 : 1.0, std::trunc((numItems() - 1 - _selectedItem) * height + edge), width,
+            height};
+  return {std::trunc(_selectedItem * width) + edge, edge, std::trunc(width), height + (_viewStyle == Skinned)};
 }
 
 // The first and the last segment follow the view's rounded corners.
 void KVMultiButton::drawSelection(Canvas& canvas, ui::Color color) {
   Corners end;
   const bool first = _selectedItem == 0, last = _selectedItem == numItems() - 1;
-  if (vertical() ? first : first) end.topLeft = _corners.topLeft;
+  if (first) end.topLeft = _corners.topLeft;
   if (vertical() ? first : last) end.topRight = _corners.topRight;
   if (vertical() ? last : first) end.bottomLeft = _corners.bottomLeft;
-  if (vertical() ? last : last) end.bottomRight = _corners.bottomRight;
-  if (_viewStyle == 1 || end.square())
+  if (last) end.bottomRight = _corners.bottomRight;
+  if (_viewStyle == Skinned || end.square())
     canvas.fill(selectedRect(), color);
   else
     canvas.fill(borderOutline(selectedRect(), end, _radius), color);
@@ -99,16 +100,16 @@ void KVMultiButton::drawSelection(Canvas& canvas, ui::Color color) {
 
 void KVMultiButton::drawSeparators(Canvas& canvas) {
   if (vertical() || !_borderColor) return;
-  const double width = buttonWidth(), edge = inset(), height = bounds().h - edge - (_viewStyle == 1);
+  const double width = buttonWidth(), edge = inset(), height = bounds().h - edge - (_viewStyle == Skinned);
   for (int i = 1; i < numItems(); ++i)
-    canvas.frame(Rect{i * width + (_viewStyle == 1), edge, 1, height}, *_borderColor);
+    canvas.frame(Rect{i * width + (_viewStyle == Skinned), edge, 1, height}, *_borderColor);
 }
 
 void KVMultiButton::drawItems(Canvas& canvas) {
   const double width = buttonWidth(), height = buttonHeight();
-  const bool skinned = _viewStyle == 1;
+  const bool skinned = _viewStyle == Skinned;
   for (int i = 0; i < numItems(); ++i) {
-    if (i < int(_iconTypes.size()) && _iconTypes[i] != 0) {
+    if (i < int(_iconTypes.size()) && _iconTypes[i] != Icon::None) {
       drawIcon(canvas, _iconTypes[i], {std::trunc(i * width + width / 2 - 6), 2}, _detail1Color);
       continue;
     }
@@ -129,7 +130,7 @@ void KVMultiButton::drawRect(Canvas& canvas, Rect dirty) {
   drawBackground(canvas, dirty);
   const Color selection = _enabled ? _mainColor : paletteColor("Gray5Clr");
   const bool selected = selection && _selectedItem >= 0 && _selectedItem < numItems();
-  if (_viewStyle == 1) {
+  if (_viewStyle == Skinned) {
     if (selected) drawSelection(canvas, *selection);
     vertical() || bounds().h > 18 ? drawEmbossVertBorder(canvas, bounds()) : drawEmbossBorder(canvas, bounds());
     drawSeparators(canvas);
@@ -192,7 +193,7 @@ bool KVMultiButton::setFileValue(std::string_view key, std::string_view value) {
   } else if (key == "offset") {
     setValueOffset(number);
   } else if (key == "ordering") {
-    setOrdering(number);
+    setOrdering(Ordering(number));
   } else {
     return KVView::setFileValue(key, value);
   }

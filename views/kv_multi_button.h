@@ -5,6 +5,8 @@
 // shifted, so that it stands for any small range.
 class KVMultiButton : public KVView {
  public:
+  enum Ordering { FromFirst = 0, FromLast = 1 };  // the segment that values count from
+
   explicit KVMultiButton(ui::Rect frame = {});
   void init() override;
 
@@ -18,9 +20,9 @@ class KVMultiButton : public KVView {
   void putItemAtIndex(std::string title, int index);
   void removeAllItems() { _items.clear(); }
   int numItems() const { return int(_items.size()); }
-  void addIconType(int type) { _iconTypes.push_back(type); }  // of the next segment, in place of its title
+  void addIconType(Icon type) { _iconTypes.push_back(type); }  // of the next segment, in place of its title
   void removeAllIconTypes() { _iconTypes.clear(); }
-  void setOrdering(int ordering) { _ordering = ordering; }  // 1 counts from the last segment
+  void setOrdering(Ordering ordering) { _ordering = ordering; }
   void setValueOffset(int offset) { _valueOffset = offset; }
   float buttonWidth() const;
   float buttonHeight() const;
@@ -37,7 +39,7 @@ class KVMultiButton : public KVView {
   bool setFileValue(std::string_view key, std::string_view value) override;
 
  private:
-  bool vertical() const { return _orientation == 1; }
+  bool vertical() const { return _orientation == Vertical; }
   double inset() const;
   int valueOfItem(int item) const;
   int itemOfValue(int value) const;
@@ -47,6 +49,7 @@ class KVMultiButton : public KVView {
   void drawItems(ui::Canvas&);
 
   std::vector<std::string> _items;
-  std::vector<int> _iconTypes;
-  int _ordering = 0, _selectedItem = 0, _prevItem = 0, _valueOffset = 0;
+  std::vector<Icon> _iconTypes;
+  Ordering _ordering = FromFirst;
+  int _selectedItem = 0, _prevItem = 0, _valueOffset = 0;
 };

@@ -12,7 +12,7 @@ constexpr int kNumNotes = 128;
 }
 
 KVNoteView::KVNoteView(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("SeqBlueClr");
   _bg2Color = _bgColor->blended(0.2, ui::Color::white(0));
 }

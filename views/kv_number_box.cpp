@@ -60,7 +60,7 @@ void KVNumberBox::abortNextValue() {
 }
 
 void KVNumberBox::report() {
-  if (bindingMode() == 1)
+  if (bindingMode() == Whole)
     _delegate->viewChangedIntValue(_tag, intValue());
   else
     _delegate->viewChangedFloatValue(_tag, _floatValue);
@@ -68,9 +68,9 @@ void KVNumberBox::report() {
 
 // Settings
 
-void KVNumberBox::setMode(int mode) {
+void KVNumberBox::setMode(NumberMode mode) {
   _mode = mode;
-  if (mode == 1) {
+  if (mode == Whole) {
     _floatValue = std::trunc(_floatValue);
     _valueIncrement = 1;
   } else {
@@ -81,10 +81,10 @@ void KVNumberBox::setMode(int mode) {
 void KVNumberBox::setPrecision(int decimals) {
   constexpr float kIncrements[] = {1, 0.1f, 0.01f, 0.001f, 0.0001f};
   _precision = decimals;
-  if (_mode == 2) _valueIncrement = kIncrements[decimals >= 0 && decimals <= 4 ? decimals : 2];
+  if (_mode == Decimal) _valueIncrement = kIncrements[decimals >= 0 && decimals <= 4 ? decimals : 2];
 }
 
-void KVNumberBox::setDisplayMode(int mode) {
+void KVNumberBox::setDisplayMode(DisplayMode mode) {
   _displayMode = mode;
   setNeedsDisplay();
 }
@@ -102,7 +102,7 @@ std::vector<int> KVNumberBox::colorStyleKeys() const {
 std::string KVNumberBox::valueText() const {
   const float value = activeValue();
   if (_displayMode != Number) return quarlo_model::K2NoteNameFromNum(toInt(value));
-  if (_mode == 1 || _precision == 0) return std::to_string(toInt(value));
+  if (_mode == Whole || _precision == 0) return std::to_string(toInt(value));
   const auto* typed = std::get_if<TypedNumber>(&_typed);
   if (value == 0 && typed && typed->negative()) return "-0.0";
   char text[64];
@@ -114,7 +114,7 @@ void KVNumberBox::drawRect(Canvas& canvas, Rect) {
   const Rect area = bounds();
   const ui::Color white = ui::Color::white(1);
   const bool pending = hasPendingValue();
-  if (_viewStyle == 1) {
+  if (_viewStyle == Skinned) {
     if (_bgColor) canvas.fill(area, *_bgColor);
     if (pending) canvas.fill(area.inset(3, 2), white);
     _isResponder ? drawInsetFieldBorderLit(canvas, area) : drawInsetFieldBorder(canvas, area);
@@ -134,7 +134,7 @@ void KVNumberBox::drawRect(Canvas& canvas, Rect) {
 // Mouse
 
 float KVNumberBox::dragStep(const Event& event) const {
-  if (_mode != 2 || _maxValue - _minValue <= 10) return _valueIncrement;
+  if (_mode != Decimal || _maxValue - _minValue <= 10) return _valueIncrement;
   if (!event.has(ui::Shift) || _precision == 0) return 1;
   const bool fine = event.has(ui::Option);
   if (_precision == 4) return fine ? 0.001f : 0.01f;
@@ -144,7 +144,7 @@ float KVNumberBox::dragStep(const Event& event) const {
 void KVNumberBox::trackMouse(const Event& event) {
   const ui::Point by = convert(event) - _mouseDownAt;
   const int dx = toInt(by.x), dy = toInt(by.y);
-  const int pixels = _mode == 1 ? 4 : 1;                                        // a step
+  const int pixels = _mode == Whole ? 4 : 1;                                    // a step
   const int steps = _displayMode != Number            ? dy / 10 + dx / 15 * 12  // semitones, octaves
                     : std::abs(by.y) > std::abs(by.x) ? dy / pixels
                                                       : dx / pixels;
@@ -208,9 +208,9 @@ bool KVNumberBox::numberKey(char32_t key) {
     return std::get<TypedNumber>(_typed);
   };
   if (key >= '0' && key <= '9')
-    typed().addDigit(key - '0', _mode == 1 ? 0 : _precision);
+    typed().addDigit(key - '0', _mode == Whole ? 0 : _precision);
   else if (key == '.' || key == ',')
-    _mode == 2 ? typed().addPoint() : void();
+    _mode == Decimal ? typed().addPoint() : void();
   else if (key == '-')
     typed().setNegative(!typed().negative());
   else if (key == '+')
@@ -241,7 +241,7 @@ bool KVNumberBox::setFileValue(std::string_view key, std::string_view value) {
   int number = 0;
   std::from_chars(value.data(), value.data() + value.size(), number);
   if (key == "mode")
-    setMode(number);
+    setMode(NumberMode(number));
   else if (key == "precision")
     setPrecision(number);
   else if (key == "min")

@@ -28,13 +28,13 @@ class KVNumberBox : public KVView {
   void makeNextValueActive();
   void abortNextValue();
 
-  void setMode(int mode);  // 1 whole numbers, 2 decimals
-  int mode() const { return _mode; }
-  void setPrecision(int decimals);                        // 0 to 4
-  void setBindingMode(int mode) { _bindingMode = mode; }  // 1 reports integers, 2 floats, 0 as the mode says
-  int bindingMode() const { return _bindingMode ? _bindingMode : _mode; }
-  void setDisplayMode(int mode);
-  int displayMode() const { return _displayMode; }
+  void setMode(NumberMode);
+  NumberMode mode() const { return _mode; }
+  void setPrecision(int decimals);                               // 0 to 4
+  void setBindingMode(NumberMode mode) { _bindingMode = mode; }  // what it reports; until set, what it shows
+  NumberMode bindingMode() const { return _bindingMode.value_or(_mode); }
+  void setDisplayMode(DisplayMode);
+  DisplayMode displayMode() const { return _displayMode; }
   void setAllowNoteNameMode(bool allow) { _allowNoteNameMode = allow; }  // a double-click switches to names and back
   void setPassUpReturnAndEscape(bool pass) { _passUpReturnAndEscape = pass; }
   void setValueYOffset(int offset) { _valueYOffset = offset; }
@@ -63,7 +63,10 @@ class KVNumberBox : public KVView {
 
   float _floatValue = 0, _prevValue = 0, _minValue = -10, _maxValue = 127, _valueIncrement = 1;
   std::variant<std::monostate, TypedNumber, TypedNote> _typed;
-  int _mode = 1, _bindingMode = 0, _displayMode = Number, _precision = 2, _valueYOffset = 1;
+  NumberMode _mode = Whole;
+  std::optional<NumberMode> _bindingMode;
+  DisplayMode _displayMode = Number;
+  int _precision = 2, _valueYOffset = 1;
   bool _allowNoteNameMode = false, _passUpReturnAndEscape = false, _dragging = false;
   ui::Point _mouseDownAt;
 };

@@ -16,7 +16,7 @@ void KVPortBox::init() {
   menu->addItemWithTitle("Pitch-2, Note Out 3", 1);
   menu->addItemWithTitle("Pitch-3, Fiddlestix", 2);
   _portMenu = ui::make<KVMenuButton>(Rect{34, 3, 100, 15});
-  _portMenu->setViewStyle(0);
+  _portMenu->setViewStyle(KVView::Flat);
   _portMenu->setDelegate(this);
   _portMenu->setKVMenu(std::move(menu));
   addSubview(_portMenu);

@@ -10,7 +10,7 @@
 using ui::Rect;
 
 KVRow::KVRow(Rect frame) : KVView(frame) {
-  _viewStyle = 0;
+  _viewStyle = Flat;
   _bgColor = paletteColor("SeqBlueClr");
   _bg2Color = _bgColor->blended(0.12, ui::Color::white(1));
 }

@@ -5,6 +5,8 @@
 // that plays now. It takes values under its own tag, a step's index each, and under further tags for the rest.
 class KVRow : public KVView {
  public:
+  enum DrawMode { Bars = 0, Lines = 2 };  // lines join the values of the steps
+
   explicit KVRow(ui::Rect frame = {});
 
   virtual void setNumColsNumRows(int cols, int rows);
@@ -40,7 +42,7 @@ class KVRow : public KVView {
   void setStripePattern(int pattern);  // 0 to 4: groups of 1 to 5; 5 to 10: 2+3, 3+4, 4+5, 3+2, 4+3, 5+4
   void setGutterWidth(double width);   // between the columns
   void setFixedCellWidth(double width) { _fixedCellWidth = width; }
-  void setDrawMode(int mode);  // 2 joins the values by lines
+  void setDrawMode(int mode);
   double cellWidthForSeqOfSize(int steps) const;
 
   bool isOpaque() const override { return _bgColor && _bgColor->a == 1; }
@@ -62,7 +64,7 @@ class KVRow : public KVView {
   int _numCols = 16, _numRows = 1;
   int _startStep = 0, _endStep = 15, _currStep = -1;
   int _skipStepTag = 0, _startStepTag = 0, _endStepTag = 0, _currStepTag = 0, _cursorTag = 0, _stripePatternTag = 0;
-  int _drawMode = 0;
+  int _drawMode = Bars;
   double _gutterWidth = 1;
 
  private:

@@ -6,6 +6,7 @@
 #include "views/image_series.h"
 #include "views/kv_view_manager.h"
 #include "views/numbers.h"
+#include "views/view_images.h"
 
 using ui::Canvas;
 using ui::Event;
@@ -88,12 +89,15 @@ std::vector<int> KVSlider::colorStyleKeys() const {
 
 void KVSlider::drawRect(Canvas& canvas, Rect) {
   const auto image = [](int index) { return KVViewManager::instance().getImage(index); };
-  const bool skinned = _viewStyle == 1, horizontal = _orientation == Horizontal;
+  const bool skinned = _viewStyle == Skinned, horizontal = _orientation == Horizontal;
   if (_bgColor) canvas.fill(bounds(), *_bgColor);
   if (skinned && horizontal)
-    drawImageSeriesHorizRect(canvas, bounds(), image(36), image(37), image(38));
+    drawImageSeriesHorizRect(canvas, bounds(), image(imageNamed("EmbossHorizGutterLeft16")),
+                             image(imageNamed("EmbossHorizGutterCenter16")),
+                             image(imageNamed("EmbossHorizGutterRight16")));
   else if (skinned)
-    drawImageSeriesVertRect(canvas, bounds(), image(58), image(57), image(56), 1);
+    drawImageSeriesVertRect(canvas, bounds(), image(imageNamed("EmbossVertGutterBottom")),
+                            image(imageNamed("EmbossVertGutterCenter")), image(imageNamed("EmbossVertGutterTop")), 1);
   if (!_enabled) return;
 
   if (_thumbRatio != 1 && _mainColor) {
@@ -101,10 +105,14 @@ void KVSlider::drawRect(Canvas& canvas, Rect) {
     if (skinned && horizontal) {
       thumb.h -= 2;
       canvas.fill(thumb.inset(1), *_mainColor);
-      drawImageSeriesHorizRect(canvas, thumb, image(33), image(34), image(35), 0.6);
+      drawImageSeriesHorizRect(canvas, thumb, image(imageNamed("EmbossHorizScrollerThumbLeft16")),
+                               image(imageNamed("EmbossHorizScrollerThumbCenter16")),
+                               image(imageNamed("EmbossHorizScrollerThumbRight16")), 0.6);
     } else if (skinned) {
       canvas.fill(Rect{thumb.x + 1, thumb.y + 1, thumb.w - 3, thumb.h - 2}, *_mainColor);
-      drawImageSeriesVertRect(canvas, thumb, image(55), image(54), image(53), 1);
+      drawImageSeriesVertRect(canvas, thumb, image(imageNamed("EmbossVertScrollerThumbBottom16")),
+                              image(imageNamed("EmbossVertScrollerThumbCenter16")),
+                              image(imageNamed("EmbossVertScrollerThumbTop16")), 1);
     } else if (!horizontal && _roundedThumb) {
       canvas.fill(ui::Path::oval({thumb.x, thumb.y, thumb.w, thumb.w}), *_mainColor);
     } else {
@@ -118,7 +126,7 @@ void KVSlider::drawRect(Canvas& canvas, Rect) {
 // Mouse
 
 void KVSlider::notifyValueChanged() {
-  if (_mode == 2)
+  if (_mode == Decimal)
     _delegate->viewChangedFloatValue(_tag, _scaledValue);
   else
     _delegate->viewChangedIntValue(_tag, intValue());

@@ -20,7 +20,7 @@ class KVSlider : public KVView {
   float prevFloatValue() const override { return _prevValue; }
   int undoFlags() const override { return Undoable | PrevIsFloat; }
 
-  void setMode(int mode) { _mode = mode; }                       // 2 reports floats, any other integers
+  void setMode(NumberMode mode) { _mode = mode; }
   void setMomentary(bool momentary) { _momentary = momentary; }  // springs back to 0
   void setRoundedThumb(bool rounded) { _roundedThumb = rounded; }
   void setQuantize(float quantize);  // whole numbers only, from 1 on
@@ -54,6 +54,6 @@ class KVSlider : public KVView {
   float _thumbWidth = 0, _thumbLength = 0, _thumbRatio = 0;
   float _sliderMaxPixel = 0, _pixelValue = 0, _basePixel = 0;  // thumb positions, from 0
   float _scaledValue = 0, _prevValue = 0, _minValue = 0, _maxValue = 1;
-  int _mode = 2;
+  NumberMode _mode = Decimal;
   bool _momentary = false, _roundedThumb = false, _quantize = false;
 };

@@ -40,14 +40,14 @@ void KVSliderRow2::setStepValue(int step, float value) {
   if (std::isnan(value) || _values[step] == value) return;
   _values[step] = value;
   redrawColumn(step);
-  if (_drawMode == 2) setNeedsDisplay();
+  if (_drawMode == Lines) setNeedsDisplay();
 }
 
 void KVSliderRow2::setRangeMode(int mode) {
   _rangeMode = mode;
   if (mode < 0 || mode >= int(std::size(kRanges))) return;
   const Range& range = kRanges[mode];
-  const bool offBelow = _minLabelIsOff && (mode < 2 || range.min == 1);
+  const bool offBelow = _minLabelIsOff && (mode <= TwoOctaves || range.min == 1);
   setMinValueMaxValueQuantizeNeedsDisplay(range.min - offBelow, range.max, range.quantize, true);
 }
 
@@ -105,9 +105,9 @@ void KVSliderRow2::setFloatValueForTag(float value, int tag) {
   else if (tag == _baseNoteNumTag)
     _baseNoteNum = toInt(value), setNeedsDisplay();
   else if (tag == _minValueTag)
-    _rangeMode == 999 ? setMinValue(value) : void();
+    _rangeMode == CustomRange ? setMinValue(value) : void();
   else if (tag == _maxValueTag)
-    _rangeMode == 999 ? setMaxValue(value) : void();
+    _rangeMode == CustomRange ? setMaxValue(value) : void();
   else if (tag == _quantizeModeTag)
     setQuantizeMode(toInt(value));
   else
@@ -185,13 +185,13 @@ void KVSliderRow2::drawRect(ui::Canvas& canvas, Rect dirty) {
     const double low = std::min(y, zero), high = std::max(y, zero);
     if (high > low) canvas.fill(Rect{x, low, width, high - low}, color.withAlpha(now ? 0.6 : 0.35));
     canvas.fill(Rect{x, y, width, kCap}, color);
-    if (_drawMode == 2) joined.lineTo({column.midX(), y + 1});
+    if (_drawMode == Lines) joined.lineTo({column.midX(), y + 1});
     if (!_showValueLabels || dirty.y > kLabelHeight) continue;
     const std::string text = labelFor(_values[step]);
     font.color = plays ? textColor : textColor.withAlpha(0.45);
     canvas.text(text, {std::round(column.x + (column.w - ui::textSize(text, font).w) / 2), 0}, font);
   }
-  if (_drawMode == 2) canvas.stroke(joined, bright.withAlpha(0.7), 1);
+  if (_drawMode == Lines) canvas.stroke(joined, bright.withAlpha(0.7), 1);
   drawBorder(canvas, bounds());
 }
 
@@ -238,5 +238,5 @@ KVGateRow2::KVGateRow2(Rect frame) : KVSliderRow2(frame) {
   _bgColor = paletteColor("SeqGreenClr");
   _bg2Color = _bgColor->blended(0.12, ui::Color::white(1));
   _drawGateLabels = true;
-  setRangeMode(5);
+  setRangeMode(Unipolar);
 }

@@ -4,6 +4,21 @@
 // A value for each step as a bar, drawn with the mouse.
 class KVSliderRow2 : public KVRow {
  public:
+  // As the menu "SeqScale". The octaves reach up and down; the custom range keeps the bounds that are set.
+  enum RangeMode {
+    OneOctave,
+    TwoOctaves,
+    FourOctaves,
+    OneTo16,
+    Bipolar,
+    Unipolar,
+    OneTo4,
+    OneTo8,
+    OneTo32,
+    OneTo64,
+    MidiRange,
+    CustomRange = 999
+  };
   enum LabelMode { Numeric, IntervalNumerals, IntervalNames, NoteNames, Divisions };
 
   explicit KVSliderRow2(ui::Rect frame = {});
@@ -11,7 +26,7 @@ class KVSliderRow2 : public KVRow {
   void setNumColsNumRows(int cols, int rows) override;
   float stepValueAt(int step) const { return step >= 0 && step < _numCols ? _values[step] : 0; }
 
-  void setRangeMode(int mode);  // as the menu "SeqScale"; 999 keeps the bounds that are set
+  void setRangeMode(int mode);
   void setLabelMode(int mode);
   void setMinValue(float min) { setMinValueMaxValueQuantizeNeedsDisplay(min, _maxValue, _quantize, true); }
   void setMaxValue(float max) { setMinValueMaxValueQuantizeNeedsDisplay(_minValue, max, _quantize, true); }
@@ -57,7 +72,7 @@ class KVSliderRow2 : public KVRow {
 
   std::vector<float> _values = std::vector<float>(16);
   float _minValue = -12, _maxValue = 12, _prevValue = 0;
-  int _rangeMode = 0, _labelMode = Numeric, _baseNoteNum = 60, _draggedStep = -1;
+  int _rangeMode = OneOctave, _labelMode = Numeric, _baseNoteNum = 60, _draggedStep = -1;
   bool _quantize = true, _minLabelIsOff = false, _drawStripes = true, _showValueLabels = true;
   Color _ledOffColor;
   int _rangeModeTag = 0, _labelModeTag = 0, _baseNoteNumTag = 0, _minValueTag = 0, _maxValueTag = 0,

@@ -17,7 +17,7 @@ constexpr double kPadding = 4, kSpread = 6, kBar = 7;  // beside the title, of a
 
 KVTabsButton::KVTabsButton(Rect frame) : KVView(frame) { _fontAttrs = namedFont("SuperWhite"); }
 
-void KVTabsButton::init() { _orientation = !(bounds().w > bounds().h); }
+void KVTabsButton::init() { _orientation = bounds().w > bounds().h ? Horizontal : Vertical; }
 
 // Tabs
 
@@ -175,7 +175,7 @@ void KVTabsButton::mouseDown(const Event& event) {
   if (needsLayout()) recalcLayout();
   if (!event.has(ui::Control)) {
     const ui::Point at = convert(event);
-    const int tab = _orientation == 1 ? numTabs() - 1 - int(at.y / _tabHeight) : selectedItemForOffset(at.x);
+    const int tab = _orientation == Vertical ? numTabs() - 1 - int(at.y / _tabHeight) : selectedItemForOffset(at.x);
     if (tab < 0 || tab >= numTabs()) return;
     if (tab != _selectedItem) {
       setIntValue(tab);

@@ -40,11 +40,11 @@ std::string KVView::desc() const { return className(*this); }
 // Level conversion
 
 float KVView::convertExternalValueToInternal(float value) const {
-  return _valueMode == 1 ? 10 * std::log10(value) + 40 : value;
+  return _valueMode == Level ? 10 * std::log10(value) + 40 : value;
 }
 
 float KVView::convertInternalValueToExternal(float value) const {
-  return _valueMode == 1 ? std::exp2((value - 40) * 0.1f * 3.321928f) : value;
+  return _valueMode == Level ? std::exp2((value - 40) * 0.1f * 3.321928f) : value;
 }
 
 // State
@@ -54,7 +54,7 @@ void KVView::setEnabled(bool enabled) {
   setNeedsDisplay();
 }
 
-void KVView::setIconType(int type) {
+void KVView::setIconType(Icon type) {
   _iconType = type;
   setNeedsDisplay();
 }
@@ -105,7 +105,7 @@ void KVView::readStyles(std::initializer_list<int> styles) {
         _textColor = color(key);
         break;
       case style::BorderStyle:
-        _borderStyle = number(key);
+        _borderStyle = style::Border(number(key));
         break;
       case style::TopRightCorner:
         _corners.topRight = Corner(number(key));
@@ -120,7 +120,7 @@ void KVView::readStyles(std::initializer_list<int> styles) {
         _corners.bottomLeft = Corner(number(key));
         break;
       case style::BgStyle:
-        _bgStyle = number(key);
+        _bgStyle = style::Background(number(key));
         break;
       case style::CornerRadius:
         _radius = number(key);
@@ -137,8 +137,8 @@ void KVView::setCorners(Corners corners) {
   setNeedsDisplay();
 }
 
-void KVView::setCorner(Corner& mine, int style) {
-  mine = Corner(style);
+void KVView::setCorner(Corner& mine, Corner style) {
+  mine = style;
   clearBorderPath();
   setNeedsDisplay();
 }
@@ -149,18 +149,18 @@ void KVView::setCornerRadius(float radius) {
   setNeedsDisplay();
 }
 
-void KVView::setViewStyle(int style) {
+void KVView::setViewStyle(ViewStyle style) {
   _viewStyle = style;
   clearBorderPath();
   setNeedsDisplay();
 }
 
-void KVView::setBorderStyle(int style) {
+void KVView::setBorderStyle(style::Border style) {
   _borderStyle = style;
   setNeedsDisplay();
 }
 
-void KVView::setBackgroundStyle(int style) {
+void KVView::setBackgroundStyle(style::Background style) {
   _bgStyle = style;
   setNeedsDisplay();
 }
@@ -172,7 +172,7 @@ void KVView::setFrame(Rect frame) {
 }
 
 bool KVView::isOpaque() const {
-  return _corners.square() && drawBackground() && _bgStyle == 1 && _bgColor && _bgColor->a == 1;
+  return _corners.square() && drawBackground() && _bgStyle == style::FlatBackground && _bgColor && _bgColor->a == 1;
 }
 
 // Keyboard
@@ -297,15 +297,15 @@ bool KVView::setFileValue(std::string_view key, std::string_view value) {
   else if (key == "tag")
     setTag(number);
   else if (key == "style")
-    setViewStyle(number);
+    setViewStyle(ViewStyle(number));
   else if (key == "icon")
-    setIconType(number);
+    setIconType(Icon(number));
   else if (key == "font")
     setFontAttrs(namedFont(value));
   else if (key == "borderstyle")
-    setBorderStyle(number);
+    setBorderStyle(style::Border(number));
   else if (key == "bgstyle")
-    setBackgroundStyle(number);
+    setBackgroundStyle(style::Background(number));
   else
     return View::setFileValue(key, value);
   return true;

@@ -8,6 +8,7 @@
 #include "views/border_outline.h"
 #include "views/kv_menu.h"
 #include "views/kv_style_table.h"
+#include "views/vector_icons.h"
 #include "views/view_delegate.h"
 #include "views/view_log.h"
 
@@ -19,7 +20,10 @@ class KVView : public ui::View, public ViewLog {
 
   enum BehaviorFlag { EditMode = 64 };
   enum DrawingFlag { DrawBackground = 1, TopEdge = 4, LeftEdge = 8, BottomEdge = 16, RightEdge = 32, AllEdges = 60 };
-  enum Orientation { Horizontal = 1, Vertical = 2 };
+  enum Orientation { Horizontal = 1, Vertical = 2 };  // the way along which a view's travel or its segments lie
+  enum ViewStyle { Flat = 0, Skinned = 1, InsetOutline = 4 };  // the last is flat, its outline a pixel inside
+  enum NumberMode { Whole = 1, Decimal = 2 };                  // what a view of a number shows and reports
+  enum ValueMode { Plain = 0, Level = 1 };  // Level: the view works on a level scale, its controller on plain factors
   // What undoFlags says of a view that keeps its value from before the last change.
   enum UndoFlag { Undoable = 1, PrevIsInt = 8, PrevIsFloat = 16 };
 
@@ -58,11 +62,11 @@ class KVView : public ui::View, public ViewLog {
   virtual ObjectValue prevObjectValue() const { return {}; }
   virtual int undoFlags() const { return 0; }
 
-  // Value mode 1: the view works on a level scale, its controller on plain factors.
+  // Between the scale of the view and that of its controller
   float convertExternalValueToInternal(float) const;
   float convertInternalValueToExternal(float) const;
-  int getValueMode() const { return _valueMode; }
-  void setValueMode(int mode) { _valueMode = mode; }
+  ValueMode getValueMode() const { return _valueMode; }
+  void setValueMode(ValueMode mode) { _valueMode = mode; }
   int getSizeMode() const { return _sizeMode; }
   void setSizeMode(int mode) { _sizeMode = mode; }
 
@@ -86,10 +90,10 @@ class KVView : public ui::View, public ViewLog {
   const std::string& pasteboardDataType() const { return _pboardDataType; }
   virtual void setPasteboardDataType(std::string type) { _pboardDataType = std::move(type); }
   bool isDragTarget() const { return _isDragTarget; }
-  int orientation() const { return _orientation; }
-  virtual void setOrientation(int orientation) { _orientation = orientation; }
-  int iconType() const { return _iconType; }
-  void setIconType(int type);
+  Orientation orientation() const { return _orientation; }
+  virtual void setOrientation(Orientation orientation) { _orientation = orientation; }
+  Icon iconType() const { return _iconType; }
+  void setIconType(Icon);
 
   // Colours and text. Every setter redraws.
   Color mainColor() const { return _mainColor; }
@@ -127,21 +131,21 @@ class KVView : public ui::View, public ViewLog {
   // Shape
   Corners corners() const { return _corners; }
   void setCorners(Corners);
-  void setTopLeftCornerStyle(int style) { setCorner(_corners.topLeft, style); }
-  void setTopRightCornerStyle(int style) { setCorner(_corners.topRight, style); }
-  void setBottomLeftCornerStyle(int style) { setCorner(_corners.bottomLeft, style); }
-  void setBottomRightCornerStyle(int style) { setCorner(_corners.bottomRight, style); }
+  void setTopLeftCornerStyle(Corner style) { setCorner(_corners.topLeft, style); }
+  void setTopRightCornerStyle(Corner style) { setCorner(_corners.topRight, style); }
+  void setBottomLeftCornerStyle(Corner style) { setCorner(_corners.bottomLeft, style); }
+  void setBottomRightCornerStyle(Corner style) { setCorner(_corners.bottomRight, style); }
   float cornerRadius() const { return _radius; }
   void setCornerRadius(float);
-  int viewStyle() const { return _viewStyle; }
-  void setViewStyle(int);
-  int borderStyle() const { return _borderStyle; }
-  void setBorderStyle(int);
-  bool drawBorder() const { return _borderStyle != 0; }
-  void setDrawBorder(bool draw) { setBorderStyle(draw); }
-  int backgroundStyle() const { return _bgStyle; }
-  void setBackgroundStyle(int);
-  bool backgroundGradient() const { return _bgStyle > 1; }
+  ViewStyle viewStyle() const { return _viewStyle; }
+  void setViewStyle(ViewStyle);
+  style::Border borderStyle() const { return _borderStyle; }
+  void setBorderStyle(style::Border);
+  bool drawBorder() const { return _borderStyle != style::NoBorder; }
+  void setDrawBorder(bool draw) { setBorderStyle(draw ? style::LineBorder : style::NoBorder); }
+  style::Background backgroundStyle() const { return _bgStyle; }
+  void setBackgroundStyle(style::Background);
+  bool backgroundGradient() const { return _bgStyle >= style::GradientUp; }
   bool drawBackground() const { return drawingFlag(DrawBackground); }
   void setDrawBackground(bool draw) { draw ? setDrawingFlag(DrawBackground) : clearDrawingFlag(DrawBackground); }
 
@@ -227,9 +231,11 @@ class KVView : public ui::View, public ViewLog {
   int _tag = 0, _tagIndex = 0;
   DelegateRef _delegate;
   int _behaviorFlags = 0, _drawingFlags = DrawBackground | 2 | AllEdges;
-  int _sizeMode = 1, _valueMode = 0;
-  int _viewStyle = 1;  // 1 skinned, else flat; 4 keeps the outline a pixel inside
-  int _borderStyle = 1, _bgStyle = 1;
+  int _sizeMode = 1;
+  ValueMode _valueMode = Plain;
+  ViewStyle _viewStyle = Skinned;
+  style::Border _borderStyle = style::LineBorder;
+  style::Background _bgStyle = style::FlatBackground;
   Corners _corners;
   float _radius = 5;
   bool _enabled = true, _readonly = false, _isResponder = false, _editable = false;
@@ -238,12 +244,14 @@ class KVView : public ui::View, public ViewLog {
   bool _needsLayoutRecalc = true;
   Color _mainColor, _altColor, _bgColor, _bg2Color, _borderColor, _detail1Color, _detail2Color, _textColor;
   ui::FontAttrs _fontAttrs;
-  int _orientation = 0, _iconType = 0, _area = style::BodyArea;
+  Orientation _orientation = Horizontal;
+  Icon _iconType = Icon::None;
+  int _area = style::BodyArea;
   std::string _label, _pboardDataType;
 
  private:
   void setColor(Color& mine, Color color);
-  void setCorner(Corner& mine, int style);
+  void setCorner(Corner& mine, Corner style);
 
   ui::Ref<KVMenu> _ctxMenu;
   ui::Ref<KVStyleTable> _styleTable;

@@ -73,7 +73,7 @@ void addKVViewClasses() {
   addViewClass<KVItemPicker>("KVItemPicker", {160, 200});
   addViewClass<KVKeyboard>("KVKeyboard", {400, 50});
   addViewClass<KVKnob>("KVKnob", {35, 35});
-  addTextClass<KVLabel>("KVLabel", {60, 15}, [](KVLabel& label) { label.setViewStyle(0); });
+  addTextClass<KVLabel>("KVLabel", {60, 15}, [](KVLabel& label) { label.setViewStyle(KVView::Flat); });
   addViewClass<KVLed>("KVLed", {12, 12});
   addViewClass<KVListView>("KVListView", {200, 200});
   addViewClass<KVMatrixRow>("KVMatrixRow", {512, 16});

@@ -12,7 +12,8 @@ using ui::Rect;
 // Background and border
 
 const ui::Path& KVView::borderPath() {
-  if (!_borderPath) _borderPath = borderOutline(_viewStyle == 4 ? bounds().inset(1) : bounds(), _corners, _radius);
+  if (!_borderPath)
+    _borderPath = borderOutline(_viewStyle == InsetOutline ? bounds().inset(1) : bounds(), _corners, _radius);
   return *_borderPath;
 }
 
@@ -21,11 +22,11 @@ void KVView::drawBackground(Canvas& canvas, Rect area) { drawBackground(canvas, 
 void KVView::drawBackground(Canvas& canvas, Rect area, Color color) { drawBackground(canvas, area, color, color); }
 
 void KVView::drawBackground(Canvas& canvas, Rect area, Color from, Color to) {
-  if (!drawBackground() || _bgStyle == 0 || !from) return;
+  if (!drawBackground() || _bgStyle == style::NoBackground || !from) return;
   if (backgroundGradient()) {
     canvas.clip(borderPath());  // stays for all that the view draws from here on
     const ui::Color other = to.value_or(*from);
-    const bool up = _bgStyle == 2;
+    const bool up = _bgStyle == style::GradientUp;
     canvas.gradient(bounds(), up ? *from : other, up ? other : *from);
   } else if (_corners.square()) {
     canvas.fill(area, *from);
@@ -40,7 +41,7 @@ void KVView::drawEmbossBackground(Canvas& canvas, Rect area, Color color) {
 
 void KVView::drawBorder(Canvas& canvas, Rect) {
   const Color color = _enabled ? _borderColor : paletteColor("Gray5Clr");
-  if (_borderStyle == 0 || !color) return;
+  if (_borderStyle == style::NoBorder || !color) return;
   const Rect area = bounds();
   const auto edge = [&](double left, double low, double width, double height) {
     canvas.frame(Rect{left, low, width, height}, *color);

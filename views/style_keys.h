@@ -13,15 +13,17 @@ enum Key {
   Detail1Color,
   Detail2Color,
   TextColor,
-  BorderStyle,     // 0 none, 1 line, 2 bevel
-  TopRightCorner,  // corners: 0 square, 1 rounded, 2 cut
+  BorderStyle,
+  TopRightCorner,  // each a Corner
   TopLeftCorner,
   BottomRightCorner,
   BottomLeftCorner,
-  BgStyle,  // 0 none, 1 fill, 2 gradient up, 3 gradient down
+  BgStyle,
   CornerRadius
 };
 
+enum Border : int { NoBorder, LineBorder, BevelBorder };
+enum Background : int { NoBackground, FlatBackground, GradientUp, GradientDown };
 enum Area { AllAreas, BodyArea, HeaderArea };
 
 std::string_view titleForColorKey(int key);

@@ -92,8 +92,8 @@ const std::map<Icon, Shape>& shapes() {
 
 }  // namespace
 
-void drawIcon(ui::Canvas& canvas, int iconType, Point at, std::optional<Color> given) {
-  const auto found = shapes().find(Icon(iconType));
+void drawIcon(ui::Canvas& canvas, Icon icon, Point at, std::optional<Color> given) {
+  const auto found = shapes().find(icon);
   if (found == shapes().end()) return;
   const Shape& shape = found->second;
   const Color color = shape.ownColor ? *shape.ownColor : given.value_or(paletteColor("Gray1Clr"));

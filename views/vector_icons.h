@@ -3,7 +3,7 @@
 
 #include "platform/ui/canvas.h"
 
-// The small signs on buttons and menus, about 15 pixels square. The numbers are the views' icon types.
+// The small signs on buttons and menus, about 15 pixels square.
 enum class Icon {
   None = 0,
   RightArrow = 2,
@@ -28,4 +28,4 @@ enum class Icon {
 };
 
 // In "Gray1Clr" without a colour. Power, close and red record have colours of their own; an unknown type draws nothing.
-void drawIcon(ui::Canvas&, int iconType, ui::Point at, std::optional<ui::Color> = {});
+void drawIcon(ui::Canvas&, Icon, ui::Point at, std::optional<ui::Color> = {});

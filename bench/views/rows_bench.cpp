@@ -25,7 +25,7 @@ static void redrawRows(benchmark::State& state) {
     rows.push_back(make<KVSliderRow2>(Rect{0, 31.0 * i, 1088, 30}));
     rows.back()->setTag(1);
     rows.back()->setNumColsNumRows(kSteps, 1);
-    rows.back()->setRangeMode(5);
+    rows.back()->setRangeMode(KVSliderRow2::Unipolar);
     rows.back()->setDrawVertStripes(true);
     root->addSubview(rows.back());
   }

@@ -115,7 +115,7 @@ void KCPrefsCtlr::setupMenus() {
   }
   for (const Switch& option : kSwitches) out<ui::CheckBox>(option.outlet)->setToolTip(option.toolTip);
   const auto offset = out<KVNumberBox>("midiAudioSampleOffsetNumBox");
-  offset->setMode(1);
+  offset->setMode(KVView::Whole);
   offset->setMinValue(0);
   offset->setMaxValue(2048);
 }

@@ -172,7 +172,7 @@ void KCBindingCtlr::style(KVView& view, const Control& control) {
   if (control.tint != Tint::None) view.setBackgroundColor(control.tint == Tint::Accent ? accentColor() : bodyColor());
   if (!control.border) view.setDrawBorder(false);
   if (control.toolTip) view.setToolTip(control.toolTip);
-  if (control.icon[0]) {
+  if (control.icon[0] != Icon::None) {
     view.setDetail1Color(paletteColor("Gray9Clr"));  // on, and off
     view.setDetail2Color(paletteColor("Gray9Clr"));
   }
@@ -180,17 +180,17 @@ void KCBindingCtlr::style(KVView& view, const Control& control) {
     label->setStringValue(control.text);
     label->setJustification(int(control.justification));
     if (label->frame().h < 15) {  // a caption: its text needs all of the height
-      label->setViewStyle(0);
+      label->setViewStyle(KVView::Flat);
       label->setDrawBorder(false);
     }
   } else if (auto* button = dynamic_cast<KVButton*>(&view)) {
     button->setMainColor(paletteColor(kOnColor));
-    if (control.icon[0]) button->setOnIconType(control.icon[0]);
-    if (control.icon[1]) button->setOffIconType(control.icon[1]);
+    if (control.icon[0] != Icon::None) button->setOnIconType(control.icon[0]);
+    if (control.icon[1] != Icon::None) button->setOffIconType(control.icon[1]);
   } else if (auto* buttons = dynamic_cast<KVMultiButton*>(&view)) {
     buttons->setMainColor(paletteColor(kOnColor));
-    for (const int icon : control.icon)
-      if (icon) buttons->addIconType(icon);
+    for (const Icon icon : control.icon)
+      if (icon != Icon::None) buttons->addIconType(icon);
   } else if (auto* box = dynamic_cast<KVNumberBox*>(&view)) {
     box->setPrecision(control.decimals);
   } else if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && control.kind == Control::PortMenu) {
@@ -275,7 +275,7 @@ void KCBindingCtlr::apply(ViewSpec& spec, const ui::Ref<KVView>& view) {
     case ViewSpec::kButton:
       if (auto* button = dynamic_cast<KVButton*>(view.get())) {
         button->setLabel(spec.label);
-        button->setMode(int(static_cast<const ButtonSpec&>(spec).mode));
+        button->setMode(KVButton::Mode(static_cast<const ButtonSpec&>(spec).mode));
       } else {
         view->error("ERR: ModuleCtlr, invalid view class for view spec\n");
       }
@@ -288,14 +288,14 @@ void KCBindingCtlr::apply(ViewSpec& spec, const ui::Ref<KVView>& view) {
       break;
     case ViewSpec::kSlider:
       if (auto* slider = dynamic_cast<KVSlider*>(view.get())) {
-        slider->setMode(int(range->mode));
+        slider->setMode(KVView::NumberMode(range->mode));
         slider->setMinValue(range->minValue);
         slider->setMaxValue(range->maxValue);
       }
       break;
     case ViewSpec::kNumberBox:
       if (auto* box = dynamic_cast<KVNumberBox*>(view.get())) {
-        box->setMode(int(range->mode));
+        box->setMode(KVView::NumberMode(range->mode));
         box->setMinValue(range->minValue);
         box->setMaxValue(range->maxValue);
         box->setReadonly(spec.readonly);
@@ -345,7 +345,7 @@ void KCBindingCtlr::changed(int tag, int index, ParamValue value, unsigned modFl
 void KCBindingCtlr::registerUndo(ParamChangeCommand* command, const ViewSpec* spec, int index) {
   const auto view = std::static_pointer_cast<KVView>(spec ? spec->getView() : nullptr);
   if (!view || !(view->undoFlags() & KVView::Undoable)) return;
-  if (const auto* button = dynamic_cast<const KVButton*>(view.get()); button && button->mode() == 1)
+  if (const auto* button = dynamic_cast<const KVButton*>(view.get()); button && button->mode() == KVButton::Momentary)
     return;  // an order
   const bool row = dynamic_cast<const KVRow*>(view.get());
   if (view->undoFlags() & KVView::PrevIsFloat)

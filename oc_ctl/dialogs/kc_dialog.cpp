@@ -64,7 +64,7 @@ void KCDialog::dress(ui::View& parent) {
       view->setCornerRadius(10);
     } else if (isAnyOf<KVLabel>(view.get())) {
       view->setFontAttrs(ui::theme::font());
-      view->setViewStyle(0);
+      view->setViewStyle(KVView::Flat);
       view->setDrawBorder(false);
     } else if (isAnyOf<KVButton, KVMultiButton, KVMenuButton, KVNumberBox>(view.get())) {
       view->setBackgroundColor(paletteColor(onBlock ? "k4NavBg3" : "k4NavBg2"));

@@ -2,6 +2,7 @@
 #include <cstdint>
 
 #include "model/runtime/primitive/port_ref.h"
+#include "views/vector_icons.h"
 
 // What a control shows and sets: a parameter or property of the module, or an event that it sends when pressed.
 struct Target {
@@ -34,7 +35,7 @@ struct Control {
   Tint tint = Tint::None;
   const char* box = nullptr;  // a number box that shows the same value
   int decimals = 2;
-  uint8_t icon[2] = {};  // on and off, or one a segment
+  Icon icon[2] = {};  // on and off, or one a segment
   bool border = true, readonly = false;
   const char* toolTip = nullptr;
   struct {
@@ -48,7 +49,7 @@ struct Control {
   constexpr Control noBorder() const { return with(&Control::border, false); }
   constexpr Control readOnly() const { return with(&Control::readonly, true); }
   constexpr Control tip(const char* text) const { return with(&Control::toolTip, text); }
-  constexpr Control icons(uint8_t first, uint8_t second) const {
+  constexpr Control icons(Icon first, Icon second) const {
     Control changed = *this;
     changed.icon[0] = first;
     changed.icon[1] = second;

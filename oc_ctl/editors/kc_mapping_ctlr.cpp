@@ -17,7 +17,7 @@ using namespace quarlo_model;
 KCMappingCtlr::KCMappingCtlr(KCModuleCtlr& module) : KCDialog("MappingProto", "dialogPanel"), module_(module) {
   out<KVBox>("bgBox")->setBackgroundColor(paletteColor("k4NavBg2"));
   const auto list = out<KVListView>("mappingListView");
-  list->setSelectionDrawStyle(2);
+  list->setSelectionDrawStyle(KVListItem::Unmarked);
   list->setDelegate(this);
   // Stored settings, loaded meanwhile, bring their own.
   panel_->panel()->didBecomeKey = [this] { module_.getProperty(kPropParamDetailMap); };

@@ -96,8 +96,8 @@ void KCModuleCtlr::init() {
     button.setBackgroundColor(bodyColor());
     button.setDetail1Color(paletteColor("Gray9Clr"));
     button.setDetail2Color(paletteColor("Gray9Clr"));
-    button.setOnIconType(int(Icon::DownArrow));
-    button.setOffIconType(int(Icon::RightArrow));
+    button.setOnIconType(Icon::DownArrow);
+    button.setOffIconType(Icon::RightArrow);
   }
   if (!hasHeader()) return;
 
@@ -113,7 +113,7 @@ void KCModuleCtlr::setupHeader() {
   const auto own = [&](auto& view, int tag) -> auto& {
     view.setTag(tag);
     view.setDelegate(this);
-    view.setViewStyle(0);
+    view.setViewStyle(KVView::Flat);
     view.setDrawBorder(false);
     view.setBackgroundColor(background);
     view.setDetail1Color(text);
@@ -123,8 +123,8 @@ void KCModuleCtlr::setupHeader() {
   auto& minimize = own(out<KVButton>("_minimizeBtn"), MinimizeTag);
   minimize.setMainColor(background);
   minimize.setIntValue(1);
-  minimize.setOnIconType(int(Icon::DownArrow));
-  minimize.setOffIconType(int(Icon::RightArrow));
+  minimize.setOnIconType(Icon::DownArrow);
+  minimize.setOffIconType(Icon::RightArrow);
   const auto caption = [&](const char* outlet, int tag, const std::string& value, const char* font) {
     auto& label = own(out<KVLabel>(outlet), tag);
     label.setStringValue(value);
@@ -156,10 +156,10 @@ void KCModuleCtlr::setupHeader() {
   }
   auto& menuButton = own(out<KVMenuButton>("_detailMenu"), MenuTag);
   menuButton.setKVMenu(menu);
-  menuButton.setMenuMode(1);
-  setup(toggle("_bypassBtn", kBypassParam).icons(uint8_t(Icon::PowerOff), uint8_t(Icon::PowerOn)));
+  menuButton.setMenuMode(KVMenuButton::Gear);
+  setup(toggle("_bypassBtn", kBypassParam).icons(Icon::PowerOff, Icon::PowerOn));
   auto& bypass = out<KVButton>("_bypassBtn");
-  bypass.setViewStyle(0);
+  bypass.setViewStyle(KVView::Flat);
   bypass.setDrawBorder(false);
   bypass.setBackgroundColor(background);
   bypass.setMainColor(background);
@@ -171,15 +171,15 @@ void KCModuleCtlr::createBindings() {
   for (const Control& control : controls()) setup(control);
   for (const Frame& frame : frames()) {
     auto& block = out<KVView>(frame.outlet);
-    block.setViewStyle(4);
+    block.setViewStyle(KVView::InsetOutline);
     block.setBackgroundColor(accentColor());
     block.setCornerRadius(10);
     if (frame.round == LeftEnd) {
-      block.setTopLeftCornerStyle(1);
-      block.setBottomLeftCornerStyle(1);
+      block.setTopLeftCornerStyle(Corner::Rounded);
+      block.setBottomLeftCornerStyle(Corner::Rounded);
     } else if (frame.round == RightEnd) {
-      block.setTopRightCornerStyle(1);
-      block.setBottomRightCornerStyle(1);
+      block.setTopRightCornerStyle(Corner::Rounded);
+      block.setBottomRightCornerStyle(Corner::Rounded);
     }
   }
 }

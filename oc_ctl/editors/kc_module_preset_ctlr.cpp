@@ -11,7 +11,7 @@ KCModulePresetCtlr::KCModulePresetCtlr(std::string folder)
   out<KVBox>("boxView")->setBackgroundColor(paletteColor("Gray2Clr"));
   picker_->setDelegate(this);
   picker_->setItemHeight(15);
-  picker_->setViewStyle(0);
+  picker_->setViewStyle(KVView::Flat);
   picker_->setBackgroundColor(ui::Color::hsb(0.625f, 0.04f, 0.35f));
   picker_->setBorderColor(ui::Color::hsb(0.625f, 0.04f, 0.35f));
   picker_->setDetail2Color(ui::Color::white(0.8f));

@@ -43,18 +43,18 @@ void PlaceholderEditor<Self, Base>::createBindings() {
   hint.setStringValue(this->moduleName());
   hint.setJustification(KVLabel::Centred);
   hint.setFontAttrKey("Placeholder");
-  hint.setViewStyle(0);
+  hint.setViewStyle(KVView::Flat);
   hint.setDrawBorder(false);
   auto& close = this->template out<KVButton>("_closeBtn");
   close.setTag(kCloseTag);
   close.setDelegate(this);
-  close.setMode(1);
-  close.setViewStyle(0);
+  close.setMode(KVButton::Momentary);
+  close.setViewStyle(KVView::Flat);
   close.setBackgroundColor(body);
   close.setBorderColor(body);
   close.setMainColor(body);
-  close.setOnIconType(int(Icon::Close));
-  close.setOffIconType(int(Icon::Close));
+  close.setOnIconType(Icon::Close);
+  close.setOffIconType(Icon::Close);
   close.setToolTip("Remove this hint");
   this->getProperty(kPlaceholderType);
 }

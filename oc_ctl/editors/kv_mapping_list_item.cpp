@@ -39,17 +39,17 @@ void KVMappingListItem::layout() {
     (*label)->setFontAttrKey("SuperWhite");
     (*label)->setJustification(KVLabel::Left);
     (*label)->setDrawBorder(false);
-    (*label)->setViewStyle(0);
+    (*label)->setViewStyle(KVView::Flat);
   }
   ui::Ref<KVBlock> midiBgBlock;
   add(midiBgBlock, {220, 1, 212, bounds().h - 2}, midi, ui::FlexHeight);
-  midiBgBlock->setViewStyle(0);
+  midiBgBlock->setViewStyle(KVView::Flat);
   midiBgBlock->setDrawBorder(false);
 
   addControl(midiTypeMenuBtn_, MidiType, {230, y, 85, 18}, midi);
   midiTypeMenuBtn_->setKVMenu(midiTypes());
   addControl(midiDataNumBox_, MidiNumber, {321, y, 45, 18}, midi);
-  midiDataNumBox_->setMode(1);
+  midiDataNumBox_->setMode(KVView::Whole);
   midiDataNumBox_->setValueYOffset(3);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);

@@ -18,7 +18,7 @@ KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library, const StackExport& p
   out<TextField>("authorField")->setText(proposed.author);
   out<TextView>("descrField")->setText(KVStackListItem::readableText(proposed.description));
   const auto tempo = out<KVNumberBox>("origBpmNumBox");
-  tempo->setMode(2);
+  tempo->setMode(KVView::Decimal);
   tempo->setMinValue(5);
   tempo->setMaxValue(500);
   tempo->setFloatValue(proposed.origBpm);

@@ -2,13 +2,13 @@
 
 #include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/document_events.h"
-#include "model/runtime/events/remote_events.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/hash_map.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/preset.h"
+#include "model/runtime/events/remote_events.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
@@ -55,7 +55,7 @@ void KCGroupCtlr::init() {
     auto& button = out<KVButton>(outlet);
     button.setTag(tag);
     button.setDelegate(this);
-    button.setMode(1);
+    button.setMode(KVButton::Momentary);
     button.setBackgroundColor(background);
     button.setOnImageId(image);
     button.setOffImageId(image);

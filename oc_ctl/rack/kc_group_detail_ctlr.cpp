@@ -34,7 +34,7 @@ KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDet
   menu("_midiAssnChannelMenu", AssignChannel, manager.getMenu("1to16M"));
   const auto number = out<KVNumberBox>("_midiAssnNumBox");
   number->setTag(AssignNumber);
-  number->setMode(1);
+  number->setMode(KVView::Whole);
   number->setMinValue(0);
   number->setMaxValue(127);
 }

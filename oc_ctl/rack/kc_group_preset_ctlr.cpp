@@ -18,7 +18,16 @@
 using namespace quarlo_model;
 
 namespace {
-enum PresetPanelTag { Snap = 1, Delete = 4, Save = 5, Dup = 7, Scroller = 8, SyncMode = 9, PlaylistOn = 10, ExitLoop = 11 };
+enum PresetPanelTag {
+  Snap = 1,
+  Delete = 4,
+  Save = 5,
+  Dup = 7,
+  Scroller = 8,
+  SyncMode = 9,
+  PlaylistOn = 10,
+  ExitLoop = 11
+};
 constexpr double kItemHeight = 30;
 constexpr Corners kRounded = Corners::all(Corner::Rounded);
 }  // namespace
@@ -78,7 +87,7 @@ void KCGroupPresetCtlr::init() {
   };
   const auto button = [&](const char* outlet, int tag, const char* text, const char* toolTip) {
     const auto made = control(file_.out<KVButton>(outlet), tag);
-    made->setMode(1);
+    made->setMode(KVButton::Momentary);
     made->setLabel(text);
     made->setToolTip(toolTip);
     made->setBackgroundColor(panel);
@@ -106,9 +115,9 @@ void KCGroupPresetCtlr::init() {
   sync->setToolTip("Preset change quantization (in time)");
 
   const auto playlist = control(file_.out<KVButton>("_playlistOnOffBtn"), PlaylistOn);
-  playlist->setViewStyle(0);
-  playlist->setOnIconType(int(Icon::PowerOn));
-  playlist->setOffIconType(int(Icon::PowerOff));
+  playlist->setViewStyle(KVView::Flat);
+  playlist->setOnIconType(Icon::PowerOn);
+  playlist->setOffIconType(Icon::PowerOff);
   playlist->setDrawBorder(false);
   playlist->setBackgroundColor(accent);
   playlist->setMainColor(accent);

@@ -12,7 +12,7 @@ KCImportStackCtlr::KCImportStackCtlr(StackLibrary& library)
     out<KVListView>(outlet)->setDelegate(this);
     out<KVListView>(outlet)->setBorderColor(paletteColor("Gray1Clr"));
   }
-  out<KVListView>("stackListView")->setSelectionDrawStyle(1);
+  out<KVListView>("stackListView")->setSelectionDrawStyle(KVListItem::Framed);
 }
 
 std::string KCImportStackCtlr::runModal() {

@@ -39,7 +39,7 @@ KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_prese
     const auto box = out<KVNumberBox>(outlet);
     box->setTag(tag);
     box->setDelegate(this);
-    box->setMode(1);
+    box->setMode(KVView::Whole);
     box->setMinValue(min);
     box->setMaxValue(max);
   };

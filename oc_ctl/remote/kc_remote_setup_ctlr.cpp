@@ -7,10 +7,10 @@
 #include "model/engine/app_engine.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/rack/device/midi_endpoint.h"
-#include "model/runtime/events/remote_events.h"
 #include "model/remote/setup_types.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/osc_event.h"
+#include "model/runtime/events/remote_events.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/remote/kv_control_list_item.h"
@@ -117,19 +117,19 @@ void KCRemoteSetupCtlr::init() {
     if (type.isOffered && type.make) types->addItemWithTitle("Add Setup: " + std::string(type.name), int(type.type));
   const auto add = out<KVMenuButton>("addSpecMenuBtn");
   add->setKVMenu(types);
-  add->setMenuMode(1);
+  add->setMenuMode(KVMenuButton::Gear);
   add->setMainColor(ui::Color::white(1));
   add->setDetail1Color(ui::Color::white(1));
   const auto remove = out<KVButton>("deleteSpecButton");
   remove->setLabel("-");
-  remove->setMode(1);
+  remove->setMode(KVButton::Momentary);
   const auto autoLearn = out<KVButton>("autoLearnBtn");
   autoLearn->setLabel("Auto");
   autoLearn->setMainColor(paletteColor("KaleiBrightBlueClr"));
   for (const char* outlet : {"midiChNavMenuBtn", "midiChEditMenuBtn"})
     out<KVMenuButton>(outlet)->setKVMenu(KVViewManager::instance().getMenu("MidiChWOmni"));
   const auto port = out<KVNumberBox>("oscPortNumBox");
-  port->setMode(1);
+  port->setMode(KVView::Whole);
   port->setMinValue(ControllerSpec::kFirstOscPort);
   port->setMaxValue(kLastOscPort);
   const auto type = out<KVLabel>("specTypeLabel");
@@ -141,7 +141,7 @@ void KCRemoteSetupCtlr::init() {
   out<TextField>("specNameField")->textChanged = [this] { nameChanged(); };
   out<KVListView>("allSpecsListView")->setDelegate(this);
   out<KVListView>("specEditListView")->setDelegate(this);
-  out<KVListView>("specEditListView")->setSelectionDrawStyle(2);
+  out<KVListView>("specEditListView")->setSelectionDrawStyle(KVListItem::Unmarked);
 
   file_.onAction("saveAction", [this] { save(); });
   file_.onAction("cancelAction", [this] { panel()->close(); });

@@ -45,12 +45,12 @@ void KVControlListItem::layout() {
   title->setFontAttrs({"Liberation Sans", 11, paletteColor("k3MainSel")});
   title->setBackgroundColor(background);
   title->setDrawBorder(false);
-  title->setViewStyle(0);
+  title->setViewStyle(KVView::Flat);
   addSubview(title);
 
   addControl(typeMenuBtn_, TypeTag, {140, y, 92, 18}, background);
   addControl(midiDataNumBox_, NumberTag, {240, y, 45, 18}, background);
-  midiDataNumBox_->setMode(1);
+  midiDataNumBox_->setMode(KVView::Whole);
   midiDataNumBox_->setValueYOffset(3);
   midiDataNumBox_->setMinValue(0);
   midiDataNumBox_->setMaxValue(127);

@@ -9,7 +9,7 @@ class KCGroupInCtlr final : public ModuleEditor<KCGroupInCtlr, KCStackIoCtlr> {
   static constexpr EditorDecl kDecl{"KCGroupInCtlr", nullptr, nullptr, {}, "k3StackMod"};
   static constexpr Control kControls[] = {
       toggle("_groupOnOffBtn", property(2010))
-          .icons(uint8_t(Icon::PowerOff), uint8_t(Icon::PowerOn))
+          .icons(Icon::PowerOff, Icon::PowerOn)
           .noBorder()
           .body()
           .tip("Switch the stack off and on"),

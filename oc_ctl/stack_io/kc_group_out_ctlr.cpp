@@ -105,7 +105,7 @@ void KCGroupOutCtlr::createBindings() {
   auto& detail = out<KVMenuButton>("_detailMenu");
   detail.setTag(DetailMenu);
   detail.setDelegate(this);
-  detail.setMenuMode(1);
+  detail.setMenuMode(KVMenuButton::Gear);
   detail.setKVMenu(KVViewManager::instance().getMenu("GrOutDetailMenu"));
   detail.setDrawBorder(false);
   detail.setBackgroundColor(bodyColor());

@@ -4,7 +4,7 @@
 
 KCLocateController::KCLocateController() : KCDialog("LocateProto", "_locatePanel") {
   const auto box = out<KVNumberBox>("_locateBarNumBox");
-  box->setMode(1);
+  box->setMode(KVView::Whole);
   box->setMinValue(1);
   box->setMaxValue(10000);
   box->setIntValue(1);

@@ -30,7 +30,7 @@ class TrackItem : public KVPanelListItem {
       add(label, {x, 4, kColumns[column + 1] - x - 6, 16}, background);
       label->setStringValue(texts[column]);
       label->setJustification(column < 4 ? KVLabel::Left : KVLabel::Right);
-      label->setViewStyle(0);
+      label->setViewStyle(KVView::Flat);
       label->setDrawBorder(false);
     }
     const auto button = [&](Tag tag, double x, Icon icon, const char* tip) {
@@ -39,13 +39,13 @@ class TrackItem : public KVPanelListItem {
       made->setMainColor(paletteColor("KaleiBrightBlueClr"));
       made->setDetail1Color(paletteColor("Gray9Clr"));
       made->setDetail2Color(paletteColor("Gray9Clr"));
-      made->setOnIconType(int(icon));
-      made->setOffIconType(int(icon));
+      made->setOnIconType(icon);
+      made->setOffIconType(icon);
       made->setToolTip(tip);
       return made;
     };
     button(PlayTag, 570, Icon::Play, "Play this automation, or stop it")->setIntValue(plays);
-    button(DeleteTag, 602, Icon::SmallX, "Throw this automation away")->setMode(1);
+    button(DeleteTag, 602, Icon::SmallX, "Throw this automation away")->setMode(KVButton::Momentary);
   }
 };
 
@@ -57,7 +57,7 @@ KCRtaReportCtlr::KCRtaReportCtlr(KCController& owner) : KCDialog("RtaReportProto
   record->setDelegate(this);
   record->setMainColor(ui::Color{0.55f, 0.1f, 0.1f});
   record->setLabel("Record");
-  out<KVListView>("trackListView")->setSelectionDrawStyle(2);
+  out<KVListView>("trackListView")->setSelectionDrawStyle(KVListItem::Unmarked);
   out<KVListView>("trackListView")->setDelegate(this);
 }
 

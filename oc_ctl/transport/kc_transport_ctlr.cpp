@@ -37,13 +37,11 @@ constexpr Control kTransportControls[] = {
     real("_grooveAmtNumBox", 572, 0, 100)
         .precision(0)
         .tip("Groove Amount -- Edit master clock to change groove pattern."),
-    multi("_transMBtn", 150, "stop|play")
-        .icons(uint8_t(Icon::Stop), uint8_t(Icon::Play))
-        .tip("Start or stop playback."),
+    multi("_transMBtn", 150, "stop|play").icons(Icon::Stop, Icon::Play).tip("Start or stop playback."),
     toggle("_recBtn", 707)
         .tip("Master Rec-enable: When on and the transport is running, all rec-enabled stacks will be recorded"),
     push("_rtaCountBtn", {}).tip("RTA Status.  Click to see a detailed report."),
-    push("_resetBtn", event(Reset)).icons(uint8_t(Icon::Reset), uint8_t(Icon::Reset)).tip("Reset the transport."),
+    push("_resetBtn", event(Reset)).icons(Icon::Reset, Icon::Reset).tip("Reset the transport."),
     whole("_barValueNumBox", 2, -99999, 99999),
     whole("_beatValueNumBox", 1, -99999, 99999),
     real("_bpmNumBox", 245, 5, 500).tip("Master Tempo (beats-per-minute)"),
@@ -51,7 +49,7 @@ constexpr Control kTransportControls[] = {
         .tip("Click this button to send MIDI Note Off messages to all synth modules and MIDI Outputs"),
     label("_extSyncLabel", "SYNC:").tip("Double-click to edit sync settings"),
     toggle("_extSyncBtn", 423)
-        .icons(uint8_t(Icon::PowerOn), uint8_t(Icon::PowerOff))
+        .icons(Icon::PowerOn, Icon::PowerOff)
         .tip("External Sync On/Off.  Double-click sync label to edit sync settings"),
     label("_transLoopEndLbl", "-->", Just::Centre),
     whole("_transLoopStartNumBox", property(kSessionTransLoopStart), 1, 99999)
@@ -87,7 +85,7 @@ void KCTransportCtlr::init() {
   centre.setCorners(Corners::all(Corner::Rounded));
   centre.setCornerRadius(10);
   centre.setDrawBorder(false);
-  centre.setViewStyle(4);
+  centre.setViewStyle(KVView::InsetOutline);
   auto& load = out<KVLabel>("_cpuLabel");
   load.setTextColor(text);
   load.setToolTip("Rendering CPU load in percent");
@@ -107,11 +105,11 @@ void KCTransportCtlr::createBindings() {
     out<KVView>(outlet).setBackgroundColor(bar);
   auto& record = out<KVButton>("_recBtn");
   record.setMainColor(ui::Color{0.55f, 0.1f, 0.1f});
-  record.setOnIconType(int(Icon::RedRecord));
-  record.setOffIconType(int(Icon::RedRecord));
+  record.setOnIconType(Icon::RedRecord);
+  record.setOffIconType(Icon::RedRecord);
   for (const char* outlet : {"_barValueNumBox", "_beatValueNumBox", "_bpmNumBox", "_grooveAmtNumBox"}) {
     auto& box = out<KVNumberBox>(outlet);
-    box.setViewStyle(0);
+    box.setViewStyle(KVView::Flat);
     box.setDrawBorder(false);
     box.setBackgroundColor(field);
     box.setTextColor(text);
@@ -129,19 +127,19 @@ void KCTransportCtlr::createBindings() {
   out<KVNumberBox>("_beatValueNumBox").setReadonly(true);
   for (const char* outlet : {"_transLoopStartNumBox", "_transLoopEndNumBox"}) {
     auto& box = out<KVNumberBox>(outlet);
-    box.setViewStyle(0);
+    box.setViewStyle(KVView::Flat);
     box.setBackgroundColor(field);
     box.setBorderColor(field);
     box.setTextColor(text);
   }
   auto& rta = out<KVButton>("_rtaCountBtn");
-  rta.setMode(1);
+  rta.setMode(KVButton::Momentary);
   rta.setBackgroundColor(field);
   rta.setMainColor(field);
   rta.setCorners(Corners::all(Corner::Rounded));
   rta.setCornerRadius(4);
   rta.setDrawBorder(false);
-  rta.setViewStyle(0);
+  rta.setViewStyle(KVView::Flat);
   out<KVLabel>("_extSyncLabel").setEditable(true);
   for (const unsigned id : {kSessionTransLoopState, kSessionTransLoopStart, kSessionTransLoopEnd}) {
     subscribeToPropertyChange(id);

@@ -43,24 +43,24 @@ Sheet buttonSheet() {
 
   sheet.row("Button");
   addButtons(sheet, {60, 18}, [](KVButton& button) { button.setLabel("Loop"); });
-  addButtons(sheet, {36, 18}, [](KVButton& button) { button.setIconType(int(Icon::Play)); });
+  addButtons(sheet, {36, 18}, [](KVButton& button) { button.setIconType(Icon::Play); });
   sheet.add<KVButton>({60, 18}, "long text", [](KVButton& button) { button.setLabel("Randomize All"); });
   sheet.row("Button, tall");
   addButtons(sheet, {60, 30}, [](KVButton& button) { button.setLabel("Record"); });
   sheet.row("Button, flat");
   addButtons(sheet, {60, 15}, [&](KVButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setLabel("Hold");
   });
   addButtons(sheet, {60, 15}, [&](KVButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setCorners(round);
     button.setLabel("Mono");
   });
   addButtons(sheet, {24, 24}, [&](KVButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setCorners(cut);
-    button.setIconType(int(Icon::Record));
+    button.setIconType(Icon::Record);
   });
   sheet.row("Button, pictures");
   for (const char* name : {"Rec", "Overdub", "Multiply", "Replace", "Undo", "Redo", "Clear"}) {
@@ -71,7 +71,7 @@ Sheet buttonSheet() {
     };
     for (int state = 0; state < 3; ++state)
       sheet.add<KVButton>({30, 18}, state ? "" : name, [&](KVButton& button) {
-        button.setViewStyle(0);
+        button.setViewStyle(KVView::Flat);
         button.setDrawBorder(false);
         button.setDrawBackground(false);
         button.setOnImageId(find("On"));
@@ -83,7 +83,7 @@ Sheet buttonSheet() {
   }
   sheet.row("Checkbox");
   addButtons(sheet, {15, 15}, [](KVButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setupAsCheckbox();
   });
 
@@ -91,13 +91,13 @@ Sheet buttonSheet() {
   addSegments(sheet, {140, 18}, [](KVMultiButton&) {});
   sheet.row("Segments, flat");
   addSegments(sheet, {140, 15}, [&](KVMultiButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setCorners(round);
   });
   sheet.row("Column");
   addSegments(sheet, {44, 64}, [](KVMultiButton&) {});
   addSegments(sheet, {44, 60}, [&](KVMultiButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setCorners(round);
   });
 
@@ -111,13 +111,13 @@ Sheet buttonSheet() {
   };
   menu({100, 18}, "skinned", [](KVMenuButton&) {});
   menu({60, 18}, "narrow", [](KVMenuButton&) {});
-  menu({100, 15}, "flat", [](KVMenuButton& button) { button.setViewStyle(0); });
+  menu({100, 15}, "flat", [](KVMenuButton& button) { button.setViewStyle(KVView::Flat); });
   menu({100, 15}, "flat, border", [](KVMenuButton& button) {
-    button.setViewStyle(0);
+    button.setViewStyle(KVView::Flat);
     button.setDrawBorder(true);
   });
   menu({100, 18}, "disabled", [](KVMenuButton& button) { button.setEnabled(false); });
-  menu({30, 18}, "gear", [](KVMenuButton& button) { button.setMenuMode(1); });
+  menu({30, 18}, "gear", [](KVMenuButton& button) { button.setMenuMode(KVMenuButton::Gear); });
   sheet.row("Port box");
   sheet.add<KVPortBox>({170, 20}, "CV out");
   return sheet;

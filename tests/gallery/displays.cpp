@@ -90,7 +90,7 @@ Sheet displaySheet() {
 
   sheet.row("Keyboard");
   sheet.add<KVKeyboard>({500, 50}, "C and E flat", [](KVKeyboard& keyboard) {
-    keyboard.setMode(1);
+    keyboard.setMode(KVKeyboard::Poly);
     keyboard.addKeyOffset(24);
     keyboard.addKeyOffset(27);
   });

@@ -51,7 +51,7 @@ Sheet listSheet() {
     });
   };
   picker("compact", [](KVItemPicker&) {});
-  picker("compact, flat", [](KVItemPicker& picker) { picker.setViewStyle(0); });
+  picker("compact, flat", [](KVItemPicker& picker) { picker.setViewStyle(KVView::Flat); });
   picker("big", [](KVItemPicker& picker) {
     picker.setIsBigPresetPicker(true);
     picker.setItemHeight(30);

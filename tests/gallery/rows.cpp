@@ -60,8 +60,8 @@ Sheet rowSheet() {
   sheet.row("Sliders");
   slider("semitones", [](KVSliderRow2&) {});
   slider("0 to 1, joined", [](KVSliderRow2& row) {
-    row.setRangeMode(5);
-    row.setDrawMode(2);
+    row.setRangeMode(KVSliderRow2::Unipolar);
+    row.setDrawMode(KVRow::Lines);
   });
   slider("note names", [](KVSliderRow2& row) { row.setLabelMode(KVSliderRow2::NoteNames); });
   slider("intervals, gutters", [](KVSliderRow2& row) {
@@ -70,7 +70,7 @@ Sheet rowSheet() {
   });
   sheet.add<KVSliderRow2>({768, 60}, "32 steps", [](KVSliderRow2& row) {
     row.setNumColsNumRows(32, 1);
-    row.setRangeMode(4);
+    row.setRangeMode(KVSliderRow2::Bipolar);
     fill(row);
   });
   sheet.row("Gates");

@@ -17,7 +17,7 @@ Sheet textSheet() {
   sheet.row("Label");
   const auto label = [&](const char* caption, const std::function<void(KVLabel&)>& prepare) {
     sheet.add<KVLabel>({80, 15}, caption, [&](KVLabel& label) {
-      label.setViewStyle(0);
+      label.setViewStyle(KVView::Flat);
       label.setLabel("Frequency");
       prepare(label);
     });
@@ -27,12 +27,12 @@ Sheet textSheet() {
   label("centred", [](KVLabel& label) { label.setJustification(KVLabel::Centred); });
   label("selected", [](KVLabel& label) { label.setSelected(true); });
   label("shadow", [](KVLabel& label) { label.setDrawShadow(true); });
-  label("border", [](KVLabel& label) { label.setBorderStyle(1); });
+  label("border", [](KVLabel& label) { label.setBorderStyle(style::LineBorder); });
   label("background", [](KVLabel& label) {
     label.setDrawBackground(true);
     label.setBackgroundColor(paletteColor("k4NavBg"));
   });
-  label("icon", [](KVLabel& label) { label.setIconType(int(Icon::Gear)); });
+  label("icon", [](KVLabel& label) { label.setIconType(Icon::Gear); });
 
   sheet.row("Fonts");
   for (const char* key : {"KStandardFont",
@@ -62,7 +62,7 @@ Sheet textSheet() {
                           "DisabledMenuItem"}) {
     const ui::FontAttrs& font = namedFont(key);
     sheet.add<KVLabel>({150, font.size + 6}, key, [&](KVLabel& label) {
-      label.setViewStyle(0);
+      label.setViewStyle(KVView::Flat);
       label.setFontAttrs(font);
       label.setJustification(KVLabel::Left);
       label.setLabel("Gate 1/16 Eb3 -12.5");
@@ -79,7 +79,7 @@ Sheet textSheet() {
   sheet.row("Icons");
   for (int type = 2; type <= 24; ++type)
     sheet.add<KVLabel>({24, 16}, std::to_string(type), [&](KVLabel& label) {
-      label.setIconType(type);
+      label.setIconType(Icon(type));
       label.setDetail1Color(paletteColor("Gray9Clr"));
     });
 

@@ -5,7 +5,7 @@
 
 Sheet valueSheet() {
   Sheet sheet("values");
-  for (const int style : {1, 0}) {
+  for (const auto style : {KVView::Skinned, KVView::Flat}) {
     sheet.row(style ? "Knob" : "Knob, flat");
     for (const double width : {22, 25, 30, 35, 40, 46})
       sheet.add<KVKnob>({width, width}, std::to_string(int(width)), [&](KVKnob& knob) {
@@ -23,11 +23,11 @@ Sheet valueSheet() {
       sheet.add<KVKnob>({35, 35}, "from top", [&](KVKnob& knob) {
         knob.setViewStyle(style);
         if (!style) knob.setBackgroundColor(ui::Color::white(0.28));
-        knob.setIndicatorMode(1);
+        knob.setIndicatorMode(KVKnob::FromTop);
         knob.setFloatValue(value);
       });
   }
-  for (const int style : {1, 0}) {
+  for (const auto style : {KVView::Skinned, KVView::Flat}) {
     sheet.row(style ? "Slider" : "Slider, flat");
     const auto slider = [&](ui::Size size, float value, float ratio, const char* caption, bool enabled = true) {
       sheet.add<KVSlider>(size, caption, [&](KVSlider& slider) {
@@ -47,7 +47,7 @@ Sheet valueSheet() {
     slider({16, 90}, 0.5, 0.4f, "0.5");
     slider({16, 90}, 1, 0, "1");
   }
-  for (const int style : {1, 0}) {
+  for (const auto style : {KVView::Skinned, KVView::Flat}) {
     sheet.row(style ? "Number box" : "Number box, flat");
     const auto box = [&](const char* caption, const std::function<void(KVNumberBox&)>& prepare) {
       sheet.add<KVNumberBox>({50, style ? 18.0 : 15.0}, caption, [&](KVNumberBox& box) {
@@ -58,11 +58,11 @@ Sheet valueSheet() {
     };
     box("whole", [](KVNumberBox& box) { box.setIntValue(64); });
     box("decimals", [](KVNumberBox& box) {
-      box.setMode(2);
+      box.setMode(KVView::Decimal);
       box.setFloatValue(-0.25);
     });
     box("long", [](KVNumberBox& box) {
-      box.setMode(2);
+      box.setMode(KVView::Decimal);
       box.setPrecision(4);
       box.setFloatValue(-1234.5678f);
     });

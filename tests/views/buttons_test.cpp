@@ -34,7 +34,7 @@ struct Buttons : testing::Test {
 
 TEST_F(Buttons, ToggleOrFollowTheMouse) {
   auto toggle = add<KVButton>(1, {0, 0, 60, 18}), momentary = add<KVButton>(2, {60, 0, 60, 18});
-  momentary->setMode(1);
+  momentary->setMode(KVButton::Momentary);
   test.click(*toggle, {5, 5});
   test.click(*toggle, {5, 5});
   test.click(*momentary, {5, 5});
@@ -68,7 +68,7 @@ TEST_F(Buttons, OfSegmentsMapTheirValues) {
   test.click(*button, {99.9, 5});
   EXPECT_THAT(log.take(), ElementsAre("3 = 2", "3 = 3"));
   EXPECT_EQ(button->buttonWidth(), 24);
-  button->setOrdering(1);
+  button->setOrdering(KVMultiButton::FromLast);
   button->setValueOffset(1);
   button->setIntValue(4);
   EXPECT_EQ(button->intValue(), 0);
@@ -98,8 +98,8 @@ TEST(KVLabel, PlacesItsText) {
   for (const Case& c : cases) {
     auto label = make<KVLabel>(Rect{0, 0, 100, c.height});
     label->setJustification(c.justification);
-    label->setViewStyle(c.viewStyle);
-    label->setBorderStyle(c.border);
+    label->setViewStyle(KVView::ViewStyle(c.viewStyle));
+    label->setDrawBorder(c.border);
     label->setLabel("Level");
     EXPECT_EQ(ui::RecordCanvas::of(*label).all("text").at(0).rect.origin(), c.at);
   }

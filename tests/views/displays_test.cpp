@@ -91,7 +91,7 @@ TEST_F(Keyboard, PlaysOneNoteOrMany) {
   test.drag(*keyboard, {25, 5});
   test.release();
   EXPECT_THAT(log.take(), ElementsAre("1[0] = 0", "1[0] = -1", "1[0] = 2", "1[0] = -1"));
-  keyboard->setMode(1);
+  keyboard->setMode(KVKeyboard::Poly);
   keyboard->setHold(1);
   test.click(*keyboard, {5, 5});
   test.click(*keyboard, {25, 5});

@@ -114,7 +114,7 @@ TEST(KVView, StaysInsideItsParentInEditMode) {
 TEST(KVView, ConvertsLevels) {
   KVView view;
   EXPECT_EQ(view.convertExternalValueToInternal(10), 10);
-  view.setValueMode(1);
+  view.setValueMode(KVView::Level);
   EXPECT_FLOAT_EQ(view.convertExternalValueToInternal(10), 50);
   EXPECT_FLOAT_EQ(view.convertInternalValueToExternal(40), 1);
 }
@@ -128,7 +128,7 @@ TEST(KVView, DrawsTheChosenEdgesWhileItsCornersAreSquare) {
   view->clearDrawingFlag(KVView::TopEdge);
   EXPECT_THAT(ui::RecordCanvas::of(*view).lines("frame"),
               ElementsAre("frame 0 0 1 20 #ff0000", "frame 0 0 40 1 #ff0000", "frame 39 0 1 20 #ff0000"));
-  view->setTopRightCornerStyle(2);
+  view->setTopRightCornerStyle(Corner::Cut);
   EXPECT_FALSE(view->isOpaque());
   EXPECT_THAT(ui::RecordCanvas::of(*view).lines("frame"),
               ElementsAre("frame 0 19 35.5 1 #ff0000", "frame 0 0 1 20 #ff0000", "frame 0 0 40 1 #ff0000",

@@ -62,7 +62,7 @@ TEST(KVSliderRow2, TakesValuesForItsTagsOnly) {
 
 TEST(KVSliderRow2, IsDrawnWithoutGaps) {
   Rows<KVSliderRow2> rows;
-  rows.row->setRangeMode(5);
+  rows.row->setRangeMode(KVSliderRow2::Unipolar);
   rows.test.press(*rows.row, {10, 59});
   rows.test.drag(*rows.row, {110, 59});
   rows.test.release();

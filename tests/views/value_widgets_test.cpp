@@ -54,7 +54,7 @@ TEST(KVSlider, TakesItsThumbAlongItsLongSide) {
 
 TEST(KVSlider, KeepsItsValueInBounds) {
   Driven<KVSlider> slider({0, 0, 20, 100});
-  slider->setMode(1);
+  slider->setMode(KVView::Whole);
   slider->setMinValue(-3);
   slider->setMaxValue(3);
   slider->setFloatValue(-0.7f);
@@ -129,7 +129,7 @@ TEST(KVKnob, TurnsWithThePointersHeight) {
 
 TEST(KVKnob, ReportsFactorsFromItsLevelScale) {
   Driven<KVKnob> knob({0, 0, 30, 30});
-  knob->setValueMode(1);
+  knob->setValueMode(KVView::Level);
   knob->setMinValue(0);
   knob->setMaxValue(50);
   knob->setFloatValue(1);
@@ -142,7 +142,7 @@ TEST(KVKnob, ReportsFactorsFromItsLevelScale) {
 
 TEST(KVKnob, FollowsItsFrame) {
   Driven<KVKnob> knob({0, 0, 30, 30});
-  knob->setViewStyle(0);
+  knob->setViewStyle(KVView::Flat);
   ui::RecordCanvas::of(*knob.view);
   knob->setFrame({0, 0, 60, 60});
   EXPECT_EQ(ui::RecordCanvas::of(*knob.view).all("fillPath")[0].rect, (Rect{0, 0, 60, 60}));
@@ -160,7 +160,7 @@ struct NumberBox : testing::Test {
 };
 
 TEST_F(NumberBox, ShowsWhatIsTyped) {
-  box->setMode(2);
+  box->setMode(KVView::Decimal);
   const std::u32string back(1, ui::Backspace);
   const std::pair<std::u32string, const char*> steps[] = {
       {U"1.25", "1.25"}, {U"7", "1.25"}, {back, "1.20"},    {back, "1.00"}, {back, "0.00"}, {U"2.10", "2.10"},
@@ -238,8 +238,8 @@ TEST_F(NumberBox, CountsPixels) {
   for (const Case& c : cases) {
     box->setMinValue(0);
     box->setMaxValue(c.max);
-    box->setMode(c.mode);
-    box->setDisplayMode(c.display);
+    box->setMode(KVView::NumberMode(c.mode));
+    box->setDisplayMode(KVNumberBox::DisplayMode(c.display));
     box->setFloatValue(c.max == 1 ? 1 : 10);
     box.press(10, 5);
     box.drag(10 + c.dx, 5 + c.dy, c.mods);

@@ -70,9 +70,9 @@ TEST(MeterScale, TurnsDecibelsIntoPlaces) {
 
 TEST(VectorIcons, StandWhereTheyAreAsked) {
   ui::RecordCanvas canvas;
-  drawIcon(canvas, int(Icon::RightArrow), {20, 5});
-  drawIcon(canvas, int(Icon::PowerOff), {0, 0}, Color{1, 0, 0});
-  drawIcon(canvas, 12, {0, 0});
+  drawIcon(canvas, Icon::RightArrow, {20, 5});
+  drawIcon(canvas, Icon::PowerOff, {0, 0}, Color{1, 0, 0});
+  drawIcon(canvas, Icon(12), {0, 0});
   ASSERT_EQ(canvas.calls.size(), 2u);
   EXPECT_EQ(canvas.calls[0].path.segments()[2].to, (ui::Point{31, 13}));
   EXPECT_EQ(canvas.calls[1].color, paletteColor("Gray00Clr"));

@@ -44,8 +44,8 @@ constexpr Control KCGrooveClockCtlr::kControls[] = {
     label("_grooveScaleLabel", "Groove Amt", Just::Centre),
     label("_fineAdjustLabel", "BPM Fine Adjust (%)", Just::Left),
     label("_fineRangeLabel", "Adj Range"),
-    multi("_transMBtn", 150, "Stop|Play").icons(7, 6).accent(),
-    push("_resetBtn", event(kClockReset)).icons(10, 10).accent(),
+    multi("_transMBtn", 150, "Stop|Play").icons(Icon::Stop, Icon::Play).accent(),
+    push("_resetBtn", event(kClockReset)).icons(Icon::Reset, Icon::Reset).accent(),
     real("_tempoNumBox", 245, 5, 500).accent(),
     menu("_barLengthMenu", 8, "1to16").accent(),
     whole("_barNumBox", 2, 0, 99999).accent().readOnly(),
@@ -76,7 +76,7 @@ constexpr Control KCGrooveClockCtlr::kControls[] = {
     label("_syncOutPort3Label", "Output 3"),
     label("_syncOutPort4Label", "Output 4"),
     label("_syncEnableLabel", "SYNC", Just::Centre).accent(),
-    toggle("_syncEnableBtn", 423).icons(13, 14).accent().noBorder(),
+    toggle("_syncEnableBtn", 423).icons(Icon::PowerOn, Icon::PowerOff).accent().noBorder(),
 };
 
 void KCGrooveClockCtlr::createBindings() {
@@ -137,7 +137,7 @@ void KCGrooveClockCtlr::updateBpmAdjustSlider() {
 void KCGrooveClockCtlr::updateGrooveRange(bool bipolar) {
   const float min = bipolar ? -100 : 0;
   auto& amount = out<KVKnob>("_grooveScaleKnob");
-  amount.setIndicatorMode(bipolar);
+  amount.setIndicatorMode(bipolar ? KVKnob::FromTop : KVKnob::FromMinimum);
   amount.setMinValue(min);
   out<KVNumberBox>("_grooveScaleNumBox").setMinValue(min);
 }

@@ -65,11 +65,12 @@ KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPan
   type.setKVMenu(availableTypes());
   type.selectItemWithTag(0);
   auto& index = control<KVNumberBox>("_paramIndexNumBox");
-  index.setMode(1);
+  index.setMode(KVView::Whole);
   index.setMinValue(1);
   index.setMaxValue(128);
   index.setIntValue(1);
-  for (const char* outlet : {"_minValueNumBox", "_maxValueNumBox"}) control<KVNumberBox>(outlet).setMode(2);
+  for (const char* outlet : {"_minValueNumBox", "_maxValueNumBox"})
+    control<KVNumberBox>(outlet).setMode(KVView::Decimal);
 }
 
 KCParamModHelper::Views KCAddModulationCtlr::views() const {

@@ -50,10 +50,10 @@ class KCDualLfoCtlr final : public ModuleEditor<KCDualLfoCtlr, LfoPanel> {
       label("_mixOpLabel", "MixOp"),
       multi("_mixOpMultiBtn", 129, "Add|Mult"),
       multi("_scopeInputMBtn", 117, "LFO A|LFO B|Mix").accent(),
-      multi("_playStopMBtn", 150, "Stop|Play").icons(7, 6).accent(),
+      multi("_playStopMBtn", 150, "Stop|Play").icons(Icon::Stop, Icon::Play).accent(),
       label("_runModeLabel", "Run Mode:"),
       menu("_runModeMenu", 143, "lfoRunMode").body(),
-      push("_resetBtn", 130).icons(10, 10).accent(),
+      push("_resetBtn", 130).icons(Icon::Reset, Icon::Reset).accent(),
   };
   static constexpr Frame kFrames[] = {{"_waveABlock", LeftEnd}, {"_levelABlock"}, {"_modABlock", RightEnd},
                                       {"_waveBBlock", LeftEnd}, {"_levelBBlock"}, {"_modBBlock", RightEnd},

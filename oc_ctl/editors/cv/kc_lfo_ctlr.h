@@ -64,10 +64,10 @@ class KCLfoCtlr final : public ModulatorEditor<KCLfoCtlr, LfoPanel> {
       label("_indexLabel", "Index", Just::Centre),
       label("_rateSectionLabel", "Rate", Just::Centre),
       label("_valueLabel", "Value", Just::Centre),
-      multi("_playStopMBtn", 150, "Stop|Play").icons(7, 6).accent(),
+      multi("_playStopMBtn", 150, "Stop|Play").icons(Icon::Stop, Icon::Play).accent(),
       label("_runModeLabel", "Run Mode:"),
       menu("_runModeMenu", 143, "lfoRunMode").body(),
-      push("_resetBtn", 130).icons(10, 10).accent(),
+      push("_resetBtn", 130).icons(Icon::Reset, Icon::Reset).accent(),
       label("_pmodLabel", "Param Mod:"),
   };
   static constexpr Frame kFrames[] = {

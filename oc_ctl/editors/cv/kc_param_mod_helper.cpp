@@ -17,7 +17,7 @@ void KCParamModHelper::updateViewsForModuleId(int moduleId, KVMenuButton& module
 bool KCParamModHelper::updateViewsForParamId(int paramId, int index, const Views& views, Range range) const {
   if (paramId == 0) {
     views.param.selectItemWithTag(0);
-    for (KVNumberBox* box : {&views.min, &views.max}) box->setMode(2);
+    for (KVNumberBox* box : {&views.min, &views.max}) box->setMode(KVView::Decimal);
     views.min.setFloatValue(0);
     views.max.setFloatValue(1);
     return false;

@@ -10,6 +10,7 @@
 #include "views/kv_multi_button.h"
 #include "views/kv_view_manager.h"
 #include "views/palette.h"
+#include "views/view_images.h"
 
 using namespace mono_note;
 using namespace sequencer;
@@ -39,7 +40,7 @@ void KCMonoNoteCtlr::createBindings() {
   const std::string timingTabs = tabsOf(kTimingLanes), timbreTabs = tabsOf(timbres);
   for (const Control& tabs : {multi("_gateTabsMBtn", TimingEditMode, timingTabs.c_str()),
                               multi("_velTabsMBtn", TimbreEditMode, timbreTabs.c_str())}) {
-    out<KVMultiButton>(tabs.outlet).setOrientation(1);
+    out<KVMultiButton>(tabs.outlet).setOrientation(KVView::Vertical);
     setup(tabs);
   }
   const auto inputModes = std::make_shared<KVMenu>(0, ui::Size{45, 16});
@@ -81,7 +82,8 @@ void KCMonoNoteCtlr::setupLook() {
     tabs.setTextColor(paletteColor("Gray7Clr"));
     tabs.setFontAttrs(KVViewManager::instance().getFontAttrs("SuperGray8"));
   }
-  const std::pair<const char*, int> pictures[] = {{"_invertBtn", 103}, {"_zeroAllPitchBtn", 104}};
+  const std::pair<const char*, int> pictures[] = {{"_invertBtn", imageNamed("InvertSymbol")},
+                                                  {"_zeroAllPitchBtn", imageNamed("NullSymbol")}};
   for (const auto& [outlet, image] : pictures) {
     setupFlat(outlet, bodyColor());
     out<KVButton>(outlet).setOnImageId(image);
@@ -133,9 +135,9 @@ void KCMonoNoteCtlr::animate(int blinkPhase) {
   auto& record = out<KVButton>("_recBtn");
   const bool plays = out<KVMultiButton>("_playStopMBtn").intValue() == 1;
   if (blinkPhase >= 0 && record.intValue() && plays)
-    record.setOnIconType(int(blinkPhase ? Icon::RedRecord : Icon::Record));
-  else if (!plays && record.onIconType() != int(Icon::RedRecord))
-    record.setOnIconType(int(Icon::RedRecord));
+    record.setOnIconType(blinkPhase ? Icon::RedRecord : Icon::Record);
+  else if (!plays && record.onIconType() != Icon::RedRecord)
+    record.setOnIconType(Icon::RedRecord);
   ModuleEditor::animate(blinkPhase);
 }
 

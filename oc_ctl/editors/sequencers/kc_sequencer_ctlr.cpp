@@ -77,7 +77,7 @@ std::vector<KVRow*> KCSequencerCtlr::rows() {
 
 KVView& KCSequencerCtlr::setupFlat(const char* outlet, ui::Color background) {
   auto& view = out<KVView>(outlet);
-  view.setViewStyle(0);
+  view.setViewStyle(KVView::Flat);
   view.setDrawBorder(false);
   view.setBackgroundColor(background);
   view.setBorderColor(background);
@@ -87,12 +87,12 @@ KVView& KCSequencerCtlr::setupFlat(const char* outlet, ui::Color background) {
 void KCSequencerCtlr::setupEditButton(const char* outlet, int tag, const char* toolTip) {
   own(outlet, tag);
   auto& edit = out<KVButton>(outlet);
-  edit.setMode(1);
+  edit.setMode(KVButton::Momentary);
   edit.setBackgroundColor(paletteColor("Gray1p6Clr"));
   edit.setDetail1Color(paletteColor("VeryLightTextColor"));
   edit.setDetail2Color(paletteColor("VeryLightTextColor"));
-  edit.setOnIconType(int(Icon::Edit));
-  edit.setOffIconType(int(Icon::Edit));
+  edit.setOnIconType(Icon::Edit);
+  edit.setOffIconType(Icon::Edit);
   edit.setToolTip(toolTip);
 }
 
@@ -120,7 +120,7 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
     own(action.outlet, action.tag);
     auto& button = out<KVMenuButton>(action.outlet);
     button.setKVMenu(KVViewManager::instance().getMenu(action.menu));
-    button.setMenuMode(1);
+    button.setMenuMode(KVMenuButton::Gear);
   }
   for (const char* outlet : {"_skipActionMenu", "_selectActionMenu", "_muteActionMenu", "_skipClearBtn",
                              "_selectClearBtn", "_muteClearBtn"}) {
@@ -140,7 +140,7 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
     auto& sign = out<KVLabel>(outlet);
     sign.setTag(takeTag());
     sign.setDrawBackground(true);
-    sign.setViewStyle(0);
+    sign.setViewStyle(KVView::Flat);
     sign.setDrawBorder(false);
     sign.setBackgroundColor(paletteColor("KaleiLightBlueClr"));
     sign.setTextColor(light);

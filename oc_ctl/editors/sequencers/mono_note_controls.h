@@ -47,9 +47,9 @@ inline constexpr Control kControls[] = {
     label("_quantizeLbl", "Key"),
     menu("_quantizeMenu", param(56, -1), "Quant"),
     push("_legatoBtn", param(55, -1), "legato").tip("Tied notes as long as it is pressed"),
-    push("_skipClearBtn", event(UnskipAll)).icons(16, 16),
-    push("_selectClearBtn", event(UnselectAll)).icons(16, 16),
-    push("_muteClearBtn", event(UnmuteAll)).icons(16, 16),
+    push("_skipClearBtn", event(UnskipAll)).icons(Icon::SmallX, Icon::SmallX),
+    push("_selectClearBtn", event(UnselectAll)).icons(Icon::SmallX, Icon::SmallX),
+    push("_muteClearBtn", event(UnmuteAll)).icons(Icon::SmallX, Icon::SmallX),
     label("_generateLbl", "Generate", Just::Centre),
     push("_generateBtn", 566, "Now"),
     toggle("_evolveAutoBtn", property(1058), "Auto"),
@@ -75,20 +75,22 @@ inline constexpr Control kControls[] = {
     knob("_velocityAdjKnob", 200, -1, 1),
     label("_humanizeLbl", "Humanize"),
     knob("_humanizeKnob", 567, 0, 1),
-    push("_rndBtn", 424).icons(19, 19),
+    push("_rndBtn", 424).icons(Icon::Gear, Icon::Gear),
     label("_inModeLbl", "Input"),
     menu("_inModeMenu", 767, nullptr),
     multi("_playStopMBtn", 150, "Stop|Play")
-        .icons(7, 6)
+        .icons(Icon::Stop, Icon::Play)
         .tip("Play/Stop the sequencer. Use run-mode settings ('E' button) to link/unlink from the master transport"),
     label("_runModeLbl", "Play Mode:"),
     menu("_runModeMenu", RunMode, "noteSeqRunMode"),
     label("_recModeLbl", "Rec Mode:"),
     menu("_recModeMenu", RecMode, "RecMode"),
-    push("_resetBtn", 130).icons(10, 10).tip("Reset the Sequencer. Will not reset the master transport"),
+    push("_resetBtn", 130)
+        .icons(Icon::Reset, Icon::Reset)
+        .tip("Reset the Sequencer. Will not reset the master transport"),
     label("_recVelocityLbl", "Rec Velocity:"),
     toggle("_recBtn", RecOn)
-        .icons(23, 9)
+        .icons(Icon::RedRecord, Icon::Record)
         .tip("Start Recording. Use run-mode settings ('E' button) to set recording mode"),
     label("_labelModeLbl", "Seq Step Labels:"),
     menu("_labelModeMenu", LabelMode, "LblModeA"),
