@@ -18,6 +18,7 @@ class AudioDelayNode : public Class<AudioDelayNode, Node> {
   void reset() override;  // at once at its length, and silent
   MediaBuffer* render(RenderContext*, MediaBuffer*) override;
   MediaBuffer* renderCv(RenderContext*, MediaBuffer*) override;
+  float readWriteTap(float sample, float* line, unsigned frames) { return delay_.readWriteTap(sample, line, frames); }
 
   // Not on the render thread.
   void setupDelayBuffer(const EngineContext*, unsigned channels, float seconds);

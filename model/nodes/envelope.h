@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 
 namespace music {
 
@@ -19,6 +20,7 @@ class Envelope {
 
   void followGate(float gate);  // a rising gate triggers, a falling one releases
   float next();
+  void render(float* out, size_t frames);  // the same as that many calls of next()
 
   bool takeEnded();  // whether the envelope came to its end since the last call
   unsigned getStage() const { return stage_; }
@@ -27,7 +29,12 @@ class Envelope {
  private:
   void enter(unsigned stage, float increment);
   float incrementOf(unsigned stage) const;
-  float value() const;
+  template <Stage>
+  float valueAt(float position) const;
+  template <Stage>
+  size_t renderRestOfStage(float* out, size_t frames);
+  template <class Function>
+  auto withStage(Function);
 
   float times_[6] = {0, 0.2f, 0.2f, 0.3f, 0, 0.1f};  // seconds, by stage
   float sustain_ = 0.5f, msPerFrame_ = 1;

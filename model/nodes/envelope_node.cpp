@@ -26,7 +26,35 @@ void EnvelopeNode::tellVoice() {
   if (envelope_.takeEnded() && voice_) voice_->ampEnvelopeDone(this);
 }
 
+void EnvelopeNode::triggerEnv() {
+  nextReleaseDelay_ = releaseIn_ = 0;
+  envelope_.trigger();
+}
+
+void EnvelopeNode::releaseEnv() {
+  releaseIn_ = std::exchange(nextReleaseDelay_, 0);
+  if (!releaseIn_) envelope_.release();
+}
+
+void EnvelopeNode::abortEnv() {
+  releaseIn_ = 0;
+  envelope_.abort();
+}
+
+void EnvelopeNode::renderByCalls(const RenderContext& context, float* out, unsigned frames) {
+  if (!releaseIn_ || releaseIn_ > context.controlFrames) {
+    if (releaseIn_) releaseIn_ -= context.controlFrames;
+    return envelope_.render(out, frames);
+  }
+  const unsigned rate = getRenderRate() == kCvRate ? 1 : context.controlRate;
+  const unsigned held = std::min(std::exchange(releaseIn_, 0) * rate, frames);
+  envelope_.render(out, held);
+  envelope_.release();
+  envelope_.render(out + held, frames - held);
+}
+
 void EnvelopeNode::moveToStage(unsigned stage) {
+  releaseIn_ = 0;
   envelope_.moveToStage(stage);
   tellVoice();
 }
@@ -43,7 +71,7 @@ MediaBuffer* EnvelopeNode::render(RenderContext* context, MediaBuffer*) {
       out[i] = envelope_.next();
     }
   } else {
-    for (unsigned i = 0; i < frames; ++i) out[i] = envelope_.next();
+    renderByCalls(*context, out, frames);
   }
   tellVoice();
   return mediaBuffer_;

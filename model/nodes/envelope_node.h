@@ -34,9 +34,10 @@ class EnvelopeNode : public Class<EnvelopeNode, Node> {
   void setReleaseParam(float seconds) { envelope_.setTime(music::Envelope::kRelease, seconds); }
   void setSustainParam(float level) { envelope_.setSustain(level); }
 
-  void triggerEnv() { envelope_.trigger(); }
-  void releaseEnv() { envelope_.release(); }
-  void abortEnv() { envelope_.abort(); }
+  void triggerEnv();
+  void releaseEnv();
+  void delayNextRelease(unsigned controlFrames) { nextReleaseDelay_ = controlFrames; }
+  void abortEnv();
   void abortEnvHardStop() { moveToStage(music::Envelope::kIdle); }
   void moveToStage(unsigned stage);
   unsigned getStage() const { return envelope_.getStage(); }
@@ -50,10 +51,12 @@ class EnvelopeNode : public Class<EnvelopeNode, Node> {
 
  private:
   void tellVoice();
+  void renderByCalls(const RenderContext&, float* out, unsigned frames);
 
   Ref<Node> gateInput_;
   EnvelopeListener* voice_ = nullptr;
   music::Envelope envelope_;
+  unsigned nextReleaseDelay_ = 0, releaseIn_ = 0;  // control frames; 0: none
 };
 
 }  // namespace quarlo_node

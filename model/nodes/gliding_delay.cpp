@@ -94,4 +94,12 @@ void GlidingDelay::renderCv(const float* in, float* out, float* line, unsigned l
   if (lineFrames > 0) run<false>({&in, 1}, {&out, 1}, {&line, 1}, lineFrames, frames);
 }
 
+float GlidingDelay::readWriteTap(float sample, float* line, unsigned lineFrames) {
+  if (read_ >= lineFrames) read_ = 0;
+  if (write_ >= lineFrames) write_ = 0;
+  const float delayed = line[size_t(read_++)];
+  line[write_++] = sample + feedback_ * delayed;
+  return delayed;
+}
+
 }  // namespace music

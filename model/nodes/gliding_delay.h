@@ -31,6 +31,7 @@ class GlidingDelay {
               unsigned lineFrames, size_t frames);
   // One control signal: without input level and saturation, and with a glide of its own.
   void renderCv(const float* in, float* out, float* line, unsigned lineFrames, size_t frames);
+  float readWriteTap(float sample, float* line, unsigned lineFrames);  // one step, without glide, level and mix
 
  private:
   template <bool IsAudio>

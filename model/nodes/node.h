@@ -21,6 +21,7 @@ class Node : public Class<Node, Object> {
   void init(NodeGraph*);  // every factory's first step; the graph then holds the node
 
   virtual void offlineSetup(EngineContext* context) { engineContext_ = context; }
+  virtual void offlineShutdown() {}                  // lets go of what offlineSetup took from the system
   virtual void reinitializeBuffers(EngineContext*);  // the sizes of passes have changed
   virtual void reset() {}
   virtual bool needsPreRender() const { return false; }

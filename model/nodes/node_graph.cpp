@@ -52,6 +52,10 @@ void NodeGraph::offlineSetup(EngineContext* context) {
   for (Node* node : nodes_) node->offlineSetup(context);
 }
 
+void NodeGraph::offlineShutdown() {
+  for (Node* node : nodes_) node->offlineShutdown();
+}
+
 void NodeGraph::reinitializeBuffers(EngineContext* context) {
   for (Node* node : nodes_) node->reinitializeBuffers(context);
 }

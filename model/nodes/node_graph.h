@@ -31,6 +31,7 @@ class NodeGraph : public Class<NodeGraph, Object> {
   void setBufferForOutputNode(unsigned id, MediaBuffer*);  // of an AudioOutputNode
 
   void offlineSetup(EngineContext*);
+  void offlineShutdown();
   void reinitializeBuffers(EngineContext*);
   void preRender(RenderContext*);
   void render(RenderContext*);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "model/nodes/audio_channels.h"
+
 namespace quarlo_node {
 
 FanoutNode* FanoutNode::newFanoutNode(MemoryManager* mm, NodeGraph* graph, unsigned renderRate, int channels,
@@ -48,16 +50,36 @@ void FeedbackOutNode::reinitializeBuffers(EngineContext* context) {
 
 MediaBuffer* FeedbackOutNode::render(RenderContext* context, MediaBuffer*) {
   MediaBufferAudio* in = renderOptionalAudio(input_, context, mediaBuffer_);
-  if (!in || !feedbackBuffer_) return feedbackBuffer_;
-  feedbackBuffer_->resetCopy();
-  feedbackBuffer_->copyFrom(*in, *context, 0);
-  return feedbackBuffer_;
+  MediaBufferAudio* line = asAudio(feedbackBuffer_);
+  if (!in || !line) return in;
+  const unsigned frames = std::min(context->audioFrames, line->getNumActiveElements());
+  for (unsigned c = 0; c < line->getNumChannels(); ++c) {
+    const std::span<float> samples = line->frames(c);
+    std::copy_n(channelOrLast(*in, c), frames, std::shift_left(samples.begin(), samples.end(), frames));
+  }
+  return in;
 }
 
 FeedbackInNode* FeedbackInNode::newFeedbackInNode(MemoryManager* mm, NodeGraph* graph) {
   FeedbackInNode* node = make(mm);
   node->init(graph);
   return node;
+}
+
+MonoSumNode* MonoSumNode::newMonoSumNode(MemoryManager* mm, NodeGraph* graph, InputNode* input) {
+  MonoSumNode* node = make(mm);
+  node->init(graph);
+  node->input_ = input;
+  return node;
+}
+
+MediaBuffer* MonoSumNode::render(RenderContext* context, MediaBuffer* offer) {
+  const MediaBufferAudio* in = renderOptionalAudio(input_, context, offer);
+  float* out = getBufferData(offer);
+  if (!in || !out) return offer;
+  const float *left = channelOrLast(*in, 0), *right = channelOrLast(*in, 1);
+  for (unsigned i = 0; i < context->audioFrames; ++i) out[i] = 0.5f * (left[i] + right[i]);
+  return offer;
 }
 
 ConstNode* ConstNode::newConstNode(MemoryManager* mm, NodeGraph* graph, unsigned renderRate) {

@@ -19,6 +19,8 @@ class FanoutNode : public Class<FanoutNode, Node> {
   float getCurrOutputValue() const override { return current_; }
   Node* getInput() const { return input_; }
   void setInput(Node* input) { input_ = input; }
+  MediaBuffer* getFanoutBuffer() const { return fanoutBuffer_; }
+  void setFanoutBuffer(MediaBuffer* buffer) { fanoutBuffer_ = buffer; }
 
  private:
   Ref<Node> input_;
@@ -27,7 +29,8 @@ class FanoutNode : public Class<FanoutNode, Node> {
   float current_ = 0;
 };
 
-// The end of a loop. What it is given comes out of its FeedbackInNode one block later.
+// The end of a loop. What passes through it comes out of its FeedbackInNode as many frames later as the feedback buffer
+// has, that is one whole pass, however passes are split.
 class FeedbackOutNode : public Class<FeedbackOutNode, Node> {
  public:
   static constexpr ClassInfo kClass{typeCode("nfbi"), "FeedbackOutNode", "FeedbackOutNode"};
@@ -43,6 +46,7 @@ class FeedbackOutNode : public Class<FeedbackOutNode, Node> {
   Node* getInput() const { return input_; }
   void setInput(Node* input) { input_ = input; }
   MediaBuffer* getFeedbackBuffer() const { return feedbackBuffer_; }
+  void setFeedbackBuffer(MediaBuffer* buffer) { feedbackBuffer_ = buffer; }
 
  private:
   Ref<Node> input_;
@@ -59,6 +63,17 @@ class FeedbackInNode : public Class<FeedbackInNode, Node> {
 
  private:
   FeedbackOutNode* out_ = nullptr;  // of the same graph, which holds it
+};
+
+// The mean of the first two channels, in the first channel of the buffer that it is offered.
+class MonoSumNode : public Class<MonoSumNode, Node> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("nsum"), "MonoSumNode", "MonoSumNode"};
+  static MonoSumNode* newMonoSumNode(MemoryManager*, NodeGraph*, InputNode* input);
+  MediaBuffer* render(RenderContext*, MediaBuffer*) override;
+
+ private:
+  InputNode* input_ = nullptr;  // of the same graph, which holds it
 };
 
 class ConstNode : public Class<ConstNode, Node> {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/music/gain.h"
+#include "model/nodes/audio_channels.h"
 #include "platform/vector.h"
 
 namespace quarlo_node {
@@ -35,13 +36,12 @@ MediaBuffer* VcaNode::render(RenderContext* context, MediaBuffer* offer) {
   const float* cv = renderOptionalCv(cvLevel_, context, scratch_);
   MediaBufferAudio* out = asAudio(offer);
   if (!in || !out || !cv) return offer;
-  const unsigned rate = context->controlRate;
-  for (unsigned i = 0; i < context->controlFrames; ++i) {
+  forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
     const auto gain = float(double(cv[i] * cvAmount_) * volumeRatio_);
     for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c) {
-      platform::scale(out->channel(c) + i * rate, in->channel(c) + i * rate, gain, rate);
+      platform::scale(out->channel(c) + first, in->channel(c) + first, gain, frames);
     }
-  }
+  });
   return offer;
 }
 

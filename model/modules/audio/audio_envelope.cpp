@@ -30,43 +30,30 @@ void AudioEnvelope::reinitializeBuffers(EngineContext* context) {
   if (graph_) graph_->reinitializeBuffers(context);
 }
 
-void AudioEnvelope::updateNode(unsigned paramId) {
+void AudioEnvelope::updateNode() {
   if (!graph_) return;
-  const float value = getFloatParamById(paramId), seconds = music::logParamToRatio(value);
-  switch (paramId) {
-    case 266:
-      envelope_->setAttackParam(seconds);
-      break;
-    case 269:
-      envelope_->setHoldParam(seconds);
-      break;
-    case 267:
-      envelope_->setDecayParam(seconds);
-      break;
-    case 268:
-      envelope_->setSustainParam(value);
-      break;
-    case 270:
-      envelope_->setReleaseParam(seconds);
-      break;
-  }
+  envelope_->setAttackParam(music::logParamToRatio(floatValue(kAttack)));
+  envelope_->setHoldParam(music::logParamToRatio(floatValue(kHoldTime)));
+  envelope_->setDecayParam(music::logParamToRatio(floatValue(kDecay)));
+  envelope_->setSustainParam(floatValue(kSustain));
+  envelope_->setReleaseParam(music::logParamToRatio(floatValue(kRelease)));
 }
 
 void AudioEnvelope::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  updateNode(id);
+  updateNode();
 }
 
 void AudioEnvelope::presetWasSet(unsigned preset) {
   ModuleType::presetWasSet(preset);
-  for (unsigned id : {266, 269, 267, 268, 270}) updateNode(id);
+  updateNode();
 }
 
 void AudioEnvelope::render(RenderContext* context) {
-  MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
-  if (!graph_ || getIntParamById(109)) return out->zeroBufferData();  // bypassed
+  MediaBufferAudio* out = audioOf(context, kAudioOut);
+  if (!graph_ || bypassed()) return out->zeroBufferData();
   graph_->preRender(context);
-  trigger_->setMediaBuffer(getMediaBuffer(context, kCvPort, kInputPort, 0));
+  trigger_->setMediaBuffer(bufferOf(context, kTrigIn));
   envelope_->render(context, out);
   for (unsigned c = 0; c < out->getNumChannels(); ++c) {
     std::copy_n(envelope_->getLocalBuffer(), context->audioFrames, out->channel(c));

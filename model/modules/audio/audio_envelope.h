@@ -11,15 +11,26 @@ class AudioEnvelope final : public ModuleType<AudioEnvelope> {
  public:
   static constexpr ModuleDecl kClass{
       {typeCode("aenv"), "AudioEnvelope", "AudioEnvelope"}, "AudioEnvelope", "Qz05_AudioEnvelope", "AudioEnvelope"};
+  enum Param : unsigned {
+    kAttack = 266,
+    kHoldTime = 269,
+    kDecay = 267,
+    kSustain = 268,
+    kRelease = 270,
+    kReleaseCurve = 274,
+    kTrigIn = 253,
+    kAudioOut = 193,
+  };
   static constexpr unsigned kTime = kPfAssignable | kPfNotify;
   static constexpr auto kParams =  // times in decibels of a second
       extend(StandardModule::kParams,
-             {floatParam(266, "Attack", kTime, -35, 10, -35), floatParam(269, "Hold Time", kTime, -35, 10, -20),
-              floatParam(267, "Decay", kTime, -35, 10, -20), floatParam(268, "Sustain", kTime, 0, 1, 1),
-              floatParam(270, "Release", kTime, -35, 10, -20), floatParam(274, "Release Curve", kPfAssignable, 0, 1, 1),
-              portParam(253, "CV Trig In", 0), portParam(193, "AR Env Out", 0)});
-  static constexpr PortDecl kPorts[] = {{"CV Trig", kCvPort, kInputPort, 0, 253},
-                                        {"AR Env Out", kAudioPort, kOutputPort, 0, 193, 2}};
+             {floatParam(kAttack, "Attack", kTime, -35, 10, -35),
+              floatParam(kHoldTime, "Hold Time", kTime, -35, 10, -20), floatParam(kDecay, "Decay", kTime, -35, 10, -20),
+              floatParam(kSustain, "Sustain", kTime, 0, 1, 1), floatParam(kRelease, "Release", kTime, -35, 10, -20),
+              floatParam(kReleaseCurve, "Release Curve", kPfAssignable, 0, 1, 1), portParam(kTrigIn, "CV Trig In", 0),
+              portParam(kAudioOut, "AR Env Out", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV Trig", kCvPort, kInputPort, 0, kTrigIn},
+                                        {"AR Env Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
 
   void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
@@ -29,7 +40,7 @@ class AudioEnvelope final : public ModuleType<AudioEnvelope> {
   void render(RenderContext*) override;
 
  private:
-  void updateNode(unsigned paramId);
+  void updateNode();
 
   Ref<quarlo_node::NodeGraph> graph_;
   quarlo_node::InputNode* trigger_ = nullptr;  // these two: held by the graph

@@ -35,18 +35,18 @@ void SineOsc::setFrequency(float hertz) {
 
 void SineOsc::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  if (id == 127) setFrequency(newValue.asFloat());
-  if (id == 504) setFrequency(music::noteNumToFreq(newValue.asFloat()));
+  if (id == kFrequency) setFrequency(newValue.asFloat());
+  if (id == kNoteNumber) setFrequency(music::noteNumToFreq(newValue.asFloat()));
 }
 
 void SineOsc::presetWasSet(unsigned n) {
   ModuleType::presetWasSet(n);
-  setFrequency(music::noteNumToFreq(getFloatParamById(504)));
+  setFrequency(music::noteNumToFreq(floatValue(kNoteNumber)));
 }
 
 void SineOsc::render(RenderContext* context) {
-  MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
-  if (!graph_ || getIntParamById(109)) return out->zeroBufferData();  // bypassed
+  MediaBufferAudio* out = audioOf(context, kAudioOut);
+  if (!graph_ || bypassed()) return out->zeroBufferData();
   graph_->preRender(context);
   for (unsigned exit : exits_) graph_->setBufferForOutputNode(exit, out);
   graph_->render(context);

@@ -10,11 +10,12 @@ using namespace quarlo_model;
 class SineOsc final : public ModuleType<SineOsc> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("sosm"), "SineOsc", "SineOsc"}, "SineOsc", "Qz05_SineOsc"};
+  enum Param : unsigned { kFrequency = 127, kNoteNumber = 504, kAudioOut = 193 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams,
-             {floatParam(127, "Frequency", kPfAssignable | kPfNotify, 1, 6000, 220),
-              floatParam(504, "Note Number", kPfAssignable | kPfNotify, 0, 127, 30), portParam(193, "Audio Out", 0)});
-  static constexpr PortDecl kPorts[] = {{"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+      extend(StandardModule::kParams, {floatParam(kFrequency, "Frequency", kPfAssignable | kPfNotify, 1, 6000, 220),
+                                       floatParam(kNoteNumber, "Note Number", kPfAssignable | kPfNotify, 0, 127, 30),
+                                       portParam(kAudioOut, "Audio Out", 0)});
+  static constexpr PortDecl kPorts[] = {{"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
 
   void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;

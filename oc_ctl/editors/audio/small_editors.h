@@ -1,5 +1,7 @@
 #pragma once
+#include "model/modules/audio/audio_envelope.h"
 #include "model/modules/audio/env_follower.h"
+#include "model/modules/audio/sine_osc.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 
 // Panels with a few controls and nothing more.
@@ -20,29 +22,31 @@ class KCEnvFollowerCtlr final : public ModuleEditor<KCEnvFollowerCtlr> {
 class KCSineOscCtlr final : public ModuleEditor<KCSineOscCtlr> {
  public:
   using ModuleEditor::ModuleEditor;
+  using SineOsc = quarlo_module::SineOsc;
   static constexpr EditorDecl kDecl{"KCSineOscCtlr", nullptr, "SineOsc"};
   static constexpr Control kControls[] = {
       label("frequencyLabel", "Pitch"),
-      slider("frequencySlider", 504, 0, 127).body().withBox("frequencyNumBox", 3),
+      slider("frequencySlider", SineOsc::kNoteNumber, 0, 127).body().withBox("frequencyNumBox", 3),
   };
 };
 
 class KCAudioEnvelopeCtlr final : public ModuleEditor<KCAudioEnvelopeCtlr> {
  public:
   using ModuleEditor::ModuleEditor;
+  using AudioEnvelope = quarlo_module::AudioEnvelope;
   static constexpr EditorDecl kDecl{"KCAudioEnvelopeCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
       label("attackLabel", "Attack"),
-      slider("attackSlider", 266, -35, 10).body().withBox("attackNumBox", 2),
+      slider("attackSlider", AudioEnvelope::kAttack, -35, 10).body().withBox("attackNumBox", 2),
       label("holdLabel", "Hold"),
-      slider("holdSlider", 269, -35, 10).body().withBox("holdNumBox", 2),
+      slider("holdSlider", AudioEnvelope::kHoldTime, -35, 10).body().withBox("holdNumBox", 2),
       label("decayLabel", "Decay"),
-      slider("decaySlider", 267, -35, 10).body().withBox("decayNumBox", 2),
+      slider("decaySlider", AudioEnvelope::kDecay, -35, 10).body().withBox("decayNumBox", 2),
       label("sustainLabel", "Sustain"),
-      slider("sustainSlider", 268, 0, 1).body().withBox("sustainNumBox", 2),
+      slider("sustainSlider", AudioEnvelope::kSustain, 0, 1).body().withBox("sustainNumBox", 2),
       label("releaseLabel", "Release"),
-      slider("releaseSlider", 270, -35, 10).body().withBox("releaseNumBox", 2),
+      slider("releaseSlider", AudioEnvelope::kRelease, -35, 10).body().withBox("releaseNumBox", 2),
       label("releaseCurveLabel", "Curve"),
-      slider("releaseCurveSlider", 274, 0, 1).body().withBox("releaseCurveNumBox", 2),
+      slider("releaseCurveSlider", AudioEnvelope::kReleaseCurve, 0, 1).body().withBox("releaseCurveNumBox", 2),
   };
 };

@@ -88,6 +88,17 @@ TEST(SineOscillator, IsInTuneAtAnyRate) {
   for (double rate : {44100., 48000., 96000.}) EXPECT_NEAR(cyclesInASecond(rate), 440, 1) << rate;
 }
 
+TEST(SineOscillator, KeepsItsLevelAndPitchAtTheLowEnd) {
+  for (float hertz : {1.f, 2.f}) {
+    SineOscillator oscillator;
+    oscillator.setFrequency(hertz);
+    std::vector<float> second(44100);
+    for (int i = 0; i < 10; ++i) oscillator.render(second.data(), second.size());
+    EXPECT_NEAR(*std::max_element(second.begin(), second.end()), 1, 0.001) << hertz;
+    EXPECT_NEAR(second[0], 0, 0.001) << hertz;
+  }
+}
+
 TEST(SineOscillator, ChangesItsFrequencyWithoutAJump) {
   SineOscillator oscillator;
   oscillator.setFrequency(441);

@@ -1,0 +1,124 @@
+#include "model/nodes/voices/poly_node.h"
+
+#include <algorithm>
+
+#include "model/nodes/audio_channels.h"
+#include "platform/vector.h"
+
+namespace quarlo_node {
+
+PolyNode* PolyNode::newPolyNode(MemoryManager* mm, NodeGraph* graph) {
+  PolyNode* node = make(mm);
+  node->init(graph);
+  return node;
+}
+
+void PolyNode::offlineSetup(EngineContext* context) {
+  Node::offlineSetup(context);
+  if (!mediaBuffer_) mediaBuffer_ = newAudioBuffer(context, 2);
+}
+
+void PolyNode::addSynthNode(SynthNode* voice) {
+  voices_.push_back(voice);
+  free_.push_back(voice);
+  active_.reserve(voices_.capacity());
+  waiting_.reserve(voices_.capacity());
+}
+
+void PolyNode::handleMidiEvent(MidiEvent* event, unsigned slot) {
+  if (event->isNoteOnEquivalent()) {
+    noteOn(event, slot);
+  } else if (event->isNoteOffEquivalent()) {
+    noteOff(event, slot);
+  }
+}
+
+void PolyNode::noteOn(MidiEvent* event, unsigned slot) {
+  const float note = event->getNoteNum();
+  if (!(note >= float(minNote_) && note <= float(maxNote_))) return;
+  if (choked_) choked_->reset();
+  if (!free_.empty()) {
+    SynthNode* voice = free_.back();
+    free_.pop_back();
+    return startNote(voice, event, slot);
+  }
+  const auto newest = std::find_if(active_.rbegin(), active_.rend(), [](SynthNode* v) { return !v->isAborted(); });
+  if (newest == active_.rend()) return;
+  (*newest)->abort();
+  waiting_.push_back({event->getChannelExt(), note, event->getVelocity(), event->getZone()});
+}
+
+// Whatever the range is by now: a preset may have moved it under a held note.
+void PolyNode::noteOff(MidiEvent* event, unsigned slot) {
+  const float note = event->getNoteNum();
+  const int zone = event->getZone();
+  for (size_t i = 0; i < active_.size(); ++i) {
+    SynthNode* voice = active_[i];
+    const bool inZone = zone == SynthNode::kNoZone || zone == voice->getZone();
+    if (voice->getNoteNum() == note && inZone && !voice->isReleased()) endNote(voice, event, slot);
+  }
+  const auto unplayed = std::ranges::find(waiting_, note, &WaitingNote::note);
+  if (unplayed != waiting_.end()) waiting_.erase(unplayed);
+}
+
+void PolyNode::startNote(SynthNode* voice, MidiEvent* event, unsigned slot) {
+  voice->reset();
+  voice->setNoteNum(event->getNoteNum());
+  if (event->getChannelExt() == kZoneTriggerChannel) voice->setFlags(SynthNode::kTellsOwner);
+  voice->setZone(event->getZone());
+  active_.push_back(voice);
+  if (owner_) owner_->prepareSynthNodeNoteOn(voice, event);
+  voice->setCvRenderOffset(slot);
+}
+
+void PolyNode::endNote(SynthNode* voice, MidiEvent* event, unsigned slot) {
+  voice->willBeReleasedAt(slot);
+  if (owner_) owner_->prepareSynthNodeNoteOff(voice, event);
+}
+
+void PolyNode::abortAll() {
+  for (SynthNode* voice : active_) voice->abort();
+}
+
+void PolyNode::reset() {
+  waiting_.clear();
+  for (SynthNode* voice : voices_) {
+    voice->reset();
+    voice->abortHardStop();
+  }
+}
+
+void PolyNode::deactivateSynthNode(SynthNode* voice) {
+  std::erase(active_, voice);
+  voice->setZone(SynthNode::kNoZone);
+}
+
+void PolyNode::nodeIsFree(SynthNode* voice) {
+  if (owner_ && (voice->getFlags() & SynthNode::kTellsOwner)) owner_->synthNodeDone(voice);
+  deactivateSynthNode(voice);
+  if (waiting_.empty()) return free_.push_back(voice);
+  const WaitingNote next = waiting_.front();
+  waiting_.erase(waiting_.begin());
+  MidiEvent* event = MidiEvent::newNoteOnEvent(mm(), next.channel, next.note, next.velocity);
+  event->setChannel(next.channel);
+  event->setZone(next.zone);
+  startNote(voice, event, 0);
+}
+
+// Walks the list of all voices, which stays as it is when one of them ends.
+MediaBuffer* PolyNode::render(RenderContext* context, MediaBuffer* offer) {
+  MediaBufferAudio *out = asAudio(offer), *mix = asAudio(mediaBuffer_);
+  if (!out || !mix) return offer;
+  const unsigned frames = context->audioFrames;
+  silenceAudio(*out, frames);
+  if (active_.empty() || !frames) return offer;
+  for (SynthNode* voice : voices_) {
+    if (!voice->isRunning()) continue;
+    silenceAudio(*mix, frames);
+    voice->render(context, mix);
+    for (unsigned c = 0; c < out->getNumChannels(); ++c) platform::add(out->channel(c), channelOrLast(*mix, c), frames);
+  }
+  return offer;
+}
+
+}  // namespace quarlo_node
