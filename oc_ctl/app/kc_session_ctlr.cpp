@@ -191,6 +191,10 @@ void KCSessionCtlr::setDocEdited(bool) {
   window_->setEdited(true);
 }
 
+void KCSessionCtlr::registerUndoableCommand(const UndoableEdit& edit, const std::string& description) {
+  rackCtlr_->registerUndoableCommand(edit, description);
+}
+
 void KCSessionCtlr::wasSaved(uint64_t numEditsThen) {
   edited_ = numEdits_ != numEditsThen;
   if (edited_) setIntProperty(kSessionChanged, 1);  // saving has cleared it

@@ -24,7 +24,7 @@ class KCSessionCtlr : public KCController {
   KCRackCtlr& rackCtlr() const { return *rackCtlr_; }
   KCTransportCtlr& transportCtlr() const { return *transportCtlr_; }
   ui::Window& window() const { return *window_; }
-  const std::string& name() const { return name_; }
+  std::string name() const override { return name_; }
   void setName(std::string name);
   std::function<void()> shown;  // once, when the window opens
 
@@ -40,6 +40,7 @@ class KCSessionCtlr : public KCController {
 
   // Edits
   void setDocEdited(bool edited) override;
+  void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;  // the rack keeps them
   bool edited() const { return edited_; }
   uint64_t numEdits() const { return numEdits_; }
   void wasSaved(uint64_t numEditsThen);

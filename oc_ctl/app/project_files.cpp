@@ -64,7 +64,7 @@ bool KCAppCtlr::offerRecovery(const std::string& path) {
   const std::string project = path.empty() ? "an unsaved project" : "\"" + nameOf(path) + "\"";
   const bool wanted = showConfirmMessage("The program ended unexpectedly. It kept a newer state of " + project +
                                              " from " + kept.time + ". Do you want to go on from there?",
-                                         "Recover Project", "Recover", "Don't Recover");
+                                         "Recover Project", "Recover", "Don't Recover") == Confirmation::Ok;
   const std::string file = wanted ? unpackAutoSave(kept) : "";
   if (wanted && file.empty()) showInfoMessage("The kept state could not be read.", "Recover Project");
   if (file.empty()) {
@@ -151,16 +151,18 @@ void KCAppCtlr::closeThen(const std::function<void()>& next) {
   if (!quitChangesCtlr_) quitChangesCtlr_ = std::make_unique<KCQuitChangesCtlr>();
   const std::string name = projectPath_.empty() ? "Untitled Project" : nameOf(projectPath_);
   switch (quitChangesCtlr_->runModalWithMessage("Save Changes to " + name + "?")) {
-    case KCQuitChangesCtlr::Yes:
+    case KCQuitChangesCtlr::Answer::Save:
       return saveProject([this, next](bool saved) {
         if (!saved || !session_) return;
         closeNow();
         next();
       });
-    case KCQuitChangesCtlr::No:
+    case KCQuitChangesCtlr::Answer::Discard:
       dismissAutoSaves(projectPath_);
       closeNow();
       return next();
+    case KCQuitChangesCtlr::Answer::Cancel:
+      return;
   }
 }
 

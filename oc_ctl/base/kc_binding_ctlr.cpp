@@ -4,28 +4,66 @@
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/string.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/standard.h"
+#include "model/runtime/primitive/boxes.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/base/port_menus.h"
-#include "views/decorations.h"
-#include "views/kv_audio_meter.h"
+#include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "views/kv_button.h"
-#include "views/kv_knob.h"
 #include "views/kv_label.h"
-#include "views/kv_list_view.h"
-#include "views/kv_menu_button.h"
-#include "views/kv_multi_button.h"
-#include "views/kv_number_box.h"
 #include "views/kv_row.h"
-#include "views/kv_slider.h"
 #include "views/kv_view_manager.h"
-#include "views/palette.h"
 #include "views/resources.h"
 
 using namespace quarlo_model;
 using quarlo_base::Ref;
 using quarlo_primitive::PortRef;
+
+namespace {
+
+using quarlo_primitive::ParamValue;
+
+ui::Ref<KVView> boundView(const Binding& binding) {
+  return std::static_pointer_cast<KVView>(binding.getViewSpec() ? binding.getViewSpec()->getView() : nullptr);
+}
+
+void showBoundValue(const Binding& binding, int index, ParamValue value) {
+  const auto view = boundView(binding);
+  if (!view) return;
+  if (value.tag == ParamValue::kFloat)
+    view->setFloatValueIndexForTag(value.floatValue, index, binding.getTag());
+  else
+    view->setIntValueIndexForTag(value.asInt(), index, binding.getTag());
+}
+
+void showBoundObject(const Binding& binding, int index, const Object* value) {
+  const auto view = boundView(binding);
+  if (!view) return;
+  if (const auto* port = dynamic_cast<const PortRefObject*>(value)) {
+    view->setObjectValueIndexForTag(std::make_shared<KMPortRef>(port->getPortRef()), index, binding.getTag());
+  } else if (dynamic_cast<const String*>(value)) {
+    if (auto* label = dynamic_cast<KVLabel*>(view.get())) label->setStringValue(textOf(value));
+  } else {
+    showBoundValue(binding, index,
+                   dynamic_cast<const Float*>(value) ? ParamValue(floatOf(value)) : ParamValue(intOf(value)));
+  }
+}
+
+// What the control showed before the user's change; none where a change of it is not to be undone.
+std::optional<ParamValue> valueToUndoTo(const Binding& binding, int item) {
+  const auto view = boundView(binding);
+  if (!view || !binding.getViewSpec()->undoable || !(view->undoFlags() & KVView::Undoable)) return {};
+  if (const auto* button = dynamic_cast<const KVButton*>(view.get()); button && button->mode() == KVButton::Momentary)
+    return {};  // an order
+  const bool row = dynamic_cast<const KVRow*>(view.get());
+  if (view->undoFlags() & KVView::PrevIsFloat)
+    return ParamValue(row ? view->prevFloatValueAtIndex(item) : view->prevFloatValue());
+  return ParamValue(row ? view->prevIntValueAtIndex(item) : view->prevIntValue());
+}
+
+}  // namespace
 
 KCBindingCtlr::KCBindingCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
     : KCController(parent), moduleName_(std::move(moduleName)), refString_(std::move(refString)) {
@@ -61,149 +99,6 @@ int KCBindingCtlr::tagOf(const std::string& outlet) {
   return view ? view->tag() : 0;
 }
 
-// Set-up --------------------------------------------------------------------------------------------------------------
-
-namespace {
-
-constexpr const char* kOnColor = "KaleiBrightBlueClr";  // of what is switched on; amber stands for values
-
-std::vector<std::string> split(std::string_view text) {
-  std::vector<std::string> parts;
-  while (!text.empty()) {
-    const size_t end = std::min(text.find('|'), text.size());
-    parts.emplace_back(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
-  return parts;
-}
-
-template <class Spec>
-Spec* rangeSpec(MemoryManager* mm, const Control& control) {
-  return Spec::newSpec(mm, unsigned(control.mode), control.min, control.max);
-}
-
-}  // namespace
-
-ui::Color KCBindingCtlr::accentColor() const { return bodyColor(); }
-ui::Color KCBindingCtlr::bodyColor() const { return paletteColor("k3ModStdBg"); }
-
-quarlo_model::ViewSpec* KCBindingCtlr::specFor(const Control& control, KVView* view) {
-  switch (control.kind) {
-    case Control::Label:
-      return LabelSpec::newSpec(mm());
-    case Control::Button: {
-      auto* spec = ButtonSpec::newSpec(mm());
-      spec->label = control.text;
-      spec->mode = unsigned(control.mode);
-      return spec;
-    }
-    case Control::MultiButton: {
-      auto* spec = MultiButtonSpec::newSpec(mm());
-      spec->labels = split(control.text);
-      if (auto* buttons = dynamic_cast<KVMultiButton*>(view)) {
-        buttons->removeAllItems();
-        for (const std::string& text : spec->labels) buttons->addItem(text);
-      }
-      return spec;
-    }
-    case Control::Menu: {
-      auto* spec = MenuSpec::newSpec(mm());
-      if (control.text) spec->menuKey = control.text;
-      return spec;
-    }
-    case Control::Knob:
-      return rangeSpec<KnobSpec>(mm(), control);
-    case Control::Slider:
-      return rangeSpec<SliderSpec>(mm(), control);
-    case Control::NumberBox: {
-      auto* spec = rangeSpec<NumberBoxSpec>(mm(), control);
-      spec->readonly = control.readonly;
-      return spec;
-    }
-    case Control::PortMenu:
-      return MenuSpec::newSpec(mm());
-    case Control::Meter:
-      return MeterSpec::newSpec(mm());
-    case Control::Block:
-      break;
-  }
-  return nullptr;
-}
-
-int KCBindingCtlr::setup(const Control& control) {
-  const int tag = takeTag();
-  const auto view = std::dynamic_pointer_cast<KVView>(find(control.outlet));
-  if (!view) warn("%s: no control %s\n", moduleName_.c_str(), control.outlet);
-  if (view) {
-    view->setTag(tag);
-    view->setTagIndex(control.target.index);
-    view->setDelegate(this);
-    style(*view, control);
-  }
-  ViewSpec* spec = specFor(control, view.get());
-  const Target& target = control.target;
-  if (control.kind == Control::PortMenu) {
-    auto* binding =
-        PortRefBinding::newBinding(mm(), eid(), tag, modelEid(), control.ports.type, control.ports.mode, target.id);
-    binding->setViewSpec(spec);
-    addBinding(binding);
-    subscribeToPropertyChange(KCMainCtlr::kPortMenusChanged, mainCtlr()->uiDomainEid());
-  } else if (target.kind == Target::Param) {
-    bindParam(tag, target.id, target.index, spec);
-  } else if (target.kind != Target::None) {
-    Binding* binding = nullptr;
-    if (target.kind == Target::Property)
-      binding = PropertyBinding::newBinding(mm(), eid(), tag, modelEid(), target.id, target.index);
-    else
-      binding = EventBinding::newBinding(mm(), eid(), tag, modelEid(), target.id);
-    binding->setViewSpec(spec);
-    addBinding(binding);
-  }
-  if (!control.box) return tag;
-  Control box = control;
-  box.kind = Control::NumberBox;
-  box.outlet = control.box;
-  box.box = nullptr;
-  setup(box);
-  return tag;
-}
-
-void KCBindingCtlr::style(KVView& view, const Control& control) {
-  if (control.tint != Tint::None) view.setBackgroundColor(control.tint == Tint::Accent ? accentColor() : bodyColor());
-  if (!control.border) view.setDrawBorder(false);
-  if (control.toolTip) view.setToolTip(control.toolTip);
-  if (control.icon[0] != Icon::None) {
-    view.setDetail1Color(paletteColor("Gray9Clr"));  // on, and off
-    view.setDetail2Color(paletteColor("Gray9Clr"));
-  }
-  if (auto* label = dynamic_cast<KVLabel*>(&view)) {
-    label->setStringValue(control.text);
-    label->setJustification(int(control.justification));
-    if (label->frame().h < 15) {  // a caption: its text needs all of the height
-      label->setViewStyle(KVView::Flat);
-      label->setDrawBorder(false);
-    }
-  } else if (auto* button = dynamic_cast<KVButton*>(&view)) {
-    button->setMainColor(paletteColor(kOnColor));
-    if (control.icon[0] != Icon::None) button->setOnIconType(control.icon[0]);
-    if (control.icon[1] != Icon::None) button->setOffIconType(control.icon[1]);
-  } else if (auto* buttons = dynamic_cast<KVMultiButton*>(&view)) {
-    buttons->setMainColor(paletteColor(kOnColor));
-    for (const Icon icon : control.icon)
-      if (icon != Icon::None) buttons->addIconType(icon);
-  } else if (auto* box = dynamic_cast<KVNumberBox*>(&view)) {
-    box->setPrecision(control.decimals);
-  } else if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && control.kind == Control::PortMenu) {
-    menu->setKVMenu(mainCtlr()->portMenus().menuFor(control.ports.type, control.ports.mode, control.ports.withBuses));
-    menu->selectItemWithTag(0);
-  } else if (auto* meter = dynamic_cast<KVAudioMeter*>(&view)) {
-    meter->setTagIndex(0);
-    meter->setMinValue(control.min);
-    meter->setMaxValue(control.max);
-    meter->recalcLayout();
-  }
-}
-
 // Bindings ------------------------------------------------------------------------------------------------------------
 
 void KCBindingCtlr::addBinding(Binding* binding) {
@@ -218,8 +113,11 @@ void KCBindingCtlr::addBinding(Binding* binding) {
     case Binding::kProperty:
       byProperty_[static_cast<PropertyBinding*>(binding)->getPropertyId()].push_back(binding);
       break;
-    default:
+    case Binding::kEvent:
+    case Binding::kMultiEvent:
       break;
+    default:
+      error("ERR: KCBindingCtlr unknown binding type: %d\n", int(binding->getType()));
   }
 }
 
@@ -241,6 +139,43 @@ const std::vector<Ref<Binding>>& KCBindingCtlr::bindingListForParamId(unsigned p
   return found == byParam_.end() ? none : found->second;
 }
 
+void KCBindingCtlr::updateIndexesForAllBindings(const std::function<int(unsigned, int)>& indexFor) {
+  for (const auto& [tag, binding] : byTag_) {
+    if (binding->getType() != Binding::kParam) continue;
+    const auto& param = static_cast<const ParamBinding&>(*binding);
+    setBindingParam(tag, param.getParamId(), indexFor(param.getParamId(), param.getParamIndex()));
+  }
+}
+
+void KCBindingCtlr::setBindingIndex(int tag, int index) {
+  Binding* binding = bindingForTag(tag);
+  if (auto* param = dynamic_cast<ParamBinding*>(binding)) {
+    setBindingParam(tag, param->getParamId(), index);
+  } else if (auto* property = dynamic_cast<PropertyBinding*>(binding)) {
+    property->setPropertyIndex(index);
+    auto* question = PropertyCommand::newGetPropertyCmd(mm(), eid(), property->getModelEid(), property->getPropertyId(),
+                                                        Integer::newInteger(mm(), index));
+    question->setIndex(index);
+    sendCommand(question);
+  } else if (auto* sender = dynamic_cast<EventBinding*>(binding)) {
+    sender->setArg(Integer::newInteger(mm(), index));
+  }
+}
+
+void KCBindingCtlr::setBindingParam(int tag, unsigned paramId, int index) {
+  auto* binding = dynamic_cast<ParamBinding*>(bindingForTag(tag));
+  if (!binding || (binding->getParamId() == paramId && binding->getParamIndex() == index)) return;
+  if (binding->getParamId() != paramId) {
+    std::erase_if(byParam_[binding->getParamId()], [&](const Ref<Binding>& filed) { return filed.get() == binding; });
+    binding->setParamId(paramId);
+    byParam_[paramId].push_back(binding);
+  }
+  binding->setParamIndex(index);
+  const auto view = boundView(*binding);
+  if (view && (view->tag() == tag || unboundTags_.contains(view->tag()))) view->setTagIndex(index);
+  if (index != kEveryIndex) getParam(paramId, unsigned(index));
+}
+
 void KCBindingCtlr::updateViewsFromBindings() {
   for (const auto& view : topViews()) {
     if (!view) continue;
@@ -250,72 +185,12 @@ void KCBindingCtlr::updateViewsFromBindings() {
   subscribeToPropertyChange(kPropParamMetaList);
   subscribeToPropertyChange(quarlo_model::kPropName);
   subscribeToChangedParamsProp();
+  if (refString_.empty() || !modelEid() || !paramMetas().empty()) return;
+  getProperty(kModuleMeta, mainCtlr()->dispatcherEid(), String::newFromCString(mm(), refString_));
+  getProperty(kPropParamMetaList);
 }
 
 void KCBindingCtlr::subscribeToChangedParamsProp() { subscribeToPropertyChange(kPropChangedParams); }
-
-void KCBindingCtlr::updateSubViewsFromBindings(ui::View& parent) {
-  for (const auto& inside : parent.subviews()) {
-    if (const auto view = std::dynamic_pointer_cast<KVView>(inside)) updateViewFromBinding(view);
-    if (!std::dynamic_pointer_cast<KVListView>(inside)) updateSubViewsFromBindings(*inside);
-  }
-}
-
-void KCBindingCtlr::updateViewFromBinding(const ui::Ref<KVView>& view) {
-  if (view->tag() < 1) return;
-  view->setDelegate(this);
-  Binding* binding = bindingForTag(view->tag());
-  if (binding && binding->getViewSpec()) apply(*binding->getViewSpec(), view);
-}
-
-void KCBindingCtlr::apply(ViewSpec& spec, const ui::Ref<KVView>& view) {
-  spec.setView(view);
-  const auto* range = dynamic_cast<const RangeSpec*>(&spec);
-  switch (spec.getSpecKind()) {
-    case ViewSpec::kButton:
-      if (auto* button = dynamic_cast<KVButton*>(view.get())) {
-        button->setLabel(spec.label);
-        button->setMode(KVButton::Mode(static_cast<const ButtonSpec&>(spec).mode));
-      } else {
-        view->error("ERR: ModuleCtlr, invalid view class for view spec\n");
-      }
-      break;
-    case ViewSpec::kKnob:
-      if (auto* knob = dynamic_cast<KVKnob*>(view.get())) {
-        knob->setMinValue(range->minValue);
-        knob->setMaxValue(range->maxValue);
-      }
-      break;
-    case ViewSpec::kSlider:
-      if (auto* slider = dynamic_cast<KVSlider*>(view.get())) {
-        slider->setMode(KVView::NumberMode(range->mode));
-        slider->setMinValue(range->minValue);
-        slider->setMaxValue(range->maxValue);
-      }
-      break;
-    case ViewSpec::kNumberBox:
-      if (auto* box = dynamic_cast<KVNumberBox*>(view.get())) {
-        box->setMode(KVView::NumberMode(range->mode));
-        box->setMinValue(range->minValue);
-        box->setMaxValue(range->maxValue);
-        box->setReadonly(spec.readonly);
-      }
-      break;
-    case ViewSpec::kPortView:
-      view->setContextualMenu(KVViewManager::instance().getMenu("PortViewMenu"));
-      break;
-    case ViewSpec::kMenu: {
-      const auto& key = static_cast<const MenuSpec&>(spec).menuKey;
-      auto* button = dynamic_cast<KVMenuButton*>(view.get());
-      if (!button || key.empty()) break;
-      button->setKVMenu(KVViewManager::instance().getMenu(key));
-      button->selectItemWithTag(0);
-      break;
-    }
-    default:
-      break;
-  }
-}
 
 // From the controls ---------------------------------------------------------------------------------------------------
 
@@ -331,29 +206,52 @@ void KCBindingCtlr::changed(int tag, int index, ParamValue value, unsigned modFl
   setDocEdited(true);
   const Ref<Binding> binding = tag < 1 || modFlags ? nullptr : bindingForTag(tag);
   if (!binding) return;
-  if (binding->getType() == Binding::kParam) {
-    const auto* param = static_cast<const ParamBinding*>(binding.get());
-    updateParamId(int(param->getParamId()), int(param->indexFor(unsigned(index))), value, tag);
-  }
-  ParamChangeCommand* command =
-      value.tag == ParamValue::kFloat
-          ? binding->floatValueChanged(unsigned(index), value.asFloat(), refNum_, currPresetNum())
-          : binding->intValueChanged(unsigned(index), value.asInt(), refNum_, currPresetNum());
-  if (command) registerUndo(command, binding->getViewSpec(), index);
+  if (auto* param = dynamic_cast<ParamBinding*>(binding.get())) return paramEdited(*param, index, value);
+  if (auto* property = dynamic_cast<PropertyBinding*>(binding.get())) return propertyEdited(*property, index, value);
+  binding->intValueChanged(unsigned(index), value.asInt(), refNum_);
 }
 
-void KCBindingCtlr::registerUndo(ParamChangeCommand* command, const ViewSpec* spec, int index) {
-  const auto view = std::static_pointer_cast<KVView>(spec ? spec->getView() : nullptr);
-  if (!view || !(view->undoFlags() & KVView::Undoable)) return;
-  if (const auto* button = dynamic_cast<const KVButton*>(view.get()); button && button->mode() == KVButton::Momentary)
-    return;  // an order
-  const bool row = dynamic_cast<const KVRow*>(view.get());
-  if (view->undoFlags() & KVView::PrevIsFloat)
-    command->setPrevValue(ParamValue(row ? view->prevFloatValueAtIndex(index) : view->prevFloatValue()));
-  else
-    command->setPrevValue(ParamValue(row ? view->prevIntValueAtIndex(index) : view->prevIntValue()));
-  const ParamMeta* meta = paramMetaForParamId(int(command->paramId));
-  registerUndoableCommand(command, getParamDescriptionPrefix() + " : " + (meta ? textOf(meta->displayName) : ""));
+void KCBindingCtlr::paramEdited(ParamBinding& binding, int item, ParamValue value) {
+  const unsigned id = binding.getParamId();
+  const int index = int(binding.indexFor(unsigned(item)));
+  std::optional<ParamValue> before = valueToUndoTo(binding, item);
+  // The module's word counts for more: a control shows only what lies in its range, or in its menu.
+  if (const auto known = knownValues_.find({id, index}); before && known != knownValues_.end()) before = known->second;
+  paramReported(int(id), index, value, binding.getTag());
+  ParamChangeCommand* command =
+      value.tag == ParamValue::kFloat
+          ? binding.floatValueChanged(unsigned(item), value.asFloat(), refNum_, currPresetNum())
+          : binding.intValueChanged(unsigned(item), value.asInt(), refNum_, currPresetNum());
+  if (!before) return;
+  command->setPrevValue(*before);
+  const ParamMeta* meta = paramMetaForParamId(int(id));
+  registerUndoableCommand({command}, getParamDescriptionPrefix() + " : " + (meta ? textOf(meta->displayName) : ""));
+}
+
+void KCBindingCtlr::propertyEdited(PropertyBinding& binding, int item, ParamValue value) {
+  sendCommand(binding.newCommand(unsigned(item), value));
+  for (const auto& other : byProperty_[binding.getPropertyId()])  // not every property is echoed
+    if (other.get() != &binding && other->getModelEid() == binding.getModelEid() &&
+        static_cast<const PropertyBinding&>(*other).getPropertyIndex() == binding.getPropertyIndex())
+      showBoundValue(*other, std::max(binding.getPropertyIndex(), item), value);
+  const std::optional<ParamValue> before = valueToUndoTo(binding, item);
+  if (!before) return;
+  const ParamValue alike =
+      value.tag == ParamValue::kFloat ? ParamValue(before->asFloat()) : ParamValue(before->asInt());
+  const std::string& caption = binding.getViewSpec()->label;
+  registerUndoableCommand({binding.newCommand(unsigned(item), value), binding.newCommand(unsigned(item), alike)},
+                          getParamDescriptionPrefix() + (caption.empty() ? "" : " : " + caption));
+}
+
+void KCBindingCtlr::editViewItem(KVView& view) {
+  if (auto* label = dynamic_cast<KVLabel*>(&view)) mainCtlr()->nameitCtlr().runModalWithLabel(*label);
+}
+
+void KCBindingCtlr::labelHasNewName(KVLabel& label) {
+  auto* binding = dynamic_cast<PropertyBinding*>(bindingForTag(label.tag()));
+  if (!binding) return;
+  setDocEdited(true);
+  binding->objectValueChanged(0, String::newFromCString(mm(), label.stringValue()), refNum_);
 }
 
 void KCBindingCtlr::setDefaultValueForViewIndex(int tag, int index) {
@@ -368,7 +266,12 @@ void KCBindingCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, in
                                                                      unsigned modFlags) {
   const Ref<Binding> binding = tag < 1 || modFlags ? nullptr : bindingForTag(tag);
   const auto port = value.as<KMPortRef>();
-  if (!binding || binding->getType() != Binding::kPortRef || !port) return;
+  if (!binding || !port) return;
+  if (binding->getType() == Binding::kProperty) {
+    setDocEdited(true);
+    return binding->objectValueChanged(0, PortRefObject::newPortRefObject(mm(), port->ref), refNum_);
+  }
+  if (binding->getType() != Binding::kPortRef) return;
   auto& ports = static_cast<PortRefBinding&>(*binding);
   for (const PortRef old : std::vector(connectionsOf(ports.getParamId())))
     if (old.moduleId < 0 && namesPort(old) && old != port->ref) disconnectPort(ports, old);
@@ -380,15 +283,12 @@ namespace {
 enum ParamMenuItem { LearnMidi, UnlearnMidi, LearnOsc, UnlearnOsc, AddModulation = 5, CopyToAllPresets };
 }
 
+// Buttons that send events get none: modules learn no controller for them.
 void KCBindingCtlr::setupParamDetailMenus() {
-  auto& manager = KVViewManager::instance();
-  const auto forParams = manager.getMenu("ParamDetailMenu"), forEvents = manager.getMenu("EventParamDetailMenu");
+  const auto forParams = KVViewManager::instance().getMenu("ParamDetailMenu");
   for (const auto& [tag, binding] : byTag_) {
-    const auto view =
-        std::static_pointer_cast<KVView>(binding->getViewSpec() ? binding->getViewSpec()->getView() : nullptr);
-    if (!view || view->contextualMenu()) continue;
-    if (binding->getType() == Binding::kEvent) view->setContextualMenu(forEvents);
-    if (binding->getType() != Binding::kParam) continue;
+    const auto view = boundView(*binding);
+    if (!view || view->contextualMenu() || binding->getType() != Binding::kParam) continue;
     const ParamMeta* meta = paramMetaForParamId(int(static_cast<ParamBinding*>(binding.get())->getParamId()));
     if (meta && meta->has(kPfAssignable)) view->setContextualMenu(forParams);
   }
@@ -401,14 +301,7 @@ void KCBindingCtlr::learn(unsigned eventType, unsigned id, unsigned index) {
 
 void KCBindingCtlr::viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int index, const std::string&, int item) {
   const Binding* binding = bindingForTag(tag);
-  if (!binding) return;
-  if (binding->getType() == Binding::kEvent) {
-    const unsigned type = static_cast<const EventBinding*>(binding)->getEventType();
-    if (item == LearnMidi) learn(kMidiLearnForEvent, type);
-    if (item == UnlearnMidi) learn(kMidiUnlearnForEvent, type);
-    return;
-  }
-  if (binding->getType() != Binding::kParam) return;
+  if (!binding || binding->getType() != Binding::kParam) return;
   const auto* param = static_cast<const ParamBinding*>(binding);
   const unsigned id = param->getParamId(), itemIndex = param->indexFor(unsigned(std::max(index, 0)));
   switch (item) {
@@ -435,7 +328,7 @@ void KCBindingCtlr::handleEvent(quarlo_base::Event* event) {
   auto* change = dynamic_cast<ParamChangedMessage*>(event);
   if (!change) return KCController::handleEvent(event);
   if (change->getRefNum() != refNum_)
-    updateParamId(int(change->paramId), int(change->index), ParamValue(change->value), 0);
+    paramReported(int(change->paramId), int(change->index), ParamValue(change->value), 0);
 }
 
 void KCBindingCtlr::propertyChanged(PropertyChangedMessage& change) {
@@ -444,13 +337,19 @@ void KCBindingCtlr::propertyChanged(PropertyChangedMessage& change) {
       const auto* batch = dynamic_cast<const ParamValueArray*>(change.value.get());
       for (unsigned i = 0; batch && i + 3 < batch->size(); i += 4) {
         if (batch->get(i + 3).asInt() != refNum_)
-          updateParamId(batch->get(i).asInt(), batch->get(i + 1).asInt(), batch->get(i + 2), 0);
+          paramReported(batch->get(i).asInt(), batch->get(i + 1).asInt(), batch->get(i + 2), 0);
       }
       return;
     }
     case quarlo_model::kPropName:
       return moduleNameChanged(textOf(change.value));
-    case KCMainCtlr::kPortMenusChanged:  // what is connected may have its item only now
+    case kPropParamMetaList:
+      return addParamMetas(dynamic_cast<const ArrayList*>(change.value.get()));
+    case kModuleMeta:
+      if (const auto* meta = dynamic_cast<const ModuleMeta*>(change.value.get()))
+        addParamMetas(meta->getParamMetaList());
+      return;
+    case kPortMenusChanged:  // what is connected may have its item only now
       for (const auto& [paramId, refs] : connections_) connectionsChanged(paramId);
       return;
     default:
@@ -462,29 +361,30 @@ void KCBindingCtlr::checkBindingsForProperty(const PropertyChangedMessage& chang
   const auto found = byProperty_.find(change.propertyId);
   if (found == byProperty_.end() || !change.value) return;
   const int index = intOf(change.arg, change.getIndex());
-  for (const auto& binding : found->second) {
-    const int wanted = static_cast<const PropertyBinding*>(binding.get())->getPropertyIndex();
-    if (wanted >= 0 && wanted != index) continue;
-    const bool real = dynamic_cast<const quarlo_base::Float*>(change.value.get());
-    show(*binding, index, real ? ParamValue(floatOf(change.value)) : ParamValue(intOf(change.value)));
+  const auto& bound = found->second;
+  const bool ofOneEntity = std::ranges::all_of(
+      bound, [&](const Ref<Binding>& binding) { return binding->getModelEid() == bound.front()->getModelEid(); });
+  for (const auto& binding : bound) {
+    const int wanted = static_cast<const PropertyBinding&>(*binding).getPropertyIndex();
+    if ((wanted == kEveryIndex || wanted == index) && (ofOneEntity || binding->getModelEid() == change.getSourceEid()))
+      showBoundObject(*binding, index, change.value);
   }
 }
 
-void KCBindingCtlr::show(const Binding& binding, int index, ParamValue value) {
-  const auto view =
-      std::static_pointer_cast<KVView>(binding.getViewSpec() ? binding.getViewSpec()->getView() : nullptr);
-  if (!view) return;
-  if (value.tag == ParamValue::kFloat)
-    view->setFloatValueIndexForTag(value.floatValue, index, binding.getTag());
-  else
-    view->setIntValueIndexForTag(value.asInt(), index, binding.getTag());
+void KCBindingCtlr::paramReported(int id, int index, ParamValue value, int ignoreTag) {
+  if (value.tag == ParamValue::kFloat || value.tag == ParamValue::kInteger) knownValues_[{unsigned(id), index}] = value;
+  updateParamId(id, index, value, ignoreTag);
+}
+
+ParamValue KCBindingCtlr::knownValue(unsigned paramId, int index) const {
+  const auto known = knownValues_.find({paramId, index});
+  return known == knownValues_.end() ? ParamValue(0) : known->second;
 }
 
 void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
-  constexpr int kBypass = 109;
   const ParamMeta* meta = paramMetaForParamId(id);
   if (!meta) {
-    if (id != kBypass)
+    if (id != StandardModule::kBypass)
       error("ERR BindingCtlr: (mod: %s, self: %p)  no paramMeta for paramId: %d\n", moduleName_.c_str(),
             static_cast<void*>(this), id);
     return;
@@ -494,7 +394,7 @@ void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignor
   for (const auto& binding : bindingListForParamId(unsigned(id))) {
     if (binding->getType() != Binding::kParam || binding->getTag() == ignoreTag) continue;
     const int wanted = static_cast<const ParamBinding*>(binding.get())->getParamIndex();
-    if (wanted == index || wanted == -1) show(*binding, index, value);
+    if (wanted == index || wanted == kEveryIndex) showBoundValue(*binding, index, value);
   }
 }
 
@@ -526,8 +426,7 @@ void KCBindingCtlr::getPortRef(unsigned paramId) {
 
 void KCBindingCtlr::connectionsChanged(unsigned paramId) {
   for (const auto& binding : bindingListForParamId(paramId)) {
-    const ViewSpec* spec = binding->getType() == Binding::kPortRef ? binding->getViewSpec() : nullptr;
-    const auto view = std::static_pointer_cast<KVView>(spec ? spec->getView() : nullptr);
+    const auto view = binding->getType() == Binding::kPortRef ? boundView(*binding) : nullptr;
     if (!view) continue;
     const auto& refs = connectionsOf(paramId);
     const auto outside = std::ranges::find_if(refs, [](PortRef ref) { return ref.moduleId < 0 && namesPort(ref); });
@@ -550,7 +449,7 @@ void KCBindingCtlr::changeConnection(PortRefBinding& binding, unsigned selection
   connectionsChanged(binding.getParamId());
   auto* again = quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), modelEid(), quarlo_event::kProxyRedo);
   again->setUndoRefNum(undoRefNum);
-  registerUndoableCommand(again, getParamDescriptionPrefix() + " : " + textOf(step));
+  registerUndoableCommand({again}, getParamDescriptionPrefix() + " : " + textOf(step));
 }
 
 // What a port with room for one connection lets go is a step of its own, or undo would lose it.
@@ -572,7 +471,32 @@ void KCBindingCtlr::disconnectPort(PortRefBinding& binding, PortRef ref) {
 
 // Parameters ----------------------------------------------------------------------------------------------------------
 
+// Long lists come in blocks. A description that comes again takes the place of the old one.
+void KCBindingCtlr::addParamMetas(const ArrayList* list) {
+  if (!list) return;
+  for (const auto& item : *list) {
+    auto* meta = dynamic_cast<ParamMeta*>(item.get());
+    if (!meta) continue;
+    const auto [place, isNew] = ownParamPlaces_.try_emplace(meta->paramId, ownParamMetas_.size());
+    if (isNew) ownParamMetas_.emplace_back();
+    ownParamMetas_[place->second] = static_cast<ParamMeta*>(meta->clone());
+  }
+  paramMetasChanged();
+}
+
+std::vector<const ParamMeta*> KCBindingCtlr::paramMetas() const {
+  std::vector<const ParamMeta*> all;
+  if (const ModuleMeta* type = mainCtlr()->getModuleMeta(refString_))
+    for (const auto& item : *type->paramMetaList)
+      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); !ownParamPlaces_.contains(meta->paramId))
+        all.push_back(meta);
+  for (const auto& meta : ownParamMetas_) all.push_back(meta.get());
+  return all;
+}
+
 const ParamMeta* KCBindingCtlr::paramMetaForParamId(int id) const {
+  if (const auto own = ownParamPlaces_.find(unsigned(id)); own != ownParamPlaces_.end())
+    return ownParamMetas_[own->second].get();
   const ModuleMeta* meta = mainCtlr()->getModuleMeta(refString_);
   return meta ? meta->getParamMetaForParamId(unsigned(id)) : nullptr;
 }

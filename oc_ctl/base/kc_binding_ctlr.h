@@ -1,18 +1,18 @@
 #pragma once
+#include <functional>
 #include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 #include "model/rack/binding/binding.h"
+#include "model/rack/module/param_meta.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/editors/control.h"
 #include "platform/ui/interface_file.h"
 #include "views/kv_view.h"
-
-namespace quarlo_model {
-class ParamMeta;
-}
 
 // The controller of a panel that shows one module or other entity. Each control gets a tag, and under that tag a
 // binding to what it shows: a change of the control becomes a command, and whatever changes in the model comes back to
@@ -46,9 +46,11 @@ class KCBindingCtlr : public KCController {
   ui::Ref<ui::View> find(const std::string& outlet) const;  // null when missing
   const std::vector<ui::InterfaceFile>& files() const { return files_; }
 
-  // Sets a control up as its row says, under the next tag, or two with a number box; answers the first. A missing
-  // control takes its tags all the same.
-  int setup(const Control&);
+  // Sets a control up as its row says, under the next tags; answers the first. A missing control takes its tags all the
+  // same. Properties and events can be those of another entity, whose values are then asked for and followed.
+  int setup(const Control& control) { return setup(control, modelEid()); }
+  int setup(const Control&, entityId model);
+  static ui::Ref<KVMenu> midiInModeMenu();
   int takeTag() { return nextTagNum_++; }
   int tagOf(const std::string& outlet);
 
@@ -58,6 +60,10 @@ class KCBindingCtlr : public KCController {
   Binding* bindingForTag(int tag) const;                                     // null: there is none
   const std::map<int, quarlo_base::Ref<Binding>>& bindings() const { return byTag_; }
   const std::vector<quarlo_base::Ref<Binding>>& bindingListForParamId(unsigned paramId) const;
+  // Turn controls to other elements, and ask for their values. `indexFor` answers a parameter's new index.
+  void updateIndexesForAllBindings(const std::function<int(unsigned paramId, int index)>& indexFor);
+  void setBindingIndex(int tag, int index);  // of a parameter, a property or an event's argument
+  void setBindingParam(int tag, unsigned paramId, int index);
   void updateViewsFromBindings();  // all controls take their looks, and the controller hears them
   void updateSubViewsFromBindings(ui::View&);
   void updateViewFromBinding(const ui::Ref<KVView>&);  // for one that was set up later
@@ -75,6 +81,8 @@ class KCBindingCtlr : public KCController {
                                                         unsigned modFlags) override;
   void viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int index, const std::string& menuKey,
                                                     int itemTag) override;
+  void editViewItem(KVView&) override;  // renames an editable label
+  void labelHasNewName(KVLabel&) override;
   void setDefaultValueForView(int tag) override { setDefaultValueForViewIndex(tag, 0); }
   void setDefaultValueForViewIndex(int tag, int index) override;
 
@@ -83,7 +91,12 @@ class KCBindingCtlr : public KCController {
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   // Every new value of a parameter comes through here: the user's at once, with the tag of the control that already
   // shows it, all others with tag 0. Editors react here, and then call the base, which shows it.
+  //
+  // A reaction that sends a command must first test `ignoreTag`: with 0 the value is only a report, of a project that
+  // is being opened or of another preset, and the command would overwrite what the musician has stored.
   virtual void updateParamId(int id, int index, ParamValue value, int ignoreTag);
+  // The last value that came through there, the one that is on its way included; 0 before the first.
+  ParamValue knownValue(unsigned paramId, int index = 0) const;
 
   // What the module's ports are connected to, by the parameters that hold it, as far as a control shows them.
   // References that name no port are empty places. The module keeps each step under a number, for undo.
@@ -94,14 +107,19 @@ class KCBindingCtlr : public KCController {
   void makeRoomFor(quarlo_model::PortRefBinding&, PortRef);  // where only one has room, the old one goes
   void disconnectPort(quarlo_model::PortRefBinding&, PortRef);
 
-  // The module type's description
+  // The descriptions of the module's parameters: those that came with it, else those of its type
   const quarlo_model::ParamMeta* paramMetaForParamId(int id) const;  // null: unknown
+  std::vector<const quarlo_model::ParamMeta*> paramMetas() const;
   virtual void getMinMaxValuesForParamId(int id, int index, float& min, float& max);
-  int getNumIndexedValuesForParamId(int id) const;
+  virtual int getNumIndexedValuesForParamId(int id) const;
+  // The editor's own text for a value; none: the number will do.
+  virtual std::optional<std::string> stringValueForParam(const quarlo_model::ParamMeta&, int index, ParamValue) {
+    return {};
+  }
   static bool isSequencedParam(int id);
 
   virtual std::string getParamDescriptionPrefix() const { return moduleName_; }  // of its undo steps
-  virtual int currPresetNum() const { return -1; }
+  virtual int currPresetNum() const { return -1; }                               // that the engine plays
   virtual void runAddModulationDialogFor(int paramId, int index) {}
   virtual void willBeSavedToPath(const std::string& path) {}
 
@@ -109,6 +127,7 @@ class KCBindingCtlr : public KCController {
   ui::InterfaceFile& load(const std::string& fileName);
   void takeOutletsOf(const ui::InterfaceFile& file) { files_.push_back(file); }
   virtual void moduleNameChanged(const std::string& name) { moduleName_ = name; }
+  virtual void paramMetasChanged() {}  // descriptions have come
   virtual ui::Color accentColor() const;
   virtual ui::Color bodyColor() const;
   virtual std::vector<ui::Ref<ui::View>> topViews() const { return {bodyView()}; }
@@ -118,13 +137,17 @@ class KCBindingCtlr : public KCController {
   std::string moduleName_, refString_;
 
  private:
-  void changed(int tag, int index, ParamValue value, unsigned modFlags);
-  void registerUndo(quarlo_event::ParamChangeCommand*, const ViewSpec*, int index);
-  void checkBindingsForProperty(const quarlo_event::PropertyChangedMessage&);
+  // control_setup.cpp
+  void setupOne(const Control&, entityId model);
+  void bind(int tag, const Control&, entityId model, ViewSpec*);
   void style(KVView&, const Control&);
-  ViewSpec* specFor(const Control&, KVView*);
-  static void apply(ViewSpec&, const ui::Ref<KVView>&);
-  static void show(const Binding&, int index, ParamValue value);
+
+  void changed(int tag, int index, ParamValue value, unsigned modFlags);
+  void paramEdited(ParamBinding&, int item, ParamValue value);
+  void propertyEdited(quarlo_model::PropertyBinding&, int item, ParamValue value);
+  void paramReported(int id, int index, ParamValue value, int ignoreTag);
+  void checkBindingsForProperty(const quarlo_event::PropertyChangedMessage&);
+  void addParamMetas(const quarlo_base::ArrayList*);
   void updateConnection(unsigned paramId, int index, ParamValue value);
   void changeConnection(quarlo_model::PortRefBinding&, unsigned selection, PortRef);
 
@@ -133,5 +156,9 @@ class KCBindingCtlr : public KCController {
   int64_t refNum_ = 0;
   std::map<int, quarlo_base::Ref<Binding>> byTag_;
   std::unordered_map<unsigned, std::vector<quarlo_base::Ref<Binding>>> byParam_, byProperty_;
+  std::set<int> unboundTags_;  // of controls that were set up to show nothing
+  std::map<std::pair<unsigned, int>, ParamValue> knownValues_;
   std::unordered_map<unsigned, std::vector<PortRef>> connections_;
+  std::vector<quarlo_base::Ref<quarlo_model::ParamMeta>> ownParamMetas_;
+  std::unordered_map<unsigned, size_t> ownParamPlaces_;  // by parameter id
 };

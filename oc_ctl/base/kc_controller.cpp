@@ -67,6 +67,20 @@ void KCController::setProperty(unsigned id, quarlo_base::Object* arg, quarlo_bas
   sendCommand(PropertyCommand::newSetPropertyCmd(mm(), eid(), entity, id, arg, value));
 }
 
+void KCController::getPropertyAt(unsigned id, int index, quarlo_base::Object* arg) {
+  if (!domain()) return error("KCControler: attempt to get prop: %u w/ no domain set\n", id);
+  auto* command = PropertyCommand::newGetPropertyCmd(mm(), eid(), modelEid_, id, arg);
+  command->setIndex(index);
+  sendCommand(command);
+}
+
+void KCController::setPropertyAt(unsigned id, int index, quarlo_base::Object* arg, quarlo_base::Object* value) {
+  if (!domain()) return error("KCControler: attempt to set prop: %u w/ no domain set\n", id);
+  auto* command = PropertyCommand::newSetPropertyCmd(mm(), eid(), modelEid_, id, arg, value);
+  command->setIndex(index);
+  sendCommand(command);
+}
+
 void KCController::setIntProperty(unsigned id, int value, entityId entity) {
   if (!domain()) return error("KCControler: attempt to set prop: %u w/ no domain set\n", id);
   setProperty(id, nullptr, Integer::newInteger(mm(), value), entity);
@@ -142,8 +156,8 @@ void KCController::setDocEdited(bool edited) {
   if (parent_) parent_->setDocEdited(edited);
 }
 
-void KCController::registerUndoableCommand(quarlo_base::Command* command, const std::string& description) {
-  if (parent_) parent_->registerUndoableCommand(command, description);
+void KCController::registerUndoableCommand(const UndoableEdit& edit, const std::string& description) {
+  if (parent_) parent_->registerUndoableCommand(edit, description);
 }
 
 KCConfirmationCtlr* KCController::confirmController() { return parent_ ? parent_->confirmController() : nullptr; }
@@ -153,6 +167,12 @@ KCConfirmationCtlr* KCController::confirmController() { return parent_ ? parent_
 std::string KCController::filenameSafeStringFor(std::string text) {
   std::erase_if(text, [](char c) { return std::string_view("/\\?%*|\"<>").find(c) != std::string_view::npos; });
   return text;
+}
+
+std::string KCController::directoryNameFromString(const std::string& text) {
+  constexpr const char* kTrimmed = "\n\r\t\"'\\:";
+  const size_t first = text.find_first_not_of(kTrimmed);
+  return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(kTrimmed) - first + 1);
 }
 
 std::string textOf(const quarlo_base::Object* object) {

@@ -16,6 +16,10 @@ class KCMainCtlr;
 class KCPresetDetailCtlr;
 class KCStyleCtlr;
 
+namespace quarlo_model {
+class KMBrowserItem;
+}
+
 namespace quarlo_base {
 class ArrayList;
 class Color;
@@ -23,6 +27,14 @@ class HashMap;
 }  // namespace quarlo_base
 
 using quarlo_primitive::entityId;
+
+enum class Confirmation { Ok, Cancel };                         // closing the dialog is Cancel
+enum class BrowseMode { Modules, Stacks, Audio, Midi, Files };  // what the library's browser shows
+
+// Something that the user did. A command that can't make the one that takes it back comes with it.
+struct UndoableEdit {
+  quarlo_base::Ref<quarlo_base::Command> command, revert = nullptr;
+};
 
 // The base of all controllers: an address in the user interface's domain, from which it asks the model and at which it
 // hears the answers. It lives on the main thread. A parent owns its children, so that they may point to it.
@@ -58,6 +70,8 @@ class KCController : public ui::Responder, public ViewDelegate {
   // To the model, or to the entity that is named
   void getProperty(unsigned propertyId, quarlo_base::Object* arg = nullptr) { getProperty(propertyId, modelEid_, arg); }
   void getProperty(unsigned propertyId, entityId, quarlo_base::Object* arg = nullptr);
+  void getPropertyAt(unsigned propertyId, int index, quarlo_base::Object* arg = nullptr);  // one element of it
+  void setPropertyAt(unsigned propertyId, int index, quarlo_base::Object* arg, quarlo_base::Object* value);
   void setProperty(unsigned propertyId, quarlo_base::Object* arg, quarlo_base::Object* value) {
     setProperty(propertyId, arg, value, modelEid_);
   }
@@ -86,7 +100,7 @@ class KCController : public ui::Responder, public ViewDelegate {
 
   // Up the parents
   virtual void setDocEdited(bool edited);
-  virtual void registerUndoableCommand(quarlo_base::Command*, const std::string& description);
+  virtual void registerUndoableCommand(const UndoableEdit&, const std::string& description);
   virtual KCConfirmationCtlr* confirmController();
   virtual KCPresetDetailCtlr* presetDetailCtlr() { return parent_ ? parent_->presetDetailCtlr() : nullptr; }
   virtual KCGroupDetailCtlr* groupDetailCtlr() { return parent_ ? parent_->groupDetailCtlr() : nullptr; }
@@ -105,6 +119,17 @@ class KCController : public ui::Responder, public ViewDelegate {
   virtual void setKeyboardFocus(bool) {}
   virtual void handleKeyEvent(const ui::Event&, bool isDown) {}
 
+  // For the library's browser, while the controller has its focus
+  struct BrowserPath {
+    std::string folder;  // empty: none
+    bool createIfMissing = false;
+  };
+  virtual std::string name() const { return {}; }
+  virtual bool canLoadItem(const quarlo_model::KMBrowserItem&, BrowseMode) { return false; }
+  virtual void loadItem(const quarlo_model::KMBrowserItem&, BrowseMode) {}
+  virtual void setFocused(bool) {}
+  virtual BrowserPath preferredBrowserPath() const { return {}; }
+
   // Styles of its views
   ui::Ref<KVStyleTable> styleTable() override;
   ui::Ref<KVStyleTable> getStyleTableForceCreate();
@@ -120,7 +145,8 @@ class KCController : public ui::Responder, public ViewDelegate {
   static std::string primaryTypeForRefString(const std::string& refString) {
     return refString.substr(0, refString.find(':'));
   }
-  static std::string filenameSafeStringFor(std::string text);  // without / \ ? % * | " < >
+  static std::string filenameSafeStringFor(std::string text);      // without / \ ? % * | " < >
+  static std::string directoryNameFromString(const std::string&);  // without breaks, quotes and the like at its ends
 
   // Lines in the log of the user interface's domain
   [[gnu::format(printf, 2, 3)]] void debug(const char* format, ...) const;

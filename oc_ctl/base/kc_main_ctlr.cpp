@@ -2,6 +2,7 @@
 
 #include "model/engine/app_engine.h"
 #include "model/rack/module/module_meta.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/remote_events.h"
 #include "model/runtime/events/standard.h"
 #include "oc_ctl/dialogs/kc_export_module_ctlr.h"
@@ -14,11 +15,8 @@
 
 using quarlo_base::Event;
 using quarlo_base::PointerRef;
+using quarlo_event::kActiveOscPorts;
 using quarlo_event::StandardMessage;
-
-namespace {
-constexpr unsigned kActiveOscPorts = 8006;
-}
 
 KCMainCtlr::KCMainCtlr(quarlo_base::Domain& ui, platform::Settings settings)
     : KCController(nullptr), ui_(ui), settings_(std::move(settings)) {
@@ -143,8 +141,8 @@ void KCMainCtlr::showInfoMessage(const std::string& message, const std::string& 
   messageCtlr_->runModalWithMessage(message);
 }
 
-bool KCMainCtlr::showConfirmMessage(const std::string& message, const std::string& title, const std::string& okLabel,
-                                    const std::string& cancelLabel) {
+Confirmation KCMainCtlr::showConfirmMessage(const std::string& message, const std::string& title,
+                                            const std::string& okLabel, const std::string& cancelLabel) {
   if (!messageCtlr_) messageCtlr_ = std::make_unique<KCMessageCtlr>();
   messageCtlr_->setTitle(title);
   messageCtlr_->setOkButtonTitle(okLabel);

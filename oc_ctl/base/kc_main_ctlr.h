@@ -6,6 +6,7 @@
 #include "model/runtime/base/domain.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/base/port_menus.h"
+#include "oc_ctl/base/window_ids.h"
 #include "platform/settings.h"
 
 class KCExportModuleCtlr;
@@ -56,7 +57,6 @@ class KCMainCtlr : public KCController {
 
   const quarlo_model::ModuleMeta* getModuleMeta(const std::string& refString) const;  // null: unknown
   PortMenus& portMenus() { return portMenus_; }
-  static constexpr unsigned kPortMenusChanged = 8001;  // of the domain: type × 10 + mode of the ports that changed
   StackLibrary& stackLibrary();
   virtual float tempo() const { return 120; }                            // beats a minute
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
@@ -65,10 +65,10 @@ class KCMainCtlr : public KCController {
   KCRemoteSetupCtlr* remoteSetupCtlr() const { return remoteSetupCtlr_.get(); }  // null: it was never open here
   const platform::Settings& settings() const { return settings_; }
 
-  // Dialogs. Confirming answers whether OK was pressed.
+  // Dialogs
   void showInfoMessage(const std::string& message, const std::string& title);
-  bool showConfirmMessage(const std::string& message, const std::string& title, const std::string& okLabel = "Ok",
-                          const std::string& cancelLabel = "Cancel");
+  Confirmation showConfirmMessage(const std::string& message, const std::string& title,
+                                  const std::string& okLabel = "Ok", const std::string& cancelLabel = "Cancel");
   void runProgressDialog(const std::string& messageA, const std::string& messageB, const std::string& title);
   void cancelModalAndHide();  // the progress dialog
   KCConfirmationCtlr* confirmController() override;

@@ -21,12 +21,14 @@ constexpr double kTallestMessage = 244;
 
 KCConfirmationCtlr::KCConfirmationCtlr() : KCDialog("ConfirmationProto", "confirmationPanel") {}
 
-void KCConfirmationCtlr::runModalWithMessage(const std::string& message, const std::string& title, int mode,
-                                             const std::function<void()>& confirmed) {
+Confirmation KCConfirmationCtlr::runModalWithMessage(const std::string& message, const std::string& title, Mode mode,
+                                                     const std::function<void()>& confirmed) {
   setTitle(title);
   out<PushButton>("cancelButton")->setHidden(mode != OkAndCancel);
   out<TextView>("promptField")->setText(message);
-  if (runPanel() == Ok && confirmed) confirmed();
+  if (runPanel() != Ok) return Confirmation::Cancel;
+  if (confirmed) confirmed();
+  return Confirmation::Ok;
 }
 
 // Message -------------------------------------------------------------------------------------------------------------
@@ -36,7 +38,7 @@ KCMessageCtlr::KCMessageCtlr() : KCDialog("MessageProto", "messagePanel") {
     out<ui::Panel>(panel)->setBackgroundColor(paletteColor("k3StackBg"));
 }
 
-bool KCMessageCtlr::runModalWithMessage(const std::string& message) {
+Confirmation KCMessageCtlr::runModalWithMessage(const std::string& message) {
   const auto length = std::ranges::count_if(message, [](char c) { return (c & 0xC0) != 0x80; });  // in characters
   const bool big = length > kLongestSmallMessage;
   const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
@@ -53,7 +55,7 @@ bool KCMessageCtlr::runModalWithMessage(const std::string& message) {
   cancel->setTitle(cancelTitle_);
   cancel->setHidden(std::exchange(cancelHidden_, false));
   panel->setTitle(title_);
-  return runPanel(*panel) == Ok;
+  return runPanel(*panel) == Ok ? Confirmation::Ok : Confirmation::Cancel;
 }
 
 // Progress ------------------------------------------------------------------------------------------------------------
@@ -79,13 +81,14 @@ void KCProgressCtlr::cancelModalAndHide() {
 
 KCQuitChangesCtlr::KCQuitChangesCtlr() : KCDialog("QuitChangesProto2", "messagePanel") {
   panel_->setBackgroundColor(paletteColor("k4NavBg"));
-  endWith("yesAction", Yes);
-  endWith("noAction", No);
+  endWith("yesAction", int(Answer::Save));
+  endWith("noAction", int(Answer::Discard));
 }
 
-int KCQuitChangesCtlr::runModalWithMessage(const std::string& message) {
+KCQuitChangesCtlr::Answer KCQuitChangesCtlr::runModalWithMessage(const std::string& message) {
   out<TextView>("messageField")->setText(message);
-  return runPanel();
+  const int code = runPanel();
+  return code == Closed ? Answer::Cancel : Answer(code);
 }
 
 KCSaveSubpanelCtlr::KCSaveSubpanelCtlr()

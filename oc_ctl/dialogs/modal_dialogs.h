@@ -1,19 +1,19 @@
 #pragma once
 #include <functional>
 
-#include "model/runtime/primitive/entity_id.h"
+#include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 
 // The small dialogs that serve the whole program.
 
-// A question with OK and, in mode 0, Cancel.
+// A question with OK and, unless it only informs, Cancel.
 class KCConfirmationCtlr : public KCDialog {
  public:
   enum Mode { OkAndCancel = 0, OnlyOk = 1 };
   KCConfirmationCtlr();
   // Runs `confirmed` after OK.
-  void runModalWithMessage(const std::string& message, const std::string& title, int mode = OkAndCancel,
-                           const std::function<void()>& confirmed = {});
+  Confirmation runModalWithMessage(const std::string& message, const std::string& title, Mode = OkAndCancel,
+                                   const std::function<void()>& confirmed = {});
 };
 
 // A message of any length: a long one gets the big panel.
@@ -23,8 +23,8 @@ class KCMessageCtlr : public KCDialog {
   void setOkButtonTitle(const std::string& title) { okTitle_ = title; }
   void setCancelButtonTitle(const std::string& title) { cancelTitle_ = title; }
   void setTitle(const std::string& title) { title_ = title; }
-  void hideCancelButton() { cancelHidden_ = true; }      // for one run
-  bool runModalWithMessage(const std::string& message);  // whether OK was pressed
+  void hideCancelButton() { cancelHidden_ = true; }  // for one run
+  Confirmation runModalWithMessage(const std::string& message);
 
  private:
   static constexpr long kLongestSmallMessage = 80;
@@ -43,9 +43,9 @@ class KCProgressCtlr : public KCDialog {
 // Whether to save what would be lost.
 class KCQuitChangesCtlr : public KCDialog {
  public:
-  enum Answer { Yes = Ok, No = Cancel + 1 };
+  enum class Answer { Save = Ok, Cancel = KCDialog::Cancel, Discard };
   KCQuitChangesCtlr();
-  int runModalWithMessage(const std::string& message);  // Yes or No; all else: neither
+  Answer runModalWithMessage(const std::string& message);
 };
 
 // What the save panel also asks.

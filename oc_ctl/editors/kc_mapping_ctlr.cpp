@@ -25,14 +25,10 @@ KCMappingCtlr::KCMappingCtlr(KCModuleCtlr& module) : KCDialog("MappingProto", "d
 
 void KCMappingCtlr::listParams() {
   params_.clear();
-  if (const ModuleMeta* meta = module_.mainCtlr()->getModuleMeta(module_.refString())) {
-    for (const auto& item : *meta->paramMetaList) {
-      const auto& param = static_cast<const ParamMeta&>(*item);
-      if (!param.has(kPfAssignable)) continue;
-      const std::string name = textOf(param.displayName);
-      const int numItems = param.isIndexed() ? module_.numIndexedItemsToDisplay(param) : 1;
-      for (int i = 0; i < numItems; ++i) params_.push_back({name, param.paramId, unsigned(i)});
-    }
+  for (const ParamMeta* param : module_.paramMetas()) {
+    if (!param->has(kPfAssignable)) continue;
+    const int numItems = param->isIndexed() ? module_.numIndexedItemsToDisplayForParamMeta(*param) : 1;
+    for (int i = 0; i < numItems; ++i) params_.push_back({textOf(param->displayName), param->paramId, unsigned(i)});
   }
   std::ranges::sort(params_);
   out<KVListView>("mappingListView")->reload();
@@ -50,7 +46,7 @@ ui::Ref<KVListItem> KCMappingCtlr::listItemForRow(int row, KVListView& list) {
   const auto item = ui::make<KVMappingListItem>(ui::Rect{0, 0, list.bounds().w, 32}, param.id, param.index);
   item->layout();
   const ParamMeta* meta = module_.paramMetaForParamId(int(param.id));
-  item->setTitle(meta && meta->isIndexed() && module_.numIndexedItemsToDisplay(*meta) > 1
+  item->setTitle(meta && meta->isIndexed() && module_.numIndexedItemsToDisplayForParamMeta(*meta) > 1
                      ? param.name + " : " + std::to_string(param.index + 1)
                      : param.name);
   item->setOscPortsMenu(module_.mainCtlr()->oscPortsMenu());

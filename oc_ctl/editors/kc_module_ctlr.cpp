@@ -5,6 +5,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/rack/document/browser_item.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/module/module_meta.h"
 #include "model/rack/module/standard_module.h"
@@ -46,7 +47,6 @@ enum HeaderTag {
   PresetWellTag = -9
 };
 enum ModuleMenuItem { Rename, Delete, CopyToAllPresets = 3, ResetAll = 11, Mappings = 14, Settings, Export };
-constexpr int kBypassParam = 109;
 
 }  // namespace
 
@@ -157,14 +157,31 @@ void KCModuleCtlr::setupHeader() {
   auto& menuButton = own(out<KVMenuButton>("_detailMenu"), MenuTag);
   menuButton.setKVMenu(menu);
   menuButton.setMenuMode(KVMenuButton::Gear);
-  setup(toggle("_bypassBtn", kBypassParam).icons(Icon::PowerOff, Icon::PowerOn));
+  setup(toggle("_bypassBtn", StandardModule::kBypass).icons(Icon::PowerOff, Icon::PowerOn));
   auto& bypass = out<KVButton>("_bypassBtn");
   bypass.setViewStyle(KVView::Flat);
   bypass.setDrawBorder(false);
   bypass.setBackgroundColor(background);
   bypass.setMainColor(background);
   bypass.setToolTip("Switch the module off and on");
-  bypass.setHidden(refString_ == "Qz05_GrvClk");  // without a clock nothing plays
+  bypass.setHidden(!canBeBypassed());
+}
+
+bool KCModuleCtlr::canBeBypassed() const {
+  return paramMetaForParamId(StandardModule::kBypass) && refString_ != "Qz05_GrvClk";  // without a clock nothing plays
+}
+
+void KCModuleCtlr::paramMetasChanged() {
+  paramMenu_ = nullptr;
+  if (header_) out<KVButton>("_bypassBtn").setHidden(!canBeBypassed());
+  setupParamDetailMenus();
+  forceReloadMappingData();
+}
+
+void KCModuleCtlr::close() {
+  if (evolveEditCtlr_) evolveEditCtlr_->hide();
+  if (moduleSettingsCtlr_) moduleSettingsCtlr_->hide();
+  if (mappingCtlr_) mappingCtlr_->hide();
 }
 
 void KCModuleCtlr::createBindings() {
@@ -192,7 +209,7 @@ void KCModuleCtlr::setupBindings() {
   subscribeToPropertyChange(kPropParamDetail);
   subscribeToPropertyChange(kPropMinimized);
   getProperty(kPropStyleMaps);
-  getParam(kBypassParam);
+  if (paramMetaForParamId(StandardModule::kBypass)) getParam(StandardModule::kBypass);
   if (header_) setAreaForSubviews(style::HeaderArea, *header_);
   setupParamDetailMenus();
 }
@@ -279,6 +296,11 @@ std::string KCModuleCtlr::getPasteboardDataForViewWithTag(int tag) {
   return {reinterpret_cast<const char*>(words), sizeof words};
 }
 
+void KCModuleCtlr::editViewItem(KVView& view) {
+  if (view.tag() > 0 && dynamic_cast<KVLabel*>(&view)) return KCBindingCtlr::editViewItem(view);
+  editModuleDetail();
+}
+
 void KCModuleCtlr::editModuleDetail() {
   mainCtlr()->editModuleDetail(moduleName_, comment_, title_, groupName(),
                                [this](const std::string& name, const std::string& comment) {
@@ -338,8 +360,10 @@ void KCModuleCtlr::propertyChanged(PropertyChangedMessage& change) {
 
 std::string KCModuleCtlr::groupName() const { return stack_ ? stack_->groupName() : std::string(); }
 
+KCRackCtlr* KCModuleCtlr::parentRackCtlr() const { return stack_ ? stack_->parentRackCtlr() : nullptr; }
+
 entityId KCModuleCtlr::sessionEid() const {
-  const KCRackCtlr* rack = stack_ ? stack_->parentRackCtlr() : nullptr;
+  const KCRackCtlr* rack = parentRackCtlr();
   return rack ? rack->sessionEid() : entityId();
 }
 
@@ -357,7 +381,9 @@ void KCModuleCtlr::forceReloadMappingData() {
   if (mappingCtlr_) mappingCtlr_->listParams();
 }
 
-int KCModuleCtlr::numIndexedItemsToDisplay(const ParamMeta& meta) const { return int(meta.numIndexedItems); }
+int KCModuleCtlr::numIndexedItemsToDisplayForParamMeta(const ParamMeta& meta) const {
+  return int(meta.numIndexedItems);
+}
 
 // Stored settings -----------------------------------------------------------------------------------------------------
 
@@ -372,6 +398,10 @@ void KCModuleCtlr::showModuleSettings() {
   moduleSettingsCtlr_->show();
 }
 
+void KCModuleCtlr::settingsListUpdatedForModule(const std::string& folder) {
+  if (moduleSettingsCtlr_ && folder == moduleSettingsDirName()) moduleSettingsCtlr_->updatePresetList();
+}
+
 void KCModuleCtlr::loadModuleSettings(const std::string& path) {
   KCBindingCtlr::setDocEdited(true);  // what was chosen in the window stays chosen
   sendCommand(ModelEditCommand::newLoadModuleSettingsCmd(mm(), String::newFromCString(mm(), path), eid(),
@@ -380,8 +410,8 @@ void KCModuleCtlr::loadModuleSettings(const std::string& path) {
 
 void KCModuleCtlr::exportModule() {
   auto& dialog = mainCtlr()->exportModuleCtlr();
-  dialog.setExportPath(presetPathForModule(moduleSettingsDirName()));
-  dialog.setFileExtension(".kmod");
+  dialog.setExportPath(preferredExportPath());
+  dialog.setFileExtension("." + preferredPresetFileExtension());
   dialog.setTitle("Export Module");
   dialog.setPrompt("Export Module:");
   if (dialog.runExportModuleWithName(moduleName_)) startExportPresetToPath(dialog.fullPath());
@@ -397,7 +427,8 @@ void KCModuleCtlr::startExportPresetToPath(const std::string& path) {
 
 void KCModuleCtlr::handleEvent(quarlo_base::Event* event) {
   if (event->getEventType() == kOlExportModuleDone) {
-    if (moduleSettingsCtlr_) moduleSettingsCtlr_->updatePresetList();
+    if (KCRackCtlr* rack = parentRackCtlr()) return rack->settingsListUpdatedForModule(moduleSettingsDirName());
+    settingsListUpdatedForModule(moduleSettingsDirName());
   } else if (event->getEventType() == kOlExportModule) {
     ui::App::later([main = mainCtlr()] { main->showInfoMessage("The module could not be stored.", "Export Module"); });
   } else {
@@ -433,7 +464,10 @@ bool KCModuleCtlr::moduleCanLoadPresetFile(const std::string& path, KVModuleBgVi
   return fits;
 }
 
-void KCModuleCtlr::loadPresetFile(const std::string& path, KVModuleBgView&) { loadModuleSettings(path); }
+void KCModuleCtlr::loadPresetFile(const std::string& path, KVModuleBgView&) {
+  focusBrowser(BrowseMode::Modules, false);
+  loadModuleSettings(path);
+}
 
 void KCModuleCtlr::loadMidiFile(const std::string& path, KVModuleBgView&) {
   constexpr unsigned kMidiEventList = 1098;
@@ -444,7 +478,51 @@ void KCModuleCtlr::loadMidiFile(const std::string& path, KVModuleBgView&) {
   setDocEdited(true);
 }
 
+// The browser ---------------------------------------------------------------------------------------------------------
+
+bool KCModuleCtlr::canLoadItem(const KMBrowserItem& item, BrowseMode) {
+  return moduleCanLoadPresetFile(item.path(), out<KVModuleBgView>("_bodyView"));
+}
+
+void KCModuleCtlr::loadItem(const KMBrowserItem& item, BrowseMode) {
+  loadPresetFile(item.path(), out<KVModuleBgView>("_bodyView"));
+}
+
+void KCModuleCtlr::setFocused(bool focused) {
+  if (header_) out<KVPresetWell>("_presetWell").setState(focused ? KVMidiClipWell::Fresh : KVMidiClipWell::Writable);
+}
+
+std::string KCModuleCtlr::preferredExportPath() const { return presetPathForModule(moduleSettingsDirName()); }
+
+void KCModuleCtlr::focusBrowser(BrowseMode mode, bool autoLoad) {
+  if (KCRackCtlr* rack = parentRackCtlr()) rack->focusModuleCtlr(*this, mode, autoLoad);
+}
+
 // Modulation ----------------------------------------------------------------------------------------------------------
+
+namespace {
+std::string modTitle(int id, int firstId, std::span<const char* const> titles) {
+  if (id == 0) return "None";
+  return id >= firstId && size_t(id - firstId) < titles.size() ? titles[size_t(id - firstId)] : "";
+}
+}  // namespace
+
+std::string KCModuleCtlr::titleForModSrcId(int id) {
+  constexpr int kFirstSource = 1001;
+  static constexpr const char* kTitles[] = {"LFO 1",      "LFO 2",      "Env 1",    "Env 2",    "Note Num", "Velocity",
+                                            "Pitch Bend", "Aftertouch", "Ext CV 1", "Ext CV 2", "Ext CV 3", "Ext CV 4"};
+  return modTitle(id, kFirstSource, kTitles);
+}
+
+std::string KCModuleCtlr::titleForModDestId(int id) {
+  constexpr int kFirstDestination = 5001;
+  static constexpr const char* kTitles[] = {"Filter Cutoff", "Filter Resonance", "Filter Env Amt", "Sample Start",
+                                            "Loop Start",    "Loop End",         "Tuning",         "Voice Pan",
+                                            "Voice Level",   "Env1 Attack",      "Env1 Hold",      "Env1 Decay",
+                                            "Env1 Sustain",  "Env1 Release",     "Env2 Attack",    "Env2 Hold",
+                                            "Env2 Decay",    "Env2 Sustain",     "Env2 Release",   "X-Fade"};
+  return modTitle(id, kFirstDestination, kTitles);
+}
 
 ui::Ref<KVMenu> KCModuleCtlr::buildMenuFromAlgNames(const ArrayList& names) {
   auto menu = std::make_shared<KVMenu>(97, ui::Size{80, 15});
@@ -456,15 +534,11 @@ ui::Ref<KVMenu> KCModuleCtlr::buildMenuFromAlgNames(const ArrayList& names) {
 ui::Ref<KVMenu> KCModuleCtlr::getParamMenu() {
   constexpr size_t kMostWithGroups = 50, kMostInFlatList = 100, kInSubMenu = 50;
   if (paramMenu_) return paramMenu_;
-  const ModuleMeta* meta = mainCtlr()->getModuleMeta(refString_);
-  if (!meta) return nullptr;
+  std::vector<const ParamMeta*> params = paramMetas();
+  if (params.empty()) return nullptr;
+  std::erase_if(params, [](const ParamMeta* param) { return !param->has(kPfAssignable); });
   paramMenu_ = std::make_shared<KVMenu>(0, ui::Size{120, 16});
   paramMenu_->addItemWithTitle("None", 0);
-  std::vector<const ParamMeta*> params;
-  for (const auto& item : *meta->paramMetaList) {
-    const auto* param = static_cast<const ParamMeta*>(item.get());
-    if (param->has(kPfAssignable)) params.push_back(param);
-  }
   const bool grouped = params.size() <= kMostWithGroups &&
                        std::ranges::any_of(params, [](const ParamMeta* p) { return p->paramGroupName != nullptr; });
   const auto subMenu = [&](const std::string& title) {
@@ -489,5 +563,5 @@ ui::Ref<KVMenu> KCModuleCtlr::getParamMenu() {
 void KCModuleCtlr::runAddModulationDialogFor(int paramId, int index) {
   const ParamMeta* meta = paramMetaForParamId(paramId);
   if (!meta) return error("ERR: KCBindingCtlr.runAddModulationDialogFor: %d, no param meta!\n", paramId);
-  if (KCRackCtlr* rack = stack_ ? stack_->parentRackCtlr() : nullptr) rack->addModulationTo(*this, *meta, index);
+  if (KCRackCtlr* rack = parentRackCtlr()) rack->addModulationTo(*this, *meta, index);
 }

@@ -7,6 +7,7 @@
 class KCEvolveEditCtlr;
 class KCMappingCtlr;
 class KCModulePresetCtlr;
+class KCRackCtlr;
 class KCStackCtlr;
 
 // What the tables of an editor don't say.
@@ -40,6 +41,7 @@ class KCModuleCtlr : public KCBindingCtlr {
   virtual std::span<const Frame> frames() const { return {}; }
 
   KCStackCtlr* parentStackCtlr() const { return stack_; }
+  KCRackCtlr* parentRackCtlr() const;  // null: a stack by itself
   std::string groupName() const;
   entityId sessionEid() const;  // none: a stack by itself
   const std::string& title() const { return title_; }
@@ -56,16 +58,25 @@ class KCModuleCtlr : public KCBindingCtlr {
   virtual double totalVisibleHeight() const;
   void layoutPanel(double width);
   void setBodyVisible(bool visible, bool triggerLayout);
-  void setDetailVisible(bool visible);
+  virtual void setDetailVisible(bool visible);
   bool bodyVisible() const { return bodyVisible_; }
+  bool detailVisible() const { return detailVisible_; }
+  virtual bool isResizeable() const { return false; }  // it takes the height that the column has left over
+  virtual void resizeBy(double height) {}
+  virtual void close();  // the panel is about to go: its windows close
   virtual bool isCollapseable() const { return header_ != nullptr; }
   virtual bool isPlaceholderFor(const std::string& refString) const { return false; }
   virtual bool isPlaceholder() const { return false; }
   virtual bool isIndispensable() const { return false; }  // the project would be dead without it
 
+  // What kind of module it shows
+  virtual bool isNoteSequencer() const { return false; }
+  virtual bool isSampleKit() const { return false; }
+  virtual bool usesAudioSamples() const { return false; }  // saving then offers to copy them
+
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
-  void editViewItem(KVView&) override { editModuleDetail(); }
+  void editViewItem(KVView&) override;
   void editModuleDetail();
   void setDocEdited(bool edited) override;
   void handleEvent(quarlo_base::Event*) override;
@@ -79,10 +90,14 @@ class KCModuleCtlr : public KCBindingCtlr {
   static ui::Ref<KVMenu> buildMenuFromAlgNames(const quarlo_base::ArrayList& names);
   void runAddModulationDialogFor(int paramId, int index) override;
 
+  // Of the modulation inside a sampler's voice; empty for an id that is none
+  static std::string titleForModSrcId(int id);
+  static std::string titleForModDestId(int id);
+
   // What moves its parameters from outside
   void editMidiOscMappings();
-  virtual int numIndexedItemsToDisplay(const quarlo_model::ParamMeta&) const;  // in the list of mappings
-  void forceReloadMappingData();                                               // once that number is another
+  virtual int numIndexedItemsToDisplayForParamMeta(const quarlo_model::ParamMeta&) const;  // in the list of mappings
+  void forceReloadMappingData();  // once that number is another
 
   // Stored settings: loaded from a window, or by a drag into the panel or its well; stored by a drag out of the well,
   // or under a name.
@@ -91,6 +106,7 @@ class KCModuleCtlr : public KCBindingCtlr {
     return filenameSafeStringFor(decl().settingsFolder ? decl().settingsFolder : title_);
   }
   void showModuleSettings();
+  void settingsListUpdatedForModule(const std::string& folder);
   void loadModuleSettings(const std::string& path);
   void exportModule();
   virtual void startExportPresetToPath(const std::string& path);
@@ -102,6 +118,16 @@ class KCModuleCtlr : public KCBindingCtlr {
   void loadPresetFile(const std::string& path, KVModuleBgView&) override;
   void loadMidiFile(const std::string& path, KVModuleBgView&) override;
 
+  // For the browser: the module's stored settings
+  std::string name() const override { return moduleName_; }
+  bool canLoadItem(const quarlo_model::KMBrowserItem&, BrowseMode) override;
+  void loadItem(const quarlo_model::KMBrowserItem&, BrowseMode) override;
+  void setFocused(bool) override;
+  BrowserPath preferredBrowserPath() const override { return {preferredExportPath(), true}; }
+  virtual std::string preferredExportPath() const;
+  virtual std::string preferredPresetFileExtension() const { return "kmod"; }
+  void focusBrowser(BrowseMode, bool autoLoad);  // on this editor
+
   int currPresetNum() const override;
 
  protected:
@@ -109,10 +135,12 @@ class KCModuleCtlr : public KCBindingCtlr {
   ui::Color bodyColor() const override;
   std::vector<ui::Ref<ui::View>> topViews() const override { return {header_, body_, detail_}; }
   void moduleNameChanged(const std::string&) override;
+  void paramMetasChanged() override;
   virtual bool hasHeader() const;
 
  private:
   void setupHeader();
+  bool canBeBypassed() const;
   void setModuleComment(const std::string&);
   void headerChanged(int tag, int value);
   void moduleMenu(int item);

@@ -34,7 +34,7 @@ std::string KCGroupCtlr::nameForPreset(int index) const {
   return detail ? textOf(detail->name) : "Unknown";
 }
 
-int KCGroupCtlr::currPresetNum() const { return groupPresetCtlr_->currPresetNum(); }
+int KCGroupCtlr::shownPresetNum() const { return groupPresetCtlr_->currPresetNum(); }
 int KCGroupCtlr::numPresets() const { return presets_ ? int(presets_->size()) : 1; }
 int KCGroupCtlr::numItemsForPicker(int) { return numPresets(); }
 
@@ -64,8 +64,8 @@ int KCGroupCtlr::flagsForItem(int item, int) {
   return detail ? int(detail->loopFlags) : 0;
 }
 
-std::string KCGroupCtlr::getPasteboardDataForItemForPicker(int, int) {
-  const uint32_t stackAndPreset[] = {uint32_t(groupId()), uint32_t(currPresetNum())};
+std::string KCGroupCtlr::getPasteboardDataForItemForPicker(int item, int) {
+  const uint32_t stackAndPreset[] = {uint32_t(groupId()), uint32_t(item)};
   return {reinterpret_cast<const char*>(stackAndPreset), sizeof stackAndPreset};
 }
 
@@ -100,14 +100,15 @@ void KCGroupCtlr::setPreset(int number) {
   setDocEdited(true);
   if (ui::Window* window = bodyView()->window()) window->makeFirstResponder(nullptr);  // what is typed is this preset's
   sendCommand(PresetCommand::newSetPresetCmd(mm(), eid(), modelEid(), unsigned(number)));
+  tellPanels(number, true);
 }
 
 void KCGroupCtlr::nextPreset() {
-  if (currPresetNum() < numPresets() - 1) setPreset(currPresetNum() + 1);
+  if (shownPresetNum() < numPresets() - 1) setPreset(shownPresetNum() + 1);
 }
 
 void KCGroupCtlr::prevPreset() {
-  if (currPresetNum() > 0) setPreset(currPresetNum() - 1);
+  if (shownPresetNum() > 0) setPreset(shownPresetNum() - 1);
 }
 
 void KCGroupCtlr::snapshotPreset() {
@@ -121,10 +122,12 @@ void KCGroupCtlr::dupPreset() {
 }
 
 void KCGroupCtlr::confirmDeletePreset() {
-  if (numPresets() < 2)
-    return confirmController()->runModalWithMessage("You cannot delete the last preset!", "Delete Preset : Error",
-                                                    KCConfirmationCtlr::OnlyOk);
-  const int number = currPresetNum();
+  if (numPresets() < 2) {
+    confirmController()->runModalWithMessage("You cannot delete the last preset!", "Delete Preset : Error",
+                                             KCConfirmationCtlr::OnlyOk);
+    return;
+  }
+  const int number = shownPresetNum();
   confirmController()->runModalWithMessage(
       "Delete Preset \"" + nameForPreset(number) + "\"?", "Delete Preset", KCConfirmationCtlr::OkAndCancel,
       [this, number] {
@@ -138,7 +141,6 @@ void KCGroupCtlr::movePresetFromOffset(int from, int to) {
   setDocEdited(true);
   if (from < 0 || to < 0 || from > numPresets() || to > numPresets())
     return warn("KCGroupCtlr: illegal move preset: %d to: %d\n", from, to);
-  rack_->flushUndoStack();
   sendCommand(ModelEditCommand::newMovePresetCmd(mm(), eid(), modelEid(), from, to, 0));
 }
 
@@ -180,7 +182,12 @@ void KCGroupCtlr::tellPanels(int preset, bool select) { groupPresetCtlr_->preset
 void KCGroupCtlr::setPresetList(ArrayList* list) {
   if (!list) return;
   presets_ = static_cast<ArrayList*>(list->clone());
-  tellPanels(0, true);
+  updatePresetNumber(0);
+}
+
+void KCGroupCtlr::updatePresetNumber(int playing) {
+  playingPreset_ = playing;
+  tellPanels(playing, true);
 }
 
 void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
@@ -194,49 +201,28 @@ void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
   tellPanels(number, select);
 }
 
-void KCGroupCtlr::presetDuplicated(const PresetDetail& copy, int number) {
-  PresetDetail* detail = presetDetailAtIndex(number);
-  const auto nameOf = [&] { return copy.name ? static_cast<String*>(copy.name->clone()) : nullptr; };
-  if (detail) {
-    detail->name = nameOf();
-  } else {
-    detail = PresetDetail::newDetail(mm(), nameOf(), copy.presetId);
-    if (copy.color) detail->color = static_cast<quarlo_base::Color*>(copy.color->clone());
-    if (copy.notes) detail->notes = static_cast<String*>(copy.notes->clone());
-    detail->rating = copy.rating;
-  }
-  detail->lengthInBeats = copy.lengthInBeats;
-  putPreset(detail, number, true);
-}
-
 void KCGroupCtlr::presetSnapped(const Event& event) {
   const auto* message = dynamic_cast<const PresetMessage*>(&event);
   if (!message) return;
   const int number = int(message->presetNum);
-  String* name = message->presetName ? static_cast<String*>(message->presetName->clone()) : nullptr;
-  PresetDetail* detail = presetDetailAtIndex(number);
-  if (detail) {
-    detail->name = name;
-  } else {
-    detail = PresetDetail::newDetail(mm(), name, message->presetId);
-    if (const auto* given = dynamic_cast<const PresetDetail*>(message->getPresetDetail())) {
-      if (given->color) detail->color = static_cast<quarlo_base::Color*>(given->color->clone());
-      if (given->notes) detail->notes = static_cast<String*>(given->notes->clone());
-      detail->rating = given->rating;
-    }
-  }
+  auto* source = dynamic_cast<PresetDetail*>(message->getPresetDetail());
+  if (!source) source = presetDetailAtIndex(number);
+  PresetDetail* detail =
+      source ? static_cast<PresetDetail*>(source->clone()) : PresetDetail::newDetail(mm(), nullptr, message->presetId);
+  if (message->presetName) detail->name = static_cast<String*>(message->presetName->clone());
   putPreset(detail, number, true);
 }
 
 void KCGroupCtlr::presetDeleted(int number, int newCurrent) {
   if (presetDetailAtIndex(number)) presets_->removeItemAt(size_t(number));
-  tellPanels(newCurrent, true);
+  updatePresetNumber(newCurrent);
   autoRenumberPresetControllerAssignments();
 }
 
 void KCGroupCtlr::presetMoved(int from, int to) {
   if (!presets_ || !moveWithin(*presets_, from, to)) return;
-  tellPanels(to > from ? to - 1 : to, true);
+  rack_->presetMoved(*this, from, to > from ? to - 1 : to);
+  tellPanels(playingPreset_, true);  // the same preset plays on; the engine tells its new number
   autoRenumberPresetControllerAssignments();
 }
 

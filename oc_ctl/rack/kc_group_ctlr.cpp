@@ -179,14 +179,12 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
     case kGroupPresetDetailList:
       return setPresetList(dynamic_cast<ArrayList*>(change.value.get()));
     case kGroupCurrPreset:
-      return tellPanels(value, true);
+      return updatePresetNumber(value);
     case kGroupPresetDetail:
-      if (auto* detail = dynamic_cast<PresetDetail*>(change.value.get()))
-        putPreset(static_cast<PresetDetail*>(detail->clone()), intOf(change.arg), false);
-      return;
     case kGroupPresetDuplicated:
-      if (const auto* detail = dynamic_cast<const PresetDetail*>(change.value.get()))
-        presetDuplicated(*detail, intOf(change.arg));
+      if (auto* detail = dynamic_cast<PresetDetail*>(change.value.get()))
+        putPreset(static_cast<PresetDetail*>(detail->clone()), intOf(change.arg),
+                  change.propertyId == kGroupPresetDuplicated);
       return;
     case kGroupPresetAssignType:
       autoAssign_.type = value;
@@ -307,9 +305,11 @@ void KCGroupCtlr::importModule() {
 }
 
 void KCGroupCtlr::confirmDeleteModule(KCModuleCtlr& editor) {
-  if (const auto panel = stackCtlr_->getModuleCtlrForModId(editor.moduleId()); panel && panel->isIndispensable())
-    return confirmController()->runModalWithMessage("You cannot delete the master clock!", "Delete Module : Error",
-                                                    KCConfirmationCtlr::OnlyOk);
+  if (const auto panel = stackCtlr_->getModuleCtlrForModId(editor.moduleId()); panel && panel->isIndispensable()) {
+    confirmController()->runModalWithMessage("You cannot delete the master clock!", "Delete Module : Error",
+                                             KCConfirmationCtlr::OnlyOk);
+    return;
+  }
   confirmController()->runModalWithMessage(
       "Delete Module \"" + editor.moduleName() + "\"?\n(This operation cannot be undone.)", "Delete Module",
       KCConfirmationCtlr::OkAndCancel, [this, module = editor.moduleEid()] {

@@ -66,7 +66,8 @@ class KCGroupCtlr : public KCBindingCtlr {
   PresetDetail* presetDetailAtIndex(int index) const;  // null: there is none
   PresetDetail* presetDetailForId(int presetId) const;
   std::string nameForPreset(int index) const;
-  int currPresetNum() const override;
+  int currPresetNum() const override { return playingPreset_; }
+  int shownPresetNum() const;  // in the picker: one that was chosen may still wait for its bar
   int numPresets() const;
   int numItemsForPicker(int picker) override;
   std::string labelForItem(int item, int column, int picker) override;
@@ -91,7 +92,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   void confirmDeletePreset();
   void movePresetFromOffset(int from, int to);
   void setPresetSyncMode(int mode);
-  void editCurrPreset() { editPreset(currPresetNum()); }
+  void editCurrPreset() { editPreset(shownPresetNum()); }
   void editPreset(int index);
   void updatePresetDetail(const PresetEdit&, int number);
   void learnMidiAssign(int number);  // the next note or program change becomes the preset's
@@ -100,7 +101,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   KCStackCtlr& shownStackCtlr() const;
   void setPresetList(quarlo_base::ArrayList*);
   void putPreset(PresetDetail*, int number, bool select);
-  void presetDuplicated(const PresetDetail&, int number);
+  void updatePresetNumber(int playing);
   void presetSnapped(const quarlo_event::Event&);
   void presetDeleted(int number, int newCurrent);
   void presetMoved(int from, int to);
@@ -119,6 +120,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   quarlo_base::Ref<quarlo_base::ArrayList> presets_;  // PresetDetails; null until the engine has told
   StackEdit::AutoAssign autoAssign_;
   int resetOnPresetChange_ = 1;
+  int playingPreset_ = 0;  // as the engine last said
   int editedPreset_ = -1;  // in the dialog
   std::unique_ptr<KCExportStackCtlr> exportStackCtlr_;
 };

@@ -5,8 +5,7 @@
 class KCGroupCtlr;
 class KVItemPicker;
 
-// The panel of a stack's presets. What its picker shows belongs to the stack's controller; its own is the selection,
-// which is what the windows take for the current preset.
+// The panel of a stack's presets. What its picker shows belongs to the stack's controller; its own is the selection.
 class KCGroupPresetCtlr : public KCController {
  public:
   explicit KCGroupPresetCtlr(KCGroupCtlr* parent);

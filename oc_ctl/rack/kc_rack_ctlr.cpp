@@ -198,6 +198,26 @@ void KCRackCtlr::willBeSavedToPath(const std::string& path) {
   }
 }
 
+bool KCRackCtlr::usesAudioSamples() const {
+  return std::ranges::any_of(groups_, [](const auto& group) { return group->stackCtlr().usesAudioSamples(); });
+}
+
+void KCRackCtlr::settingsListUpdatedForModule(const std::string& folder) {
+  for (const auto& group : groups_) group->stackCtlr().settingsListUpdatedForModule(folder);
+}
+
+ui::Ref<KCModuleCtlr> KCRackCtlr::getModuleCtlrForModId(int moduleId) const {
+  for (const auto& group : groups_)
+    if (const auto editor = group->stackCtlr().getModuleCtlrForModId(moduleId)) return editor;
+  return nullptr;
+}
+
+void KCRackCtlr::focusModuleCtlr(KCModuleCtlr& editor, BrowseMode mode, bool autoLoad) {
+  if (const auto before = browserFocus_.editor.lock()) before->setFocused(false);
+  browserFocus_ = {editor.ref<KCModuleCtlr>(), mode, autoLoad || browserFocus_.autoLoad};
+  editor.setFocused(true);
+}
+
 std::string KCRackCtlr::getPasteboardDataForItemForTabsButton(int item, int) {
   if (item < 0 || item >= numGroups()) return {};
   const uint32_t stackAndTab[] = {uint32_t(groups_[size_t(item)]->groupId()), uint32_t(item)};
@@ -344,15 +364,31 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
 
 // The user's steps ----------------------------------------------------------------------------------------------------
 
-void KCRackCtlr::registerUndoableCommand(quarlo_base::Command* command, const std::string& description) {
-  undoList_.add(command, description, ui::App::gesture());
+void KCRackCtlr::registerUndoableCommand(const UndoableEdit& edit, const std::string& description) {
+  undoList_.add(edit, description, ui::App::gesture());
+}
+
+void KCRackCtlr::presetMoved(KCGroupCtlr& group, int from, int to) {
+  undoList_.renumberPresets([&](entityId module, int number) {
+    if (group.stackCtlr().positionOf(module) < 0) return number;
+    if (number == from) return to;
+    return number - (number > from && number <= to) + (number < from && number >= to);
+  });
 }
 
 void KCRackCtlr::send(const UndoList::Commands& commands) {
   if (!commands.empty()) setDocEdited(true);
   for (const auto& command : commands) {
     command->setRefNum(0);  // for all panels, ours too
+    // Not every property is echoed: the controller that set it asks for it, and so moves its control.
+    PropertyCommand* question = nullptr;
+    if (const auto* set = dynamic_cast<const PropertyCommand*>(command.get())) {
+      question = PropertyCommand::newGetPropertyCmd(mm(), set->getSourceEid(), set->getTargetEid(), set->propertyId,
+                                                    Integer::newInteger(mm(), intOf(set->getArg())));
+      question->setIndex(set->getIndex());
+    }
     sendCommand(command);
+    if (question) sendCommand(question);
   }
 }
 

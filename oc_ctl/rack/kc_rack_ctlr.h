@@ -53,6 +53,18 @@ class KCRackCtlr : public KCController {
   void editViewItem(KVView&) override;
   void updateForChangedModel();
   void willBeSavedToPath(const std::string& path);
+  bool usesAudioSamples() const;
+  void settingsListUpdatedForModule(const std::string& folder);
+  ui::Ref<KCModuleCtlr> getModuleCtlrForModId(int moduleId) const;  // of any stack; null: there is none
+
+  // The editor that the library's browser loads into
+  struct BrowserFocus {
+    std::weak_ptr<KCModuleCtlr> editor;
+    BrowseMode mode = BrowseMode::Modules;
+    bool autoLoad = false;
+  };
+  void focusModuleCtlr(KCModuleCtlr&, BrowseMode, bool autoLoad);
+  const BrowserFocus& browserFocus() const { return browserFocus_; }
 
   // Modules. What goes into a stack takes the place of a hint that asks for its kind.
   void insertModuleWithRef(const std::string& refString, int offset, unsigned modFlags,
@@ -64,10 +76,11 @@ class KCRackCtlr : public KCController {
   void addModulationTo(KCModuleCtlr&, const quarlo_model::ParamMeta&, int index);
 
   // The user's steps
-  void registerUndoableCommand(quarlo_base::Command*, const std::string& description) override;
+  void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;
   void undo();
   void redo();
   void flushUndoStack() { undoList_.flush(); }
+  void presetMoved(KCGroupCtlr&, int from, int to);  // the steps follow it
   const UndoList& undoList() const { return undoList_; }
 
   void viewChangedIntValue(int tag, int value) override;
@@ -92,6 +105,7 @@ class KCRackCtlr : public KCController {
   ui::Ref<KCGroupCtlr> current_;
   int stackTabsStatus_ = 0;
   UndoList undoList_;
+  BrowserFocus browserFocus_;
   ModuleTree moduleTree_;
   quarlo_base::Ref<quarlo_base::ArrayList> catalogue_;
   std::unique_ptr<KCAddModulationCtlr> addModulationCtlr_;

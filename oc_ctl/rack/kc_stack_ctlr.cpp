@@ -29,7 +29,10 @@ KCStackCtlr::KCStackCtlr(std::string groupName, entityId group, KCController* pa
   setModelEid(group);
 }
 
-KCStackCtlr::~KCStackCtlr() = default;
+KCStackCtlr::~KCStackCtlr() {
+  for (const Entry& entry : modules_)
+    if (entry.editor) entry.editor->close();
+}
 
 void KCStackCtlr::init() {
   mainCtlr()->setupController(*this, modelEid().scope);
@@ -122,6 +125,7 @@ void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
 void KCStackCtlr::moduleWillBeDeleted(entityId module) {
   const int position = positionOf(module);
   if (position < 0) return;
+  if (const auto editor = modules_[size_t(position)].editor) editor->close();
   modules_.erase(modules_.begin() + position);
   needsLayout_ = menusChanged_ = true;
 }
@@ -158,6 +162,15 @@ entityId KCStackCtlr::placeholderFor(const std::string& refString) const {
 void KCStackCtlr::willBeSavedToPath(const std::string& path) {
   for (const Entry& entry : modules_)
     if (entry.editor) entry.editor->willBeSavedToPath(path);
+}
+
+bool KCStackCtlr::usesAudioSamples() const {
+  return std::ranges::any_of(modules_, [](const Entry& e) { return e.editor && e.editor->usesAudioSamples(); });
+}
+
+void KCStackCtlr::settingsListUpdatedForModule(const std::string& folder) {
+  for (const Entry& entry : modules_)
+    if (entry.editor) entry.editor->settingsListUpdatedForModule(folder);
 }
 
 // Layout --------------------------------------------------------------------------------------------------------------

@@ -40,6 +40,8 @@ class KCStackCtlr : public KCController {
   void moduleWillBeDeleted(entityId module);
   entityId placeholderFor(const std::string& refString) const;  // whose place such a module takes; none: no such slot
   void willBeSavedToPath(const std::string& path);
+  bool usesAudioSamples() const;
+  void settingsListUpdatedForModule(const std::string& folder);
 
   // Layout. Panels stand one below the other from the top.
   void setNeedsLayout() { needsLayout_ = true; }

@@ -3,6 +3,7 @@
 #include "model/runtime/events/param_change.h"
 
 using quarlo_event::ParamChangeCommand;
+using quarlo_event::PropertyCommand;
 
 namespace {
 
@@ -11,25 +12,45 @@ bool sameValue(const ParamChangeCommand& a, const ParamChangeCommand& b) {
          a.index == b.index && a.getPresetNum() == b.getPresetNum();
 }
 
+bool sameValue(const PropertyCommand& a, const PropertyCommand& b) {
+  return a.getTargetEid() == b.getTargetEid() && a.propertyId == b.propertyId && intOf(a.getArg()) == intOf(b.getArg());
+}
+
+// A later change of the same value in the same gesture only moves the end of the earlier one.
+bool mergeInto(UndoableEdit& earlier, const UndoableEdit& later) {
+  auto* firstParam = dynamic_cast<ParamChangeCommand*>(earlier.command.get());
+  const auto* nextParam = dynamic_cast<const ParamChangeCommand*>(later.command.get());
+  if (firstParam && nextParam && sameValue(*firstParam, *nextParam)) {
+    firstParam->value = nextParam->value;
+    return true;
+  }
+  const auto* firstProperty = dynamic_cast<const PropertyCommand*>(earlier.command.get());
+  const auto* nextProperty = dynamic_cast<const PropertyCommand*>(later.command.get());
+  if (!firstProperty || !nextProperty || !sameValue(*firstProperty, *nextProperty)) return false;
+  earlier.command = later.command;
+  return true;
+}
+
 }  // namespace
 
-void UndoList::add(Command* command, const std::string& description, uint64_t gesture) {
+void UndoList::add(const UndoableEdit& edit, const std::string& description, uint64_t gesture) {
   steps_.resize(position_);
   if (steps_.empty() || steps_.back().gesture != gesture) {
     if (steps_.size() == kMostSteps) steps_.erase(steps_.begin());
     steps_.push_back({description, gesture, {}});
     position_ = steps_.size();
   }
-  Commands& commands = steps_.back().commands;
-  if (const auto* change = dynamic_cast<const ParamChangeCommand*>(command)) {
-    for (const auto& known : commands) {
-      auto* earlier = dynamic_cast<ParamChangeCommand*>(known.get());
-      if (!earlier || !sameValue(*earlier, *change)) continue;
-      earlier->value = change->value;
-      return;
-    }
-  }
-  commands.emplace_back(command);
+  auto& edits = steps_.back().edits;
+  for (UndoableEdit& earlier : edits)
+    if (mergeInto(earlier, edit)) return;
+  edits.push_back(edit);
+}
+
+void UndoList::renumberPresets(const std::function<int(entityId, int)>& numberFor) {
+  for (Step& step : steps_)
+    for (UndoableEdit& edit : step.edits)
+      if (auto* change = dynamic_cast<ParamChangeCommand*>(edit.command.get()); change && change->getPresetNum() >= 0)
+        change->setPresetNum(numberFor(change->getTargetEid(), change->getPresetNum()));
 }
 
 void UndoList::flush() {
@@ -40,16 +61,17 @@ void UndoList::flush() {
 UndoList::Commands UndoList::undo() {
   Commands reverts;
   if (!canUndo()) return reverts;
-  const Commands& done = steps_[--position_].commands;
-  for (auto command = done.rbegin(); command != done.rend(); ++command)
-    if (Command* revert = (*command)->getUndoCommand()) reverts.emplace_back(revert);
+  const auto& done = steps_[--position_].edits;
+  for (auto edit = done.rbegin(); edit != done.rend(); ++edit)
+    if (auto* revert = edit->revert ? static_cast<Command*>(edit->revert->clone()) : edit->command->getUndoCommand())
+      reverts.emplace_back(revert);
   return reverts;
 }
 
 UndoList::Commands UndoList::redo() {
   Commands again;
   if (!canRedo()) return again;
-  for (const auto& command : steps_[position_++].commands)
-    if (auto* copy = static_cast<Command*>(command->clone())) again.emplace_back(copy);
+  for (const UndoableEdit& edit : steps_[position_++].edits)
+    if (auto* copy = static_cast<Command*>(edit.command->clone())) again.emplace_back(copy);
   return again;
 }

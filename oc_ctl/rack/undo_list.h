@@ -1,9 +1,10 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
-#include "model/runtime/base/event.h"
+#include "oc_ctl/base/kc_controller.h"
 
 // The user's steps, oldest first. A step holds all that one gesture has changed: of each value its first state and its
 // last, so that a line drawn over eight steps of a sequence is taken back at once.
@@ -13,9 +14,11 @@ class UndoList {
   using Commands = std::vector<quarlo_base::Ref<Command>>;
   static constexpr size_t kMostSteps = 200;
 
-  // The command, with the value that it replaced. What had been undone is gone.
-  void add(Command*, const std::string& description, uint64_t gesture);
+  // What had been undone is gone.
+  void add(const UndoableEdit&, const std::string& description, uint64_t gesture);
   void flush();  // where numbers in the steps no longer mean the same
+  // Steps name presets by their numbers: `numberFor` answers the one that a module's preset has now.
+  void renumberPresets(const std::function<int(entityId module, int presetNum)>& numberFor);
 
   bool canUndo() const { return position_ > 0; }
   bool canRedo() const { return position_ < steps_.size(); }
@@ -24,12 +27,14 @@ class UndoList {
   Commands undo();  // what to send, in this order
   Commands redo();
   size_t numSteps() const { return steps_.size(); }
+  size_t numDone() const { return position_; }
+  const std::string& titleOf(size_t step) const { return steps_[step].description; }
 
  private:
   struct Step {
     std::string description;
     uint64_t gesture;
-    Commands commands;
+    std::vector<UndoableEdit> edits;
   };
   std::vector<Step> steps_;
   size_t position_ = 0;  // steps before it are done, those from it on undone

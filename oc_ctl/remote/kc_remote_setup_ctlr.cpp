@@ -284,7 +284,8 @@ void KCRemoteSetupCtlr::exportSetup() {
 
 void KCRemoteSetupCtlr::deleteCurrSpec() {
   if (!currSpec() ||
-      !mainCtlr()->showConfirmMessage("Delete Controller: " + currSpec()->name->str(), "Delete Controller"))
+      mainCtlr()->showConfirmMessage("Delete Controller: " + currSpec()->name->str(), "Delete Controller") !=
+          Confirmation::Ok)
     return;
   const Setup deleted = setups_[size_t(currIndex_)];
   const std::string path = deleted.spec->filePath ? deleted.spec->filePath->str() : "";
@@ -471,9 +472,9 @@ bool KCRemoteSetupCtlr::checkSaveCurrSpec() {
   if (!currSpec() || !currSpec()->modified.value || !checkCurrSpecNameIsUnique()) return false;
   if (!quitChangesCtlr_) quitChangesCtlr_ = std::make_unique<KCQuitChangesCtlr>();
   quitChangesCtlr_->setTitle("Save Changes to Controller Setup");
-  const int answer = quitChangesCtlr_->runModalWithMessage("Save changes to " + currSpec()->name->str() + "?");
-  if (answer == KCQuitChangesCtlr::Yes) save();
-  return answer == KCQuitChangesCtlr::Cancel;
+  const auto answer = quitChangesCtlr_->runModalWithMessage("Save changes to " + currSpec()->name->str() + "?");
+  if (answer == KCQuitChangesCtlr::Answer::Save) save();
+  return answer == KCQuitChangesCtlr::Answer::Cancel;
 }
 
 // From the controls ---------------------------------------------------------------------------------------------------

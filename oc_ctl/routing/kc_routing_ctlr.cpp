@@ -69,7 +69,7 @@ void KCRoutingCtlr::init() {
   cableView_->connect = change(&KCRoutingCtlr::connect);
   cableView_->disconnect = change(&KCRoutingCtlr::disconnect);
   column()->addSubview(cableView_);
-  subscribeToPropertyChange(KCMainCtlr::kPortMenusChanged, mainCtlr()->uiDomainEid());
+  subscribeToPropertyChange(kPortMenusChanged, mainCtlr()->uiDomainEid());
 }
 
 ui::Ref<KCModuleCtlr> KCRoutingCtlr::makePanel(const quarlo_event::ModelEditedMessage& added) {
@@ -147,7 +147,7 @@ void KCRoutingCtlr::viewChangedIntValue(int tag, int value) {
 
 // Devices may have come, whose names ports show.
 void KCRoutingCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
-  if (change.propertyId == KCMainCtlr::kPortMenusChanged) cablesChanged();
+  if (change.propertyId == kPortMenusChanged) cablesChanged();
 }
 
 void KCRoutingCtlr::deselectAllPortViews() { cableView_->deselectAll(); }

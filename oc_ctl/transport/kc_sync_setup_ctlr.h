@@ -8,5 +8,5 @@ class KCSyncSetupCtlr : public KCBindingDialog {
       : KCBindingDialog({"SyncSetupProto", "dialogPanel"}, "Sync-Clock", clock, parent, "Qz05_GrvClk") {}
   void init() override;
   void show() override;
-  void registerUndoableCommand(quarlo_base::Command*, const std::string&) override {}
+  void registerUndoableCommand(const UndoableEdit&, const std::string&) override {}
 };

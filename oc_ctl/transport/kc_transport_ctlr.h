@@ -33,7 +33,7 @@ class KCTransportCtlr : public KCBindingCtlr {
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
   void setDocEdited(bool edited) override;
-  void registerUndoableCommand(quarlo_base::Command*, const std::string&) override {}  // the bar has no undo
+  void registerUndoableCommand(const UndoableEdit&, const std::string&) override {}  // the bar has no undo
 
  private:
   void createBindings();

@@ -44,25 +44,26 @@ PropertyCommand* PropertyBinding::setProperty(unsigned item, Object* value) {
   const int index = propertyIndex_ >= 0 ? propertyIndex_ : int(item);
   auto* command =
       PropertyCommand::newSetPropertyCmd(mm(), owner_, model_, propertyId_, Integer::newInteger(mm(), index), value);
-  command->setIndex(index);
+  if (dynamic_cast<Integer*>(value)) command->setIndex(index);  // other values name their element in the argument only
   return command;
 }
 
+PropertyCommand* PropertyBinding::newCommand(unsigned item, ParamValue value) {
+  if (value.tag == ParamValue::kFloat) return setProperty(item, Float::newFloat(mm(), value.asFloat()));
+  return setProperty(item, Integer::newInteger(mm(), value.asInt()));
+}
+
 ParamChangeCommand* PropertyBinding::intValueChanged(unsigned item, int value, int64_t, int) {
-  send(setProperty(item, Integer::newInteger(mm(), value)));
+  send(newCommand(item, value));
   return nullptr;
 }
 
 ParamChangeCommand* PropertyBinding::floatValueChanged(unsigned item, float value, int64_t, int) {
-  objectValueChanged(item, Float::newFloat(mm(), value), 0);
+  send(newCommand(item, value));
   return nullptr;
 }
 
-void PropertyBinding::objectValueChanged(unsigned item, Object* value, int64_t) {
-  PropertyCommand* command = setProperty(item, value);
-  command->setIndex(0);  // only whole numbers belong to an element; others name it in the argument
-  send(command);
-}
+void PropertyBinding::objectValueChanged(unsigned item, Object* value, int64_t) { send(setProperty(item, value)); }
 
 EventBinding* EventBinding::newBinding(MemoryManager* mm, entityId owner, int tag, entityId model, unsigned eventType) {
   EventBinding* binding = make(mm);

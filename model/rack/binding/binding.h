@@ -67,7 +67,9 @@ class ParamBinding : public Class<ParamBinding, Binding> {
   void setDefaultValue(unsigned item);
 
   unsigned getParamId() const { return paramId_; }
+  void setParamId(unsigned paramId) { paramId_ = paramId; }
   int getParamIndex() const { return paramIndex_; }
+  void setParamIndex(int index) { paramIndex_ = index; }
   unsigned indexFor(unsigned item) const { return paramIndex_ >= 0 ? unsigned(paramIndex_) : item; }
 
  private:
@@ -90,6 +92,8 @@ class PropertyBinding : public Class<PropertyBinding, Binding> {
 
   unsigned getPropertyId() const { return propertyId_; }
   int getPropertyIndex() const { return propertyIndex_; }
+  void setPropertyIndex(int index) { propertyIndex_ = index; }
+  PropertyCommand* newCommand(unsigned item, ParamValue);  // as a change sends it: for undo
 
  private:
   PropertyCommand* setProperty(unsigned item, Object* value);

@@ -47,7 +47,7 @@ class ViewSpec : public Class<ViewSpec, Object> {
   std::shared_ptr<void> getView() const { return view_.lock(); }  // null until the panel is there, and after its end
 
   std::string label;
-  bool readonly = false;
+  bool readonly = false, undoable = true;
 
  private:
   std::weak_ptr<void> view_;
@@ -135,6 +135,30 @@ class ImageGridSpec final : public ViewSpecOf<ImageGridSpec, ViewSpec::kImageGri
 class MeterSpec final : public ViewSpecOf<MeterSpec, ViewSpec::kMeter> {
  public:
   static constexpr ClassInfo kClass{typeCode("metr"), "MeterSpec", "ViewSpec"};
+};
+class FaderPadSpec final : public ViewSpecOf<FaderPadSpec, ViewSpec::kFaderPad> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("fpvs"), "FaderPadSpec", "ViewSpec"};
+};
+class TimingRowSpec final : public ViewSpecOf<TimingRowSpec, ViewSpec::kTimingRow> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("TrVs"), "TimingRowSpec", "ViewSpec"};
+};
+class LedSpec final : public ViewSpecOf<LedSpec, ViewSpec::kLed> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("leds"), "LedSpec", "ViewSpec"};
+};
+class AudioWaveformSpec final : public ViewSpecOf<AudioWaveformSpec, ViewSpec::kAudioWaveform> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("awvs"), "AudioWaveformSpec", "ViewSpec"};
+};
+class KeyboardSpec final : public ViewSpecOf<KeyboardSpec, ViewSpec::kKeyboard> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("fpvs"), "KeyboardSpec", "ViewSpec"};
+};
+class KeymapViewSpec final : public ViewSpecOf<KeymapViewSpec, ViewSpec::kKeyMap> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("envs"), "KeymapViewSpec", "ViewSpec"};
 };
 // A port's box in a menu of ports, and a port on a routing panel.
 class PortBoxSpec final : public ViewSpecOf<PortBoxSpec, ViewSpec::kPortBox> {

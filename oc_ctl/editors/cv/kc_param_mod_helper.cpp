@@ -63,8 +63,9 @@ void KCParamModHelper::updateNumBoxesForParamMeta(const ParamMeta& meta, float m
 // The section of an editor --------------------------------------------------------------------------------------------
 
 KCParamModHelper::Views ModTarget::views() {
-  return {editor_.out<KVMenuButton>("_module1Menu"), editor_.out<KVMenuButton>("_param1Menu"),
-          editor_.out<KVNumberBox>("_paramIndex1NBox"), editor_.out<KVNumberBox>(boxes_.min),
+  const std::string n = std::to_string(channel_ + 1);
+  return {editor_.out<KVMenuButton>("_module" + n + "Menu"), editor_.out<KVMenuButton>("_param" + n + "Menu"),
+          editor_.out<KVNumberBox>("_paramIndex" + n + "NBox"), editor_.out<KVNumberBox>(boxes_.min),
           editor_.out<KVNumberBox>(boxes_.max)};
 }
 
@@ -79,11 +80,13 @@ void ModTarget::showParam(int paramId, KCParamModHelper::Range range) {
   if (boxes_.ofTarget) range = KCParamModHelper::SetMinAndMax;
   const bool hasElements = helper().updateViewsForParamId(paramId, 0, controls, range);
   controls.index.setHidden(paramId && !hasElements);
-  editor_.out<KVLabel>("_indexLabel").setHidden(controls.index.hidden());
+  const auto second = editor_.find("_paramIndex2NBox");  // one caption stands above both
+  editor_.out<KVLabel>("_indexLabel")
+      .setHidden(editor_.out<KVNumberBox>("_paramIndex1NBox").hidden() && (!second || second->hidden()));
 }
 
 void ModTarget::paramChanged(int id, int index, quarlo_primitive::ParamValue value, int ignoreTag) {
-  if (index != 0) return;
+  if (index != channel_) return;
   if (id == kModuleParam) {
     const auto controls = views();
     helper().updateViewsForModuleId(value.asInt(), controls.module, controls.param);

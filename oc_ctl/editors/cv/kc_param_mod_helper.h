@@ -34,7 +34,9 @@ class ModTarget {
     const char *min = "_minValueNumBox", *max = "_maxValueNumBox";
     bool ofTarget = false;  // they show the range that the target has, else the one that the modulator uses of it
   };
-  ModTarget(KCModuleCtlr& editor, RangeBoxes boxes) : editor_(editor), boxes_(boxes) {}
+  // A module with several targets has a section for each: channel 0 has the outlets with a 1, and so on.
+  ModTarget(KCModuleCtlr& editor, RangeBoxes boxes, int channel = 0)
+      : editor_(editor), boxes_(boxes), channel_(channel) {}
   void paramChanged(int id, int index, quarlo_primitive::ParamValue, int ignoreTag);
   void moduleListChanged(const ui::Ref<KVMenu>& modules);
 
@@ -45,9 +47,11 @@ class ModTarget {
   void showParam(int paramId, KCParamModHelper::Range);
   KCModuleCtlr& editor_;
   RangeBoxes boxes_;
+  int channel_;
 };
 
-// The editor of a module that moves a parameter of another one. With `kRangeBoxes` it names its own boxes.
+// The editor of a module that moves a parameter of another one. With `kRangeBoxes` it names its own boxes; with an
+// array of them it has a target for each.
 template <class Self, class Base = KCModuleCtlr>
 class ModulatorEditor : public ModuleEditor<Self, Base> {
  public:
@@ -63,18 +67,24 @@ class ModulatorEditor : public ModuleEditor<Self, Base> {
       ModuleEditor<Self, Base>::handleEvent(event);
   }
   void updateParamId(int id, int index, quarlo_primitive::ParamValue value, int ignoreTag) override {
-    target_.paramChanged(id, index, value, ignoreTag);
+    for (ModTarget& target : targets_) target.paramChanged(id, index, value, ignoreTag);
     ModuleEditor<Self, Base>::updateParamId(id, index, value, ignoreTag);
   }
-  void groupModListMenuUpdated(const ui::Ref<KVMenu>& modules) override { target_.moduleListChanged(modules); }
+  void groupModListMenuUpdated(const ui::Ref<KVMenu>& modules) override {
+    for (ModTarget& target : targets_) target.moduleListChanged(modules);
+  }
 
  private:
   enum : unsigned { kSessionIsUp = 1010, kFindTargetAgain = 1751 };
-  static constexpr ModTarget::RangeBoxes rangeBoxes() {
-    if constexpr (requires { Self::kRangeBoxes; })
-      return Self::kRangeBoxes;
+  std::vector<ModTarget> makeTargets() {
+    std::vector<ModTarget> targets;
+    if constexpr (requires { Self::kRangeBoxes[0]; })
+      for (const auto& boxes : Self::kRangeBoxes) targets.emplace_back(*this, boxes, int(targets.size()));
+    else if constexpr (requires { Self::kRangeBoxes; })
+      targets.emplace_back(*this, Self::kRangeBoxes);
     else
-      return {};
+      targets.emplace_back(*this, ModTarget::RangeBoxes{});
+    return targets;
   }
-  ModTarget target_{*this, rangeBoxes()};
+  std::vector<ModTarget> targets_ = makeTargets();
 };

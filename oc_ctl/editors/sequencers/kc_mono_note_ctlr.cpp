@@ -148,10 +148,10 @@ void KCMonoNoteCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int va
   ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
 }
 
-int KCMonoNoteCtlr::numIndexedItemsToDisplay(const quarlo_model::ParamMeta& meta) const {
+int KCMonoNoteCtlr::numIndexedItemsToDisplayForParamMeta(const quarlo_model::ParamMeta& meta) const {
   constexpr unsigned kLanes[] = {StepValue, StepSkip, StepSelect, 232, 233, 234, 235, 236,
                                  237,       239,      240,        241, 242, 493, 516, 712};
-  return std::ranges::find(kLanes, meta.paramId) == std::end(kLanes) ? ModuleEditor::numIndexedItemsToDisplay(meta)
+  return std::ranges::find(kLanes, meta.paramId) == std::end(kLanes) ? ModuleEditor::numIndexedItemsToDisplayForParamMeta(meta)
                                                                      : numSteps();
 }
 

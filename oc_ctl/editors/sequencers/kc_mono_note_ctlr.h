@@ -17,7 +17,7 @@ class KCMonoNoteCtlr : public ModuleEditor<KCMonoNoteCtlr, KCSequencerCtlr> {
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
-  int numIndexedItemsToDisplay(const quarlo_model::ParamMeta&) const override;
+  int numIndexedItemsToDisplayForParamMeta(const quarlo_model::ParamMeta&) const override;
   bool moduleCanLoadMidiFile(const std::string& path, KVModuleBgView&) override;
   void animate(int blinkPhase) override;
 

@@ -27,10 +27,10 @@ class UndoListTest : public DomainFixture {
 TEST_F(UndoListTest, AGestureIsAStep) {
   UndoList list;
   EXPECT_TRUE(list.undo().empty());
-  for (float v = 0; v < 5; ++v) list.add(change(112, 0, v, v + 1), "Level", 1);  // a knob that turns
-  for (unsigned step = 0; step < 8; ++step) list.add(change(21, step, 0, float(step)), "Pitch", 2);
-  list.add(change(21, 3, 3, 9), "Pitch", 2);  // the line goes back over a step
-  list.add(change(112, 0, 5, 2), "Level", 3);
+  for (float v = 0; v < 5; ++v) list.add({change(112, 0, v, v + 1)}, "Level", 1);  // a knob that turns
+  for (unsigned step = 0; step < 8; ++step) list.add({change(21, step, 0, float(step))}, "Pitch", 2);
+  list.add({change(21, 3, 3, 9)}, "Pitch", 2);  // the line goes back over a step
+  list.add({change(112, 0, 5, 2)}, "Level", 3);
   EXPECT_EQ(list.numSteps(), 3u);
 
   EXPECT_EQ(list.undoTitle(), "Level");
@@ -41,7 +41,7 @@ TEST_F(UndoListTest, AGestureIsAStep) {
   EXPECT_EQ(values(list.redo()), std::vector<float>{5});
   EXPECT_EQ(values(list.redo()), (std::vector<float>{0, 1, 2, 9, 4, 5, 6, 7}));
 
-  list.add(change(58, 0, 0, 1), "Mute", 4);
+  list.add({change(58, 0, 0, 1)}, "Mute", 4);
   EXPECT_FALSE(list.canRedo()) << "what was undone is gone";
   list.flush();
   EXPECT_FALSE(list.canUndo());
@@ -49,10 +49,10 @@ TEST_F(UndoListTest, AGestureIsAStep) {
 
 TEST_F(UndoListTest, PresetsAreToldApartAndOldStepsGo) {
   UndoList list;
-  list.add(change(112, 0, 0.f, 1, 0), "Level", 1);
-  list.add(change(112, 0, 0.5f, 1, 1), "Level", 1);
+  list.add({change(112, 0, 0.f, 1, 0)}, "Level", 1);
+  list.add({change(112, 0, 0.5f, 1, 1)}, "Level", 1);
   EXPECT_EQ(values(list.undo()), (std::vector<float>{0.5f, 0}));
-  for (unsigned i = 0; i < UndoList::kMostSteps + 5; ++i) list.add(change(1, 0, 0, 1), "", 10 + i);
+  for (unsigned i = 0; i < UndoList::kMostSteps + 5; ++i) list.add({change(1, 0, 0, 1)}, "", 10 + i);
   EXPECT_EQ(list.numSteps(), UndoList::kMostSteps);
 }
 

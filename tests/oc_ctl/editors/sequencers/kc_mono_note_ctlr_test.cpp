@@ -55,7 +55,7 @@ TEST_F(MonoNoteEditor, TheStepAreaFollowsTheSequencesSize) {
     EXPECT_EQ(control<KVRow>("_selRow").numCols(), size);
     EXPECT_EQ(control<KVRow>("_pitchRow").frame().w, width);
   }
-  EXPECT_EQ(editor->numIndexedItemsToDisplay(*editor->paramMetaForParamId(237)), 128) << "velocities can be mapped";
+  EXPECT_EQ(editor->numIndexedItemsToDisplayForParamMeta(*editor->paramMetaForParamId(237)), 128) << "velocities can be mapped";
   float min = 5, max = 5;
   editor->getMinMaxValuesForParamId(EndStep, 0, min, max);
   EXPECT_EQ(std::pair(min, max), std::pair(0.f, 127.f));
