@@ -1,4 +1,6 @@
 #pragma once
+#include <gtest/gtest.h>
+
 #include <random>
 
 #include "model/library/class_register.h"
@@ -6,7 +8,8 @@
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/midi_event.h"
-#include "support/stack_fixture.h"
+#include "support/realtime_guard.h"
+#include "support/studio.h"
 
 // Hears what the modules before it play.
 class Listener final : public quarlo_model::ModuleType<Listener> {
@@ -41,55 +44,83 @@ class Listener final : public quarlo_model::ModuleType<Listener> {
   long passStart = 0;
 };
 
-// A clock, modules that follow it, and the engine's part in between, driven by hand: 512 samples a pass at 44.1 kHz.
-class SoundFixture : public StackFixture {
+// What module tests stand on: the real engine with a project of two real stacks, the clock's and `stack`, which has its
+// input and its output and takes the modules under test between them. The test's thread is the engine's, so it may
+// touch the modules between passes; what it makes and doesn't hold is gone after a pass, put() or remove().
+class SoundFixture : public testing::Test {
  protected:
-  static void SetUpTestSuite() {
-    quarlo_module::GrooveClock::createModuleMeta();
-    Listener::createModuleMeta();
+  static void SetUpTestSuite() {}  // add() describes a type that isn't yet
+  explicit SoundFixture(double rate = 44100, unsigned samples = 512) : blockSamples(samples) {
+    using namespace quarlo_event;
+    quarlo_model::registerClasses();
+    describe<quarlo_module::GroupIn, quarlo_module::GroupOut, quarlo_module::GrooveClock, Listener>();
+    studio.start(rate, 2, samples);
+    session = studio.addSessionWithClock<quarlo_module::GrooveClock>();
+    scope_.emplace(*domain);
+    context = domain->getRenderContext();
+    stack = session->getGroup(1);
+    clock = static_cast<quarlo_module::GrooveClock*>(session->getMasterClock());
+    clock->setResetOnStop(false);
+    spy_ = ClockSpy::make(mm());
+    spy_->init(0, quarlo_primitive::kPointerEntity);
+    spy_->fixture = this;
+    for (unsigned type : {kClockStart, kClockStop, kClockNewBeat, kClockNewBar, kClockLocate, kMidiPanic, kClockReset,
+                          kTransportRecordStarted, kTransportRecordEnded, kClockRecordingEnded})
+      domain->subscribeToEvent(spy_->getEntityId(), domain->getEntityId(), type);
   }
-  SoundFixture() {
-    context->setRates(44100, 8, 512);
-    wholePass();
-    engine->reinitializeBuffers(context);
-    session->reinitializeBuffers(context);
-    domain->registerEventHandlerProc([this](quarlo_base::Event* event) {  // the engine tells all who listen
-      auto* message = dynamic_cast<quarlo_event::ClockMessage*>(event);
-      if (!message) return;
-      clockEvents.push_back({message->getEventType(), message->getCvOffset(), message->getBeatTime()});
-      message->setSourceEid(message->getTargetEid());
-      domain->notify(message);
-    });
-    clock = quarlo_module::GrooveClock::newModule(mm());
-    stack->masterClock = clock;
-    put(clock);
-    clockEvents.clear();
+  ~SoundFixture() override {
+    spy_->removeFromDomain();
+    spy_ = nullptr;
+    settle();
+    scope_.reset();
+    studio.shutDown();
+    EXPECT_EQ(studio.engineMemory.numLiveBlocks(), 0u) << "objects that nobody let go";
+    EXPECT_EQ(studio.engineMemory.memoryCheck(), 0u);
+    EXPECT_EQ(quarlo_base::AtomicQueue::numSharedSends.exchange(0), 0u) << "events whose sender kept a part of them";
   }
 
-  void pass(unsigned samples = 512) {
-    context->audioFrames = samples;
-    context->controlFrames = samples / context->controlRate;
-    context->setTransportRunning(clock->isRunning());
-    context->tempo = clock->getFloatParamById(245);
-    context->beatsPerBar = unsigned(clock->getIntParamById(8));
-    context->newBar = false;
-    context->newBarOffset = context->newBeatOffset = -1;
-    for (Listener* listener : listeners) listener->passStart = frames;
-    render(splitNext);
-    splitNext = 0;
-    context->sampleTime += samples;
-    context->passHostTime += uint64_t(samples * 1e9 / context->sampleRate);
-    frames += context->controlFrames;
-    domain->finishPass();
+  quarlo_base::MemoryManager* mm() { return &studio.engineMemory; }
+  template <class... Types>
+  static void describe() {
+    ((quarlo_model::lookupModuleMetaByRef(Types::kClass.refString) || Types::createModuleMeta()), ...);
   }
-  void passUntil(double beat) {
-    while (clock->getCurrBeat() < beat) pass();
+
+  // Modules -----------------------------------------------------------------------------------------------------------
+  // A new one before the stack's output, or at a place in it (0 is the input), connected as its type wants it.
+  template <class Type>
+  Type* add(size_t index = ~0u, bool autoConnect = true) {
+    describe<Type>();
+    Type* module = Type::newModule(mm());
+    put(module, index, autoConnect);
+    return module;
   }
-  void command(quarlo_model::StandardModule* target, unsigned type, quarlo_base::Object* value = nullptr) {
+  void put(quarlo_model::StandardModule* module, size_t index = ~0u, bool autoConnect = true) {
+    while (stack->getNumPresets() < numPresets) stack->snapshotPreset();
+    module->preProdSetup(context);
+    auto* command = quarlo_event::ModelEditCommand::newAddEntityCmd(mm(), module, studio.window.getEntityId(),
+                                                                    domain->getEntityId(), stack->getEntityId(), 0);
+    command->setIndex(index < stack->getNumModules() ? int(index) : -1);
+    command->setFlags(autoConnect ? 0 : uint32_t(quarlo_event::kMecNoAutoConnect));
+    domain->sendCommand(command);
+    settle();
+    if (auto* listener = dynamic_cast<Listener*>(module)) listeners.push_back(listener);
+  }
+  void remove(quarlo_model::StandardModule* module) {
+    std::erase(listeners, module);
+    stack->deleteModule(module->getEntityId(), true);
+    settle();
+  }
+  void remove(size_t index) { remove(module(index)); }
+  quarlo_model::StandardModule* module(size_t index) { return stack->getModule(index); }
+  // A cable between the ports that these parameters stand for, in all presets.
+  static void cable(quarlo_model::StandardModule* from, unsigned out, quarlo_model::StandardModule* to, unsigned in) {
+    from->addPortRefParam(out, to->getPortByParamId(in)->getPortRef());
+    from->updateConnections(out);
+  }
+  void command(quarlo_base::Entity* target, unsigned type, quarlo_base::Object* value = nullptr) {
     domain->sendCommand(
         quarlo_event::StandardCommand::newStandardCmd(mm(), {}, target->getEntityId(), type, nullptr, value));
   }
-  void run(bool on) { clock->setIntParamById(150, on); }
 
   // A module as a file brings it back.
   template <class Type>
@@ -107,18 +138,80 @@ class SoundFixture : public StackFixture {
     return copy;
   }
 
+  // Time --------------------------------------------------------------------------------------------------------------
+  void run(bool on) { clock->setIntParamById(quarlo_module::GrooveClock::kRunState, on); }
+  // A block of the device, then a round of the dispatcher and the windows.
+  void pass(unsigned samples = 0) {
+    if (!samples) samples = blockSamples;
+    for (Listener* listener : listeners) listener->passStart = frames;
+    if (splitNext) stack->queueSetPreset(stack->getNextPresetNum(), std::exchange(splitNext, 0));
+    for (auto* channel : {&input[0], &input[1], &output[0], &output[1]}) channel->resize(samples);
+    const float* const in[] = {input[0].data(), input[1].data()};
+    float* const out[] = {output[0].data(), output[1].data()};
+    const double rate = nextRate_ ? std::exchange(nextRate_, 0) : context->sampleRate;
+    {
+      std::optional<RealtimeScope> realtime;
+      if (faults) realtime.emplace(*faults);
+      domain->render({in, out, samples, {context->sampleTime, hostNs, rate}});
+    }
+    hostNs += uint64_t(samples * 1e9 / rate);
+    frames += context->controlFrames;
+    studio.runOthers();
+  }
+  void passUntil(double beat) {
+    for (int standing = 0; clock->getCurrBeat() < beat; pass())
+      ASSERT_LT(standing += !clock->isRunning(), 1000) << "the clock stands";
+  }
+  void changeRate(double rate) {  // as a device does it: with a block
+    nextRate_ = rate;
+    pass();
+  }
+  // All events arrive and are answered, and no time passes.
+  void settle() {
+    for (int round = 0; round < 2 || (domain->getModelLock() && studio.hub.works); ++round) {
+      domain->finishPass();
+      studio.runOthers();
+      domain->handleAllEvents();
+    }
+  }
+
   struct ClockEvent {
     unsigned type, frame;
     double beat;
   };
-  std::vector<ClockEvent> clockEvents;
   std::vector<unsigned> takeClockEvents() {
     std::vector<unsigned> types;
     for (const ClockEvent& event : std::exchange(clockEvents, {})) types.push_back(event.type);
     return types;
   }
+
+  Studio studio;  // the dispatcher's stand-in, a window, and the MIDI devices: the stack's output plays its synth
+  std::unique_ptr<quarlo_model::AppEngine>& domain = studio.engine;
+  quarlo_model::RenderContext* context;
+  quarlo_model::Session* session;
+  quarlo_model::Group* stack;
   quarlo_module::GrooveClock* clock;
+
+  unsigned blockSamples;
+  unsigned numPresets = 1;                 // the stack has as many from the next put() on
+  unsigned splitNext = 0;                  // the stack renders its next pass in two parts, split at this control frame
+  RealtimeFaults* faults = nullptr;        // counts what the passes may not do; a Listener that hears something counts
+  std::vector<float> input[2], output[2];  // the device's: of the next block, and of the last
+  uint64_t hostNs = 1'000'000'000;         // of the next block
+  long frames = 0;                         // control frames since the test began
+  std::vector<ClockEvent> clockEvents;     // as the engine has told them, while `faults` is null
   std::vector<Listener*> listeners;
-  long frames = 0;
-  unsigned splitNext = 0;
+
+ private:
+  struct ClockSpy : quarlo_base::Class<ClockSpy, quarlo_base::Entity> {
+    static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("cspy"), "ClockSpy", "ClockSpy"};
+    void handleEvent(quarlo_base::Event* event) override {
+      if (auto* message = dynamic_cast<quarlo_event::ClockMessage*>(event); message && !fixture->faults)
+        fixture->clockEvents.push_back({message->getEventType(), message->getCvOffset(), message->getBeatTime()});
+    }
+    SoundFixture* fixture = nullptr;
+  };
+  std::optional<quarlo_base::DomainScope> scope_;
+  quarlo_base::Ref<ClockSpy> spy_;
+  double nextRate_ = 0;
 };

@@ -14,11 +14,6 @@ namespace quarlo_module {
 
 using namespace quarlo_event;
 
-namespace {
-
-
-}  // namespace
-
 // Life ----------------------------------------------------------------------------------------------------------------
 
 void GrooveClock::fields(Fields& f) {
@@ -34,11 +29,11 @@ void GrooveClock::fields(Fields& f) {
 void GrooveClock::fileWasLoaded() {
   ModuleType::fileWasLoaded();
   for (unsigned n = 0; n < numPresets(); ++n) {
-    setParamByIdForPreset(150, 0, n, 0);  // nothing runs in a project that was just opened
-    const float scale = getParamByIdForPreset(146, 0, n).asFloat();
-    if (scale == 0 || getParamByIdForPreset(572, 0, n).asFloat() != 0) continue;
-    setParamByIdForPreset(572, 0, n, scale * 100);  // what older projects called it
-    setParamByIdForPreset(146, 0, n, 0.f);
+    setParamByIdForPreset(kRunState, 0, n, 0);  // nothing runs in a project that was just opened
+    const float scale = getParamByIdForPreset(kGrooveScale, 0, n).asFloat();
+    if (scale == 0 || getParamByIdForPreset(kGrooveAmount, 0, n).asFloat() != 0) continue;
+    setParamByIdForPreset(kGrooveAmount, 0, n, scale * 100);  // what older projects called it
+    setParamByIdForPreset(kGrooveScale, 0, n, 0.f);
   }
 }
 
@@ -60,8 +55,8 @@ void GrooveClock::initProductionData() {
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   hostLeads_ = context && context->rewireMode;
   if (isMaster_) {
-    setIntParamById(149, 0);
-    if (getIntParamById(421)) restoreSyncSettings();
+    setIntParamById(kLockToMaster, 0);
+    if (intValue(kSetAsDefault)) restoreSyncSettings();
   } else if (Domain* domain = getDomain()) {
     for (unsigned type : {kClockStart, kClockStop, kClockToStart, kClockReset})
       domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
@@ -79,16 +74,16 @@ void GrooveClock::autoConnect() {
   constexpr const char* kStackOutput = "Qz05_GroupOut";
   Port* port = getGroup() ? getGroup()->searchForPort(this, kClockPort, 0, kInputPort, kStackOutput) : nullptr;
   if (!port) return;
-  addPortRefParam(211, port->getPortRef());
-  updateConnections(211);
+  addPortRefParam(kGrooveOut, port->getPortRef());
+  updateConnections(kGrooveOut);
 }
 
 // Parameters and properties -------------------------------------------------------------------------------------------
 
-int GrooveClock::beatsPerBar() const { return std::max(1, getIntParamByOffset(kGcBeatsPerBarOF)); }
+int GrooveClock::beatsPerBar() const { return std::max(1, intValue(kBeatsPerBar)); }
 
 float GrooveClock::getCurrentTempo() const {
-  const float tempo = music::effectiveTempo(getFloatParamByOffset(kGcBpmOF), getFloatParamByOffset(kGcBpmAdjustOF));
+  const float tempo = music::effectiveTempo(floatValue(kTempo), floatValue(kBpmAdjust));
   return music::limitValue(tempo, 0.1f, 10000);
 }
 
@@ -97,40 +92,40 @@ void GrooveClock::tempoChanged() {
 }
 
 void GrooveClock::recalcGrooveSteps() {
-  float offsets[16];
-  for (unsigned i = 0; i < 16; ++i) offsets[i] = getIndexedFloatParamByOffset(kGcTimingOffsetsOF, i);
-  groove_.build(getIntParamByOffset(kGcGrooveLengthOF), offsets);
+  float offsets[kNumGrooveSteps];
+  for (unsigned i = 0; i < kNumGrooveSteps; ++i) offsets[i] = floatValue(kTimingOffsets, i);
+  groove_.build(intValue(kGrooveLength), offsets);
 }
 
 void GrooveClock::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
   switch (id) {
-    case 144:
-    case 147:
+    case kTimingOffsets:
+    case kGrooveLength:
       return recalcGrooveSteps();
-    case 151:
-    case 245:
+    case kBpmAdjust:
+    case kTempo:
       return tempoChanged();
-    case 150:
+    case kRunState:
       if (hostLeads_) return sendEventToEngine(newValue.asInt() ? kClockRunOn : kClockRunOff);
       if (follower_) return;  // who leads decides
       return newValue.asInt() ? start() : stop();
-    case 701:
+    case kRtaRecord:
       debug("GC: rta Record: %d currBeat: %f\n", newValue.asInt(), currBeat_);
       rtaQueuedState_ = newValue.asInt() ? kRtaStartQueued : kRtaStopQueued;
       return;
-    case 10:
-    case 423:
+    case kSyncModeIn:
+    case kSyncEnable:
       updateSyncReception();
       return rememberSetting(id, newValue.asInt());
-    case 372:
-    case 373:
+    case kSmpteFormat:
+    case kSyncModeOut1:
       return rememberSetting(id, newValue.asInt());
-    case 188:
-    case 191:
-    case 345:
-    case 346:
-    case 760:
+    case kSyncOut1:
+    case kSyncIn:
+    case kSyncOut2:
+    case kSyncOut3:
+    case kSyncOut4:
       return rememberPort(id);
   }
 }
@@ -144,8 +139,8 @@ void GrooveClock::presetWasSet(unsigned n) {
 void GrooveClock::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta* meta, float* min,
                                           float* max) const {
   ModuleType::getMinMaxValuesForParam(id, index, meta, min, max);
-  if (id != 151) return;
-  *max = getFloatParamById(152);
+  if (id != kBpmAdjust) return;
+  *max = float(intValue(kAdjustRange));
   *min = -*max;
 }
 
@@ -193,7 +188,7 @@ void GrooveClock::sendEventToEngine(unsigned eventType, unsigned controlFrame) {
 void GrooveClock::start() {
   running_ = moved_ = true;
   info("\nGrvClk.start, this: %p\n", static_cast<void*>(this));
-  store(150, 1);
+  store(kRunState, 1);
   startSyncTransmission();
   if (!isMaster_) return;
   if (getGroup()) getGroup()->primeTakeIncrement();
@@ -202,13 +197,13 @@ void GrooveClock::start() {
 
 void GrooveClock::stop() {
   running_ = false;
-  info("GrvClk.stop, isMaster: %d rta rec: %d\n", isMaster_, getIntParamById(701));
-  store(150, 0);
+  info("GrvClk.stop, isMaster: %d rta rec: %d\n", isMaster_, intValue(kRtaRecord));
+  store(kRunState, 0);
   sender_.stop(blockTime().hostNs);
   if (isMaster_) {
     sendEventToEngine(kClockStop);
-    if (getIntParamById(701)) {
-      setIntParamById(701, 0);
+    if (intValue(kRtaRecord)) {
+      setIntParamById(kRtaRecord, 0);
       sendEventToEngine(kClockRecordingEnded);
     }
   }
@@ -230,25 +225,25 @@ void GrooveClock::locate(double beat, unsigned controlFrame) {
   sendEventToEngine(kClockNewBar, controlFrame);
   if (auto* context = dynamic_cast<RenderContext*>(engineContext_); context && isMaster_) context->newBar = true;
   showPosition(beat);
-  store(3, float(beat));
+  store(kRawBeat, float(beat));
   debug("GrooveClock.sendLocateEvent\n");
   sendEventToEngine(kClockLocate, controlFrame);
 }
 
 void GrooveClock::showPosition(double beat) {
   const music::BarPosition position = music::barPosition(beat, beatsPerBar());
-  store(2, position.bar + 1);
-  store(1, position.beatInBar + 1);
+  store(kCurrBar, position.bar + 1);
+  store(kCurrBeat, position.beatInBar + 1);
 }
 
 void GrooveClock::setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) {
-  if (getFloatParamByOffset(kGcBpmOF) != tempo) setFloatParamById(245, tempo);
+  if (floatValue(kTempo) != tempo) setFloatParamById(kTempo, tempo);
   if (clockEvent == kClockHostStands) return;
   const double before = currBeat_;
   const bool jumps = beat > before + 1 || beat < before - 1;
   if (clockEvent != kClockStop) {
     currBeat_ = beat;
-    store(3, float(beat));
+    store(kRawBeat, float(beat));
     if (jumps || clockEvent == kClockStart) previousFrameBeat_ = beat;
   }
   if (const int bar = music::barPosition(beat, beatsPerBar()).bar; bar != currBar_) {
@@ -265,7 +260,7 @@ void GrooveClock::setTempoAndBeat(float tempo, double beat, RenderContext*, unsi
 }
 
 void GrooveClock::handleEvent(Event* event) {
-  const bool follows = event->isCommand() || getIntParamByOffset(kGcLockToMasterOF);
+  const bool follows = event->isCommand() || intValue(kLockToMaster);
   const auto number = [event]() -> std::optional<float> {
     const auto* message = dynamic_cast<StandardMessage*>(event);
     const auto* value = message ? dynamic_cast<Float*>(message->getValue()) : nullptr;
@@ -290,7 +285,7 @@ void GrooveClock::handleEvent(Event* event) {
       sendEventToEngine(kClockReset);
       return;
     case kClockReset:
-      if (getIntParamByOffset(kGcLockToMasterOF)) reset();
+      if (intValue(kLockToMaster)) reset();
       return;
     case kClockStopAtPass:
       stopRequested_ = true;
@@ -319,10 +314,8 @@ platform::BlockTime GrooveClock::blockTime() const {
 }
 
 void GrooveClock::render(RenderContext* context) {
-  const Buffers out{getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats(),
-                    getMediaBuffer(context, kClockPort, kOutputPort, 1)->beats(),
-                    getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv()};
-  if (getIntParamByOffset(kGcBypassOF)) {
+  const Buffers out{beatsOf(context, kGrooveOut), beatsOf(context, kStandardOut), cvOf(context, kGateOut)};
+  if (bypassed()) {
     if (running_) std::fill_n(out.groove, context->controlFrames, currBeat_);
     return;
   }
@@ -331,7 +324,7 @@ void GrooveClock::render(RenderContext* context) {
     context->setTransportRunning(false);  // what follows the clock must not play on in this pass
   }
   if (follower_) pollExternalSync(*context);
-  if (const bool record = getIntParamByOffset(kGcTrackRecordOF); isMaster_ && record != context->trackRecord) {
+  if (const bool record = intValue(kRecord); isMaster_ && record != context->trackRecord) {
     context->trackRecord = record;
     info("GrooveClock trackRecState: %d\n", record);
     sendEventToEngine(record ? kTransportRecordStarted : kTransportRecordEnded);
@@ -362,7 +355,7 @@ music::BlockBeats GrooveClock::blockBeats(const RenderContext& context) {
 void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
   const unsigned frames = context.controlFrames;
   if (!frames) return;
-  const float amount = getFloatParamByOffset(kGcGrooveAmountOF);
+  const float amount = floatValue(kGrooveAmount);
   const music::BlockBeats block = blockBeats(context);
   double beat = block.start;
   bool beatBegan = false;
@@ -420,14 +413,14 @@ void GrooveClock::renderRta(RenderContext& context) {
   if (!context.engine || context.engine->getDomainId() != quarlo_base::kEngineDomain) return;
   const unsigned before = context.rtaRecState;
   context.engine->renderRta();
-  if (context.rtaRecState != before) store(701, int(context.rtaRecState == kRtaRecording));
+  if (context.rtaRecState != before) store(kRtaRecord, int(context.rtaRecState == kRtaRecording));
 }
 
 void GrooveClock::endBlock(double beat) {
   const double before = currBeat_;
   if (beat != before) {
     currBeat_ = beat;
-    store(3, float(beat));
+    store(kRawBeat, float(beat));
   }
   // A jump that nobody announced is told once the new place has settled.
   if (music::isSurpriseLocate(before, beat)) {

@@ -6,6 +6,7 @@
 #include "model/modules/clock/sync_sender.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/module_type.h"
+#include "model/runtime/events/document_ids.h"
 
 namespace quarlo_model {
 class MidiEndpoint;
@@ -20,60 +21,99 @@ using namespace quarlo_model;
 class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
  public:
   static constexpr ModuleDecl kClass{{typeCode("gclk"), "GrooveClock", "GrvClock"}, "Groove Clock", "Qz05_GrvClk"};
+  enum Param : unsigned {  // and kTempo and kBeatsPerBar, which the project reads
+    kCurrBeat = 1,
+    kCurrBar = 2,
+    kRawBeat = 3,
+    kMsPerMidiTick = 6,
+    kSyncIn = 191,
+    kSyncOut1 = 188,
+    kSyncOut2 = 345,
+    kSyncOut3 = 346,
+    kSyncOut4 = 760,
+    kSyncEnable = 423,
+    kSyncModeIn = 10,
+    kSyncModeOut1 = 373,
+    kSyncModeOut2 = 374,
+    kSmpteFormat = 372,
+    kSetAsDefault = 421,
+    kExtSyncStatus = 422,
+    kGrooveRange = 571,
+    kGrooveAmount = 572,
+    kTimingOffsets = 144,
+    kTimingMode = 145,
+    kGrooveScale = 146,
+    kGrooveLength = 147,
+    kLockToMaster = 149,
+    kZeroAllSteps = 148,
+    kRunState = 150,
+    kRtaRecord = 701,
+    kRecord = 707,
+    kBpmAdjust = 151,
+    kAdjustRange = 152,
+    kAdjustLatch = 153,
+    kRawGrooveBeat = 154,
+    kGrooveOut = 211,
+    kStandardOut = 375,
+    kGateOut = 185,
+  };
+  enum SyncMode : int { kMidiClockMode = 0, kTimeCodeMode = 1 };  // of kSyncModeIn and kSyncModeOut1
+  enum SyncStatus : int { kLeads = 0, kFollowsMidiClock = 1, kFollowsTimeCode = 2 };
+  static constexpr unsigned kNumGrooveSteps = 16;
   static constexpr unsigned kSet = kPfAssignable | kPfNotify, kSync = kPfAllPresets | kPfNotify,
                             kSyncPort = kPfAllPresets | kPfSingleConnection;
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {floatParam(245, "Tempo", kSet, 5, 500, 120),
-                                       intParam(1, "CurrBeat", kPfStatus, 1, 10000, 1),
-                                       intParam(2, "CurrBar", kPfStatus, 1, 10000, 1),
-                                       floatParam(3, "RawBeat", kPfStatus, 0, 10000, 0),
-                                       floatParam(6, "MsPerMidiTick", kPfStatus, 0, 1000, 120),
-                                       intParam(8, "BeatsPerBar", 0, 1, 64, 4),
-                                       portParam(191, "MidiSyncIn", 0, kSyncPort | kPfNotify),
-                                       portParam(188, "MidiSyncOut1", 0, kSyncPort),
-                                       portParam(345, "MidiSyncOut2", 1, kSyncPort),
-                                       portParam(346, "MidiSyncOut3", 2, kSyncPort),
-                                       portParam(760, "MidiSyncOut4", 3, kSyncPort),
-                                       intParam(423, "SyncEnable", kSync, 0, 1, 0),
-                                       intParam(10, "SyncModeIn", kSync, 0, 3, 0),
-                                       intParam(373, "SyncModeOut1", kSync, 0, 1, 0),
-                                       intParam(374, "SyncModeOut2", kSync, 0, 1, 0),
-                                       intParam(372, "SmpteFormat", kSync, 0, 5, 0),
-                                       intParam(421, "SetAsDefault", kSync, 0, 1, 1),
-                                       intParam(422, "ExtSyncStatus", kPfAllPresets, 0, 2, 0),
-                                       intParam(571, "GrooveRange", 0, 0, 1, 0),
-                                       floatParam(572, "GrooveAmount", kPfAssignable, 0, 100, 0),
-                                       floatParam(144, "TimingOffsets", kSet, -50, 50, 0, 16),
-                                       intParam(145, "TimingMode", 0, 0, 1, 0),
-                                       floatParam(146, "GrooveScale", kPfNotify, -1, 1, 0),
-                                       intParam(147, "GrooveLength", kPfNotify, 1, 4, 1),
-                                       intParam(149, "LockToMaster", kSet, 0, 1, 1),
-                                       intParam(148, "ZeroAllSteps", kSet, 0, 1, 1),
-                                       intParam(150, "ClockRunState", kPfAllPresets | kSet, 0, 1, 0),
-                                       intParam(701, "RtaRecord", kSync, 0, 1, 0),
-                                       intParam(707, "Record", kSync, 0, 1, 0),
-                                       floatParam(151, "BpmAdjust", kSet, -5, 5, 0),
-                                       intParam(152, "AdjustRange", kSet, 5, 50, 5),
-                                       intParam(153, "AdjustLatch", kSet, 0, 1, 1),
-                                       intParam(154, "RawGrooveBeat", kPfStatus, 0, 10000, 0),
-                                       portParam(211, "Groove Time", 0),
-                                       portParam(375, "Standard Time", 1),
-                                       portParam(185, "Gate Out Port", 0)});
-  static constexpr PortDecl kPorts[] = {{"Groove Clock", kClockPort, kOutputPort, 0, 211},
-                                        {"Standard Clock", kClockPort, kOutputPort, 1, 375},
-                                        {"MIDI In", kMidiPort, kInputPort, 0, 191, 1, 0, kPortHidden},
-                                        {"Gate Out", kCvPort, kOutputPort, 0, 185},
-                                        {"MIDI Sync Out 1", kMidiPort, kOutputPort, 0, 188, 1, 0, kPortHidden},
-                                        {"MIDI Sync Out 2", kMidiPort, kOutputPort, 1, 345, 1, 0, kPortHidden},
-                                        {"MIDI Sync Out 3", kMidiPort, kOutputPort, 2, 346, 1, 0, kPortHidden},
-                                        {"MIDI Sync Out 4", kMidiPort, kOutputPort, 3, 760, 1, 0, kPortHidden}};
+      extend(StandardModule::kParams, {floatParam(kTempo, "Tempo", kSet, 5, 500, 120),
+                                       intParam(kCurrBeat, "CurrBeat", kPfStatus, 1, 10000, 1),
+                                       intParam(kCurrBar, "CurrBar", kPfStatus, 1, 10000, 1),
+                                       floatParam(kRawBeat, "RawBeat", kPfStatus, 0, 10000, 0),
+                                       floatParam(kMsPerMidiTick, "MsPerMidiTick", kPfStatus, 0, 1000, 120),
+                                       intParam(kBeatsPerBar, "BeatsPerBar", 0, 1, 64, 4),
+                                       portParam(kSyncIn, "MidiSyncIn", 0, kSyncPort | kPfNotify),
+                                       portParam(kSyncOut1, "MidiSyncOut1", 0, kSyncPort),
+                                       portParam(kSyncOut2, "MidiSyncOut2", 1, kSyncPort),
+                                       portParam(kSyncOut3, "MidiSyncOut3", 2, kSyncPort),
+                                       portParam(kSyncOut4, "MidiSyncOut4", 3, kSyncPort),
+                                       intParam(kSyncEnable, "SyncEnable", kSync, 0, 1, 0),
+                                       intParam(kSyncModeIn, "SyncModeIn", kSync, 0, 3, 0),
+                                       intParam(kSyncModeOut1, "SyncModeOut1", kSync, 0, 1, 0),
+                                       intParam(kSyncModeOut2, "SyncModeOut2", kSync, 0, 1, 0),
+                                       intParam(kSmpteFormat, "SmpteFormat", kSync, 0, 5, 0),
+                                       intParam(kSetAsDefault, "SetAsDefault", kSync, 0, 1, 1),
+                                       intParam(kExtSyncStatus, "ExtSyncStatus", kPfAllPresets, 0, 2, 0),
+                                       intParam(kGrooveRange, "GrooveRange", 0, 0, 1, 0),
+                                       floatParam(kGrooveAmount, "GrooveAmount", kPfAssignable, 0, 100, 0),
+                                       floatParam(kTimingOffsets, "TimingOffsets", kSet, -50, 50, 0, kNumGrooveSteps),
+                                       intParam(kTimingMode, "TimingMode", 0, 0, 1, 0),
+                                       floatParam(kGrooveScale, "GrooveScale", kPfNotify, -1, 1, 0),
+                                       intParam(kGrooveLength, "GrooveLength", kPfNotify, 1, 4, 1),
+                                       intParam(kLockToMaster, "LockToMaster", kSet, 0, 1, 1),
+                                       intParam(kZeroAllSteps, "ZeroAllSteps", kSet, 0, 1, 1),
+                                       intParam(kRunState, "ClockRunState", kPfAllPresets | kSet, 0, 1, 0),
+                                       intParam(kRtaRecord, "RtaRecord", kSync, 0, 1, 0),
+                                       intParam(kRecord, "Record", kSync, 0, 1, 0),
+                                       floatParam(kBpmAdjust, "BpmAdjust", kSet, -5, 5, 0),
+                                       intParam(kAdjustRange, "AdjustRange", kSet, 5, 50, 5),
+                                       intParam(kAdjustLatch, "AdjustLatch", kSet, 0, 1, 1),
+                                       intParam(kRawGrooveBeat, "RawGrooveBeat", kPfStatus, 0, 10000, 0),
+                                       portParam(kGrooveOut, "Groove Time", 0),
+                                       portParam(kStandardOut, "Standard Time", 1),
+                                       portParam(kGateOut, "Gate Out Port", 0)});
+  static constexpr PortDecl kPorts[] = {{"Groove Clock", kClockPort, kOutputPort, kGroovePort, kGrooveOut},
+                                        {"Standard Clock", kClockPort, kOutputPort, kStandardPort, kStandardOut},
+                                        {"MIDI In", kMidiPort, kInputPort, 0, kSyncIn, 1, 0, kPortHidden},
+                                        {"Gate Out", kCvPort, kOutputPort, 0, kGateOut},
+                                        {"MIDI Sync Out 1", kMidiPort, kOutputPort, 0, kSyncOut1, 1, 0, kPortHidden},
+                                        {"MIDI Sync Out 2", kMidiPort, kOutputPort, 1, kSyncOut2, 1, 0, kPortHidden},
+                                        {"MIDI Sync Out 3", kMidiPort, kOutputPort, 2, kSyncOut3, 1, 0, kPortHidden},
+                                        {"MIDI Sync Out 4", kMidiPort, kOutputPort, 3, kSyncOut4, 1, 0, kPortHidden}};
   static constexpr unsigned kClockStackId = 1;
 
   enum Property : unsigned {
     kIsMasterClock = 1028,
-    kTransLoopMode = 3109,
-    kTransLoopStart = 3110,  // bars, counted from 1
-    kTransLoopEnd = 3111,
+    kTransLoopMode = quarlo_event::kSessionTransLoopState,
+    kTransLoopStart = quarlo_event::kSessionTransLoopStart,  // bars, counted from 1
+    kTransLoopEnd = quarlo_event::kSessionTransLoopEnd,
   };
 
   void fields(Fields&) override;
@@ -157,19 +197,19 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   bool restoring_ = false;
 };
 
-inline constexpr unsigned kGcBpmOF = offsetOf(GrooveClock::kParams, 245);
-inline constexpr unsigned kGcBeatsPerBarOF = offsetOf(GrooveClock::kParams, 8);
-inline constexpr unsigned kGcClockSyncEnableOF = offsetOf(GrooveClock::kParams, 423);
-inline constexpr unsigned kGcClockSyncInModeOF = offsetOf(GrooveClock::kParams, 10);
-inline constexpr unsigned kGcClockSyncOut1ModeOF = offsetOf(GrooveClock::kParams, 373);
-inline constexpr unsigned kGcSmpteFormatOF = offsetOf(GrooveClock::kParams, 372);
-inline constexpr unsigned kGcGrooveAmountOF = offsetOf(GrooveClock::kParams, 572);
-inline constexpr unsigned kGcTimingOffsetsOF = offsetOf(GrooveClock::kParams, 144);
-inline constexpr unsigned kGcGrooveLengthOF = offsetOf(GrooveClock::kParams, 147);
-inline constexpr unsigned kGcLockToMasterOF = offsetOf(GrooveClock::kParams, 149);
-inline constexpr unsigned kGcTrackRecordOF = offsetOf(GrooveClock::kParams, 707);
-inline constexpr unsigned kGcBpmAdjustOF = offsetOf(GrooveClock::kParams, 151);
-inline constexpr unsigned kGcBypassOF = offsetOf(GrooveClock::kParams, 109);
+inline constexpr unsigned kGcBpmOF = offsetOf(GrooveClock::kParams, GrooveClock::kTempo);
+inline constexpr unsigned kGcBeatsPerBarOF = offsetOf(GrooveClock::kParams, GrooveClock::kBeatsPerBar);
+inline constexpr unsigned kGcClockSyncEnableOF = offsetOf(GrooveClock::kParams, GrooveClock::kSyncEnable);
+inline constexpr unsigned kGcClockSyncInModeOF = offsetOf(GrooveClock::kParams, GrooveClock::kSyncModeIn);
+inline constexpr unsigned kGcClockSyncOut1ModeOF = offsetOf(GrooveClock::kParams, GrooveClock::kSyncModeOut1);
+inline constexpr unsigned kGcSmpteFormatOF = offsetOf(GrooveClock::kParams, GrooveClock::kSmpteFormat);
+inline constexpr unsigned kGcGrooveAmountOF = offsetOf(GrooveClock::kParams, GrooveClock::kGrooveAmount);
+inline constexpr unsigned kGcTimingOffsetsOF = offsetOf(GrooveClock::kParams, GrooveClock::kTimingOffsets);
+inline constexpr unsigned kGcGrooveLengthOF = offsetOf(GrooveClock::kParams, GrooveClock::kGrooveLength);
+inline constexpr unsigned kGcLockToMasterOF = offsetOf(GrooveClock::kParams, GrooveClock::kLockToMaster);
+inline constexpr unsigned kGcTrackRecordOF = offsetOf(GrooveClock::kParams, GrooveClock::kRecord);
+inline constexpr unsigned kGcBpmAdjustOF = offsetOf(GrooveClock::kParams, GrooveClock::kBpmAdjust);
+inline constexpr unsigned kGcBypassOF = offsetOf(GrooveClock::kParams, GrooveClock::kBypass);
 static_assert(kGcClockSyncEnableOF == kGcBpmOF + 11);
 
 }  // namespace quarlo_module

@@ -19,9 +19,11 @@ struct Remembered {
   const char* key;
   int fallback;
 };
-constexpr Remembered kRemembered[] = {{191, "MidiSyncIn", -1},   {188, "MidiSyncOut1", -1}, {345, "MidiSyncOut2", -1},
-                                      {346, "MidiSyncOut3", -1}, {760, "MidiSyncOut4", -1}, {10, "SyncModeIn", 0},
-                                      {373, "SyncModeOut1", 0},  {372, "SmpteFormat", 3}};
+constexpr Remembered kRemembered[] = {
+    {GrooveClock::kSyncIn, "MidiSyncIn", -1},        {GrooveClock::kSyncOut1, "MidiSyncOut1", -1},
+    {GrooveClock::kSyncOut2, "MidiSyncOut2", -1},    {GrooveClock::kSyncOut3, "MidiSyncOut3", -1},
+    {GrooveClock::kSyncOut4, "MidiSyncOut4", -1},    {GrooveClock::kSyncModeIn, "SyncModeIn", 0},
+    {GrooveClock::kSyncModeOut1, "SyncModeOut1", 0}, {GrooveClock::kSmpteFormat, "SmpteFormat", 3}};
 constexpr unsigned kNumPorts = 5;  // the first of them
 
 }  // namespace
@@ -37,29 +39,29 @@ void GrooveClock::pollExternalSync(RenderContext& context) {
     stop();
     context.setTransportRunning(false);
   }
-  if (getIntParamByOffset(kGcClockSyncInModeOF) != 0 || !running_) return;
-  if (const double tempo = follower_->tempo(); std::fabs(getFloatParamByOffset(kGcBpmOF) - tempo) > 0.01) {
-    store(245, float(tempo));
+  if (intValue(kSyncModeIn) != kMidiClockMode || !running_) return;
+  if (const double tempo = follower_->tempo(); std::fabs(floatValue(kTempo) - tempo) > 0.01) {
+    store(kTempo, float(tempo));
     tempoChanged();
   }
 }
 
 void GrooveClock::updateSyncReception() {
-  const int mode = getIntParamByOffset(kGcClockSyncInModeOF);
-  const bool follows = getIntParamByOffset(kGcClockSyncEnableOF) && (mode == 0 || mode == 1);
+  const int mode = intValue(kSyncModeIn);
+  const bool follows = intValue(kSyncEnable) && (mode == kMidiClockMode || mode == kTimeCodeMode);
   follows ? setupMidiSyncReception() : disableMidiSyncReception();
 }
 
 void GrooveClock::setupMidiSyncReception() {
   debug(">>>GrooveClk.setup midi sync receive\n");
   if (!engineContext_ || !engineContext_->syncSource) return info("GrvClk.setupMidiSyncRcv, no CA Clock available\n");
-  const Port* in = getPort(kMidiPort, kInputPort, 0);
+  const Port* in = portOf(kSyncIn);
   if (!in || !in->isConnected()) return info("GrvClk.setupMidiSyncRcv, no conn ports!\n");
   const auto* port = dynamic_cast<MidiDirectPort*>(in->getConnectedPort(in->getNumConnectedPorts() - 1));
   if (!port) return info("GrvClk.setupMidiSyncRcv, no midi direct port\n");
   const MidiEndpoint* source = port->getMidiInputEndpoint();
   if (!source) return info("GrvClk.setupMidiSyncRcv, no midi endpoint\n");
-  const bool isMidiClock = getIntParamByOffset(kGcClockSyncInModeOF) == 0;
+  const bool isMidiClock = intValue(kSyncModeIn) == kMidiClockMode;
   setExternalSync(isMidiClock ? music::SyncKind::midiClock : music::SyncKind::timeCode, source);
 }
 
@@ -73,17 +75,17 @@ void GrooveClock::setExternalSync(music::SyncKind kind, const MidiEndpoint* sour
   SyncSource* engine = engineContext_ ? engineContext_->syncSource : nullptr;
   if (!engine) return;
   music::SyncFollower& follower = engine->followSync(source);
-  follower.follow(kind, getIntParamByOffset(kGcSmpteFormatOF));
+  follower.follow(kind, intValue(kSmpteFormat));
   follower_ = source ? &follower : nullptr;
   moved_ = true;  // the other clock takes over here
-  setIntParamById(422, int(kind));
+  setIntParamById(kExtSyncStatus, int(kind));
   const float tempo = getCurrentTempo();
-  if (!follower_ && (tempo < 1 || tempo > 500)) setFloatParamById(245, 120);
+  if (!follower_ && (tempo < 1 || tempo > 500)) setFloatParamById(kTempo, 120);
 }
 
 void GrooveClock::connectionsWereChanged(unsigned paramId) {
   ModuleType::connectionsWereChanged(paramId);
-  if (paramId != 191) return;
+  if (paramId != kSyncIn) return;
   disableMidiSyncReception();
   updateSyncReception();
 }
@@ -100,10 +102,10 @@ void GrooveClock::startSyncTransmission() {
     const MidiOutputEndpoint* endpoint = port ? port->getMidiOutputEndpoint() : nullptr;
     if (endpoint && endpoint->getOut()) outputs[count++] = endpoint->getOut();
   }
-  const int mode = getIntParamByOffset(kGcClockSyncOut1ModeOF);
+  const int mode = intValue(kSyncModeOut1);
   info("GC startSyncTrans, numSyncDests: %zu mode: %d\n", count, mode);
-  sender_.start(mode == 0 ? music::SyncKind::midiClock : music::SyncKind::timeCode,
-                getIntParamByOffset(kGcSmpteFormatOF), {outputs, count}, currBeat_, getCurrentTempo());
+  sender_.start(mode == kMidiClockMode ? music::SyncKind::midiClock : music::SyncKind::timeCode, intValue(kSmpteFormat),
+                {outputs, count}, currBeat_, getCurrentTempo());
 }
 
 // Settings that new projects take over --------------------------------------------------------------------------------
@@ -127,7 +129,7 @@ void GrooveClock::restoreSyncSettings() {
     }
     clearPortRefList(id);
     if (value >= 0) {
-      const PortMode mode = id == 191 ? kOutputPort : kInputPort;
+      const PortMode mode = id == kSyncIn ? kOutputPort : kInputPort;
       addPortRefParam(id, PortRef{kMidiPort, mode, int16_t(value), kEnginePatchbay});
     }
     updateConnections(id);
@@ -137,7 +139,7 @@ void GrooveClock::restoreSyncSettings() {
 
 void GrooveClock::rememberSetting(unsigned paramId, int value) {
   Domain* domain = getDomain();
-  if (!isMaster_ || restoring_ || !getIntParamById(421) || !domain || !engineContext_->engine) return;
+  if (!isMaster_ || restoring_ || !intValue(kSetAsDefault) || !domain || !engineContext_->engine) return;
   for (unsigned i = 0; i < kNumRemembered; ++i) {
     if (kRemembered[i].paramId != paramId || rememberedSettings_[i] == value) continue;
     const char* key = kRemembered[i].key;

@@ -141,9 +141,10 @@ class Group final : public Class<Group, ModuleStack> {
   unsigned getNextPresetNum() const { return nextPresetNum_; }
   bool getResetOnPresetChange() const { return type_ != kClockStack && resetOnPresetChange_; }
 
-  void setPreset(unsigned n);           // at once
-  void setNextPresetNum(unsigned n);    // when the sync mode says so
-  void queueNextPresetNum(unsigned n);  // the same, seen by those who listen to the stack's output
+  void setPreset(unsigned n);                              // at once
+  void setNextPresetNum(unsigned n);                       // when the sync mode says so
+  void queueNextPresetNum(unsigned n);                     // the same, seen by those who listen to the stack's output
+  void queueSetPreset(unsigned n, unsigned controlFrame);  // at that frame of the next pass
   void snapshotPreset();
   void dupPreset();
   void dupPresetAndNotify();

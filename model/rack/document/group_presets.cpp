@@ -51,6 +51,12 @@ void Group::queueNextPresetNum(unsigned n) {
   setNextPresetNum(n);
 }
 
+void Group::queueSetPreset(unsigned n, unsigned controlFrame) {
+  if (!getPresetDetail(n)) return error("Group.setPreset: %u invalid preset num!\n", n);
+  nextPresetNum_ = n;
+  changePresetAt(controlFrame);
+}
+
 // Editing -------------------------------------------------------------------------------------------------------------
 
 PresetDetail* Group::appendCopyOfCurrentPreset() {

@@ -1,5 +1,6 @@
 // One pass of a stack, and what leads up to it.
 #include "model/rack/document/group.h"
+#include "model/rack/document/master_clock.h"
 #include "model/rack/document/pass_split.h"
 #include "model/rack/document/session.h"
 #include "model/rack/port/patchbay.h"
@@ -76,7 +77,8 @@ void Group::renderModules(RenderContext* context) {
 // Runs the timeline event by event, so that each change lands on the control frame of its own beat.
 void Group::runArrangement(RenderContext* context) {
   StandardModule* master = session_->getMasterClock();
-  const MediaBuffer* buffer = master ? master->getMediaBuffer(context, kClockPort, kOutputPort, 0) : nullptr;
+  const MediaBuffer* buffer =
+      master ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kGroovePort) : nullptr;
   if (!buffer) return;
   const double* clock = buffer->beats();
   const unsigned frames = context->controlFrames;
@@ -266,7 +268,8 @@ double Group::getClockOffset(RenderContext* context) const { return groupIn_ ? g
 
 const double* Group::getSessionStandardClockData(RenderContext* context) const {
   StandardModule* master = session_ ? session_->getMasterClock() : nullptr;
-  const MediaBuffer* buffer = master ? master->getMediaBuffer(context, kClockPort, kOutputPort, 1) : nullptr;
+  const MediaBuffer* buffer =
+      master ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kStandardPort) : nullptr;
   return buffer ? buffer->beats() : nullptr;
 }
 

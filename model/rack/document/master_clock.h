@@ -8,6 +8,9 @@ class StandardModule;
 // What the engine asks and tells the clock module that leads a project.
 class MasterClock {
  public:
+  enum : unsigned { kTempo = 245, kBeatsPerBar = 8 };      // its parameters
+  enum : unsigned { kGroovePort = 0, kStandardPort = 1 };  // its clock outputs
+
   virtual bool isRunning() const = 0;
   virtual double getCurrBeat() const = 0;  // at the end of the last pass
   virtual void setResetOnStop(bool reset) = 0;

@@ -5,6 +5,7 @@
 #include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/kalei_file.h"
 #include "model/rack/document/list_edits.h"
+#include "model/rack/document/master_clock.h"
 #include "model/rack/port/patchbay.h"
 #include "model/runtime/base/domain.h"
 
@@ -179,8 +180,12 @@ void Session::findMasterClock() {
   error("Session.findMasterClock, no clock found!\n");
 }
 
-float Session::getMasterClockBPM() const { return masterClock_ ? masterClock_->getFloatParamById(245) : 120; }
-int Session::getMasterClockBeatsPerBar() const { return masterClock_ ? masterClock_->getIntParamById(8) : 4; }
+float Session::getMasterClockBPM() const {
+  return masterClock_ ? masterClock_->getFloatParamById(MasterClock::kTempo) : 120;
+}
+int Session::getMasterClockBeatsPerBar() const {
+  return masterClock_ ? masterClock_->getIntParamById(MasterClock::kBeatsPerBar) : 4;
+}
 
 void Session::setArrangementEnabled(bool enabled) {
   arrangementEnabled_ = enabled;

@@ -27,8 +27,8 @@ TEST_F(GrooveClockModule, TellsBeatsAndBarsAtTheirFrames) {
   EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBeat, kClockNewBeat));
   passUntil(4.05);
   EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBeat, kClockNewBar));
-  EXPECT_EQ(clock->getIntParamById(2), 2);
-  EXPECT_EQ(clock->getIntParamById(1), 1);
+  EXPECT_EQ(clock->getIntParamById(GrooveClock::kCurrBar), 2);
+  EXPECT_EQ(clock->getIntParamById(GrooveClock::kCurrBeat), 1);
   EXPECT_TRUE(std::equal(beats(0), beats(0) + 64, beats(1))) << "no groove, no difference";
 }
 
@@ -40,8 +40,8 @@ TEST_F(GrooveClockModule, KeepsTheDevicesTimeWithAnyBlockSize) {
 }
 
 TEST_F(GrooveClockModule, BendsTimeByTheGroove) {
-  clock->setFloatParamById(572, 100);
-  for (unsigned i : {1, 3}) clock->setFloatParamById(144, i, 50);
+  clock->setFloatParamById(GrooveClock::kGrooveAmount, 100);
+  for (unsigned i : {1, 3}) clock->setFloatParamById(GrooveClock::kTimingOffsets, i, 50);
   run(true);
   passUntil(0.8);
   const double straight = beats(1)[10], grooved = beats(0)[10];
@@ -85,7 +85,7 @@ TEST_F(GrooveClockModule, LocatesOnCommandAndTellsEveryJump) {
                                                       Float::newFloat(mm(), 3)));
   EXPECT_EQ(clock->getCurrBeat(), 8);
   EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBar, kClockLocate));
-  EXPECT_EQ(clock->getIntParamById(2), 3);
+  EXPECT_EQ(clock->getIntParamById(GrooveClock::kCurrBar), 3);
 }
 
 TEST_F(GrooveClockModule, ASlaveFollowsTheMaster) {
@@ -101,33 +101,33 @@ TEST_F(GrooveClockModule, ASlaveFollowsTheMaster) {
 TEST_F(GrooveClockModule, FollowsAHost) {
   clock->setTempoAndBeat(100, 10, context, kClockStart);
   takeClockEvents();
-  clock->setTempoAndBeat(100, 10.5, context, 7009);
+  clock->setTempoAndBeat(100, 10.5, context, kClockHostRuns);
   EXPECT_THAT(takeClockEvents(), ElementsAre());
-  clock->setTempoAndBeat(100, 2, context, 7009);
+  clock->setTempoAndBeat(100, 2, context, kClockHostRuns);
   EXPECT_THAT(takeClockEvents(), ElementsAre(kClockNewBar, kClockLocate));
-  EXPECT_EQ(clock->getFloatParamById(245), 100);
+  EXPECT_EQ(clock->getFloatParamById(GrooveClock::kTempo), 100);
 }
 
 TEST_F(GrooveClockModule, TakesOverOlderProjects) {
-  clock->setFloatParamById(146, 0.5f);
+  clock->setFloatParamById(GrooveClock::kGrooveScale, 0.5f);
   run(true);
   clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 9), nullptr);
   const Ref<GrooveClock> copy = fromFile(clock);
   ASSERT_TRUE(copy);
   EXPECT_EQ(static_cast<Integer*>(copy->getProperty(GrooveClock::kTransLoopEnd, 0, nullptr))->getIntValue(), 9);
-  EXPECT_EQ(copy->getFloatParamById(572), 50);
-  EXPECT_EQ(copy->getIntParamById(150), 0);
+  EXPECT_EQ(copy->getFloatParamById(GrooveClock::kGrooveAmount), 50);
+  EXPECT_EQ(copy->getIntParamById(GrooveClock::kRunState), 0);
   EXPECT_FALSE(copy->isRunning());
   copy->removeFromDomain();
 }
 
 TEST_F(GrooveClockModule, SurvivesDamagedNumbers) {
-  for (int length : {0, 9, -5}) clock->setIntParamById(147, length);
-  clock->setIntParamById(8, 0);
-  clock->setFloatParamById(245, std::nanf(""));
+  for (int length : {0, 9, -5}) clock->setIntParamById(GrooveClock::kGrooveLength, length);
+  clock->setIntParamById(GrooveClock::kBeatsPerBar, 0);
+  clock->setFloatParamById(GrooveClock::kTempo, std::nanf(""));
   run(true);
   pass();
-  clock->setFloatParamById(245, 1e30f);
+  clock->setFloatParamById(GrooveClock::kTempo, 1e30f);
   pass();
   clock->locate(std::nan(""));
   pass();

@@ -112,7 +112,7 @@ TEST_F(EndpointModules, ControlSignalsAreMutedOneByOne) {
 
 TEST_F(EndpointModules, TheTestToneIsInTuneAtEveryRate) {
   for (double rate : {44100.0, 48000.0}) {
-    context->setRates(rate, 8, 512);
+    changeRate(rate);
     auto* tone = add<SineOsc>();
     tone->setFloatParamById(504, 57);  // 440 Hz
     int cycles = 0;
@@ -122,7 +122,7 @@ TEST_F(EndpointModules, TheTestToneIsInTuneAtEveryRate) {
       for (unsigned j = 0; j < 512; ++j) cycles += last < 0 && heard(tone)[j] >= 0, last = heard(tone)[j];
     }
     EXPECT_NEAR(cycles, 440, 6);
-    remove(stack->modules->size() - 1);
+    remove(tone);
   }
 }
 
