@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "model/engine/engine.h"
+#include "model/rack/document/rta_event_track.h"
 #include "model/runtime/base/entity.h"
 #include "model/runtime/events/param_change.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
@@ -65,7 +66,6 @@ KCRtaReportCtlr::KCRtaReportCtlr(KCController& owner) : KCDialog("RtaReportProto
 // changes and state.
 void KCRtaReportCtlr::updateRtaReportData(const quarlo_base::ArrayList& rows) {
   enum { Stack, Module, Preset, ModuleRef, ParamId, Index, Param, Beats, Changes, State };
-  constexpr int kPlaying = 2;
   tracks_.clear();
   for (const auto& item : rows) {
     const auto* row = dynamic_cast<const quarlo_base::ArrayList*>(item.get());
@@ -80,7 +80,7 @@ void KCRtaReportCtlr::updateRtaReportData(const quarlo_base::ArrayList& rows) {
                        {textOf(row->get(Stack)), textOf(row->get(Module)),
                         textOf(row->get(Param)) + (index ? " : " + std::to_string(index + 1) : ""),
                         textOf(row->get(Preset)), beats, std::to_string(intOf(row->get(Changes)))},
-                       intOf(row->get(State)) == kPlaying});
+                       intOf(row->get(State)) == quarlo_model::RtaEventTrack::kPlaying});
   }
   out<KVListView>("trackListView")->reload();
 }

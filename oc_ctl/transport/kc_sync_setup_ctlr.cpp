@@ -1,7 +1,10 @@
 #include "oc_ctl/transport/kc_sync_setup_ctlr.h"
 
+#include "model/modules/clock/groove_clock.h"
+
 namespace {
 
+using quarlo_module::GrooveClock;
 using quarlo_primitive::kInputPort;
 using quarlo_primitive::kMidiPort;
 using quarlo_primitive::kOutputPort;
@@ -10,14 +13,14 @@ constexpr Control kControls[] = {
     label("syncInLabel", "Sync IN"),
     label("syncOutLabel", "Sync OUT"),
     label("smpteModeLabel", "SMPTE Format"),
-    multi("midiSyncInModeMBtn", 10, "MIDI Clock|MTC"),
-    multi("midiSyncOut1ModeMBtn", 373, "MIDI Clock|MTC"),
-    menu("smpteModeMenu", 372, "SmpteMode"),
-    portMenu("midiClockInMenu", 191, kMidiPort, kOutputPort, false),
-    portMenu("midiClockOut1Menu", 188, kMidiPort, kInputPort, false),
-    portMenu("midiClockOut2Menu", 345, kMidiPort, kInputPort, false),
-    portMenu("midiClockOut3Menu", 346, kMidiPort, kInputPort, false),
-    portMenu("midiClockOut4Menu", 760, kMidiPort, kInputPort, false),
+    multi("midiSyncInModeMBtn", GrooveClock::kSyncModeIn, "MIDI Clock|MTC"),
+    multi("midiSyncOut1ModeMBtn", GrooveClock::kSyncModeOut1, "MIDI Clock|MTC"),
+    menu("smpteModeMenu", GrooveClock::kSmpteFormat, "SmpteMode"),
+    portMenu("midiClockInMenu", GrooveClock::kSyncIn, kMidiPort, kOutputPort, false),
+    portMenu("midiClockOut1Menu", GrooveClock::kSyncOut1, kMidiPort, kInputPort, false),
+    portMenu("midiClockOut2Menu", GrooveClock::kSyncOut2, kMidiPort, kInputPort, false),
+    portMenu("midiClockOut3Menu", GrooveClock::kSyncOut3, kMidiPort, kInputPort, false),
+    portMenu("midiClockOut4Menu", GrooveClock::kSyncOut4, kMidiPort, kInputPort, false),
 };
 
 }  // namespace

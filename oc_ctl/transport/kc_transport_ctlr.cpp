@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "model/engine/engine.h"
+#include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/document/session.h"
 #include "model/runtime/base/entity.h"
@@ -23,32 +24,31 @@
 #include "views/view_images.h"
 
 using namespace quarlo_model;
+using quarlo_module::GrooveClock;
 
 namespace {
-
-enum ClockEvent : unsigned { Start = 7001, Stop = 7002, Reset = 7003, Panic = 7007, Locate = 7100 };
-enum ClockParam { ExtSyncStatus = 422, RtaRecord = 701 };
-enum SyncStatus { NoSync, MidiClock, MidiTimeCode };
 
 constexpr Control kTransportControls[] = {
     label("_bpmLabel", "BPM:"),
     label("_grooveAmtLabel", "Groove:", Just::Left),
     label("_beatBarLabel", ":", Just::Centre),
-    real("_grooveAmtNumBox", 572, 0, 100)
+    real("_grooveAmtNumBox", GrooveClock::kGrooveAmount, 0, 100)
         .precision(0)
         .tip("Groove Amount -- Edit master clock to change groove pattern."),
-    multi("_transMBtn", 150, "stop|play").icons(Icon::Stop, Icon::Play).tip("Start or stop playback."),
-    toggle("_recBtn", 707)
+    multi("_transMBtn", GrooveClock::kRunState, "stop|play")
+        .icons(Icon::Stop, Icon::Play)
+        .tip("Start or stop playback."),
+    toggle("_recBtn", GrooveClock::kRecord)
         .tip("Master Rec-enable: When on and the transport is running, all rec-enabled stacks will be recorded"),
     push("_rtaCountBtn", {}).tip("RTA Status.  Click to see a detailed report."),
-    push("_resetBtn", event(Reset)).icons(Icon::Reset, Icon::Reset).tip("Reset the transport."),
-    whole("_barValueNumBox", 2, -99999, 99999),
-    whole("_beatValueNumBox", 1, -99999, 99999),
-    real("_bpmNumBox", 245, 5, 500).tip("Master Tempo (beats-per-minute)"),
-    push("_panicBtn", event(Panic), "Panic")
+    push("_resetBtn", event(kClockToStart)).icons(Icon::Reset, Icon::Reset).tip("Reset the transport."),
+    whole("_barValueNumBox", GrooveClock::kCurrBar, -99999, 99999),
+    whole("_beatValueNumBox", GrooveClock::kCurrBeat, -99999, 99999),
+    real("_bpmNumBox", GrooveClock::kTempo, 5, 500).tip("Master Tempo (beats-per-minute)"),
+    push("_panicBtn", event(kMidiPanic), "Panic")
         .tip("Click this button to send MIDI Note Off messages to all synth modules and MIDI Outputs"),
     label("_extSyncLabel", "SYNC:").tip("Double-click to edit sync settings"),
-    toggle("_extSyncBtn", 423)
+    toggle("_extSyncBtn", GrooveClock::kSyncEnable)
         .icons(Icon::PowerOn, Icon::PowerOff)
         .tip("External Sync On/Off.  Double-click sync label to edit sync settings"),
     label("_transLoopEndLbl", "-->", Just::Centre),
@@ -66,7 +66,7 @@ constexpr const char* kLoopControls[] = {"_transLoopStateBtn", "_transLoopEndLbl
 KCTransportCtlr::~KCTransportCtlr() = default;
 
 KCTransportCtlr::KCTransportCtlr(entityId session, KCSessionCtlr* parent)
-    : KCBindingCtlr("Trans-Clock", session, parent, "Qz05_GrvClk"), sessionEid_(session) {}
+    : KCBindingCtlr("Trans-Clock", session, parent, GrooveClock::kClass.refString), sessionEid_(session) {}
 
 void KCTransportCtlr::init() {
   KCBindingCtlr::init();
@@ -180,8 +180,8 @@ void KCTransportCtlr::showLoad(float load) {
 
 void KCTransportCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   KCBindingCtlr::updateParamId(id, index, value, ignoreTag);
-  if (id == ExtSyncStatus) setExternalSyncStatus(value.asInt());
-  if (id != RtaRecord) return;
+  if (id == GrooveClock::kExtSyncStatus) setExternalSyncStatus(value.asInt());
+  if (id != GrooveClock::kRtaRecord) return;
   updateRtaReport();
   if (value.asInt()) showRtaReport();
 }
@@ -233,12 +233,12 @@ void KCTransportCtlr::editSyncSetup() {
 // Whoever leads has start, stop and place; MIDI clock has the tempo too.
 void KCTransportCtlr::setExternalSyncStatus(int status) {
   externalSyncStatus_ = status;
-  const bool follows = status == MidiClock || status == MidiTimeCode;
+  const bool follows = status == GrooveClock::kFollowsMidiClock || status == GrooveClock::kFollowsTimeCode;
   out<KVMultiButton>("_transMBtn").setEnabled(!follows);
   out<KVButton>("_resetBtn").setEnabled(!follows);
   auto& tempo = out<KVNumberBox>("_bpmNumBox");
-  tempo.setEnabled(status != MidiClock);
-  tempo.setReadonly(status == MidiClock);
+  tempo.setEnabled(status != GrooveClock::kFollowsMidiClock);
+  tempo.setReadonly(status == GrooveClock::kFollowsMidiClock);
   if (follows) {
     setIntProperty(kSessionTransLoopState, 0);
     out<KVButton>("_transLoopStateBtn").setIntValue(0);
@@ -265,17 +265,18 @@ void KCTransportCtlr::sendToClock(unsigned eventType) {
 }
 
 void KCTransportCtlr::toggleTransport() {
-  if (externalSyncStatus_ > 0) return;
+  if (externalSyncStatus_ != GrooveClock::kLeads) return;
   const bool wasRunning = running();
-  sendToClock(wasRunning ? Stop : Start);
+  sendToClock(wasRunning ? kClockStop : kClockStart);
   out<KVMultiButton>("_transMBtn").setIntValue(!wasRunning);
 }
 
-void KCTransportCtlr::resetTransport() { sendToClock(Reset); }
-void KCTransportCtlr::panic() { sendToClock(Panic); }
+void KCTransportCtlr::resetTransport() { sendToClock(kClockToStart); }
+void KCTransportCtlr::panic() { sendToClock(kMidiPanic); }
 
 void KCTransportCtlr::locateToBar(float bar) {
-  if (modelEid() != sessionEid_) sendEvent(Locate, nullptr, quarlo_base::Float::newFloat(mm(), bar), modelEid());
+  if (modelEid() != sessionEid_)
+    sendEvent(kClockLocateToBar, nullptr, quarlo_base::Float::newFloat(mm(), bar), modelEid());
 }
 
 bool KCTransportCtlr::running() { return out<KVMultiButton>("_transMBtn").intValue(); }

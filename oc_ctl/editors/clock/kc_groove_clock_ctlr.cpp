@@ -1,5 +1,7 @@
 #include "oc_ctl/editors/clock/kc_groove_clock_ctlr.h"
 
+#include "model/modules/clock/groove_clock.h"
+#include "model/runtime/events/transport_ids.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -10,25 +12,10 @@
 #include "views/kv_timing_scale.h"
 
 using quarlo_model::SliderRowSpec;
+using quarlo_module::GrooveClock;
 using quarlo_primitive::kInputPort;
 using quarlo_primitive::kMidiPort;
 using quarlo_primitive::kOutputPort;
-
-namespace {
-
-enum Param : int {
-  TimingOffsets = 144,
-  GrooveLength = 147,
-  BpmAdjust = 151,
-  AdjustRange = 152,
-  AdjustLatch = 153,
-  ExtSyncStatus = 422,
-  GrooveRange = 571
-};
-enum SyncStatus { NoSync, MidiClock, MidiTimeCode };
-constexpr unsigned kIsMasterClock = 1028, kClockReset = 7003;
-
-}  // namespace
 
 constexpr Control KCGrooveClockCtlr::kControls[] = {
     label("_tempoLabel", "BPM:"),
@@ -44,39 +31,39 @@ constexpr Control KCGrooveClockCtlr::kControls[] = {
     label("_grooveScaleLabel", "Groove Amt", Just::Centre),
     label("_fineAdjustLabel", "BPM Fine Adjust (%)", Just::Left),
     label("_fineRangeLabel", "Adj Range"),
-    multi("_transMBtn", 150, "Stop|Play").icons(Icon::Stop, Icon::Play).accent(),
-    push("_resetBtn", event(kClockReset)).icons(Icon::Reset, Icon::Reset).accent(),
-    real("_tempoNumBox", 245, 5, 500).accent(),
-    menu("_barLengthMenu", 8, "1to16").accent(),
-    whole("_barNumBox", 2, 0, 99999).accent().readOnly(),
-    whole("_beatNumBox", 1, 0, 99999).accent().readOnly(),
+    multi("_transMBtn", GrooveClock::kRunState, "Stop|Play").icons(Icon::Stop, Icon::Play).accent(),
+    push("_resetBtn", event(quarlo_event::kClockToStart)).icons(Icon::Reset, Icon::Reset).accent(),
+    real("_tempoNumBox", GrooveClock::kTempo, 5, 500).accent(),
+    menu("_barLengthMenu", GrooveClock::kBeatsPerBar, "1to16").accent(),
+    whole("_barNumBox", GrooveClock::kCurrBar, 0, 99999).accent().readOnly(),
+    whole("_beatNumBox", GrooveClock::kCurrBeat, 0, 99999).accent().readOnly(),
     label("_lockToMasterLbl", "Lock To Master"),
-    multi("_lockToMasterBtn", 149, "No|Yes").accent(),
-    multi("_midiSyncInModeMBtn", 10, "MIDI Clock|MTC").accent(),
-    multi("_midiSyncOut1ModeMBtn", 373, "MIDI Clock|MTC").accent(),
-    multi("_midiSyncOut2ModeMBtn", 374, "MIDI Clock|MTC").accent(),
-    menu("_smpteModeMenu", 372, "SmpteMode").accent(),
-    menu("_grooveLengthMenu", GrooveLength, "1to4").accent(),
-    menu("_grooveRangeMenu", GrooveRange, "GrvRangeMode").accent(),
-    portMenu("_midiClockInMenu", 191, kMidiPort, kOutputPort, false).accent(),
-    portMenu("_midiClockOut1Menu", 188, kMidiPort, kInputPort, false).accent(),
-    portMenu("_midiClockOut2Menu", 345, kMidiPort, kInputPort, false).accent(),
-    portMenu("_midiClockOut3Menu", 346, kMidiPort, kInputPort, false).accent(),
-    portMenu("_midiClockOut4Menu", 760, kMidiPort, kInputPort, false).accent(),
-    knob("_grooveScaleKnob", 572, 0, 100).accent().withBox("_grooveScaleNumBox", 1),
-    slider("_fineAdjustSlider", BpmAdjust, -5, 5).accent(),
-    value("_fineAdjustLbl", BpmAdjust, "", Just::Left),
-    toggle("_fineLatchBtn", AdjustLatch, "Latch").accent(),
-    whole("_fineAdjRangeNumBox", AdjustRange, 5, 50).accent(),
+    multi("_lockToMasterBtn", GrooveClock::kLockToMaster, "No|Yes").accent(),
+    multi("_midiSyncInModeMBtn", GrooveClock::kSyncModeIn, "MIDI Clock|MTC").accent(),
+    multi("_midiSyncOut1ModeMBtn", GrooveClock::kSyncModeOut1, "MIDI Clock|MTC").accent(),
+    multi("_midiSyncOut2ModeMBtn", GrooveClock::kSyncModeOut2, "MIDI Clock|MTC").accent(),
+    menu("_smpteModeMenu", GrooveClock::kSmpteFormat, "SmpteMode").accent(),
+    menu("_grooveLengthMenu", GrooveClock::kGrooveLength, "1to4").accent(),
+    menu("_grooveRangeMenu", GrooveClock::kGrooveRange, "GrvRangeMode").accent(),
+    portMenu("_midiClockInMenu", GrooveClock::kSyncIn, kMidiPort, kOutputPort, false).accent(),
+    portMenu("_midiClockOut1Menu", GrooveClock::kSyncOut1, kMidiPort, kInputPort, false).accent(),
+    portMenu("_midiClockOut2Menu", GrooveClock::kSyncOut2, kMidiPort, kInputPort, false).accent(),
+    portMenu("_midiClockOut3Menu", GrooveClock::kSyncOut3, kMidiPort, kInputPort, false).accent(),
+    portMenu("_midiClockOut4Menu", GrooveClock::kSyncOut4, kMidiPort, kInputPort, false).accent(),
+    knob("_grooveScaleKnob", GrooveClock::kGrooveAmount, 0, 100).accent().withBox("_grooveScaleNumBox", 1),
+    slider("_fineAdjustSlider", GrooveClock::kBpmAdjust, -5, 5).accent(),
+    value("_fineAdjustLbl", GrooveClock::kBpmAdjust, "", Just::Left),
+    toggle("_fineLatchBtn", GrooveClock::kAdjustLatch, "Latch").accent(),
+    whole("_fineAdjRangeNumBox", GrooveClock::kAdjustRange, 5, 50).accent(),
     label("_setAsDefaultLabel", "Set As Default", Just::Centre),
-    multi("_setAsDefaultMBtn", 421, "No|Yes").accent(),
+    multi("_setAsDefaultMBtn", GrooveClock::kSetAsDefault, "No|Yes").accent(),
     label("_syncInPort1Label", "Input"),
     label("_syncOutPort1Label", "Output 1"),
     label("_syncOutPort2Label", "Output 2"),
     label("_syncOutPort3Label", "Output 3"),
     label("_syncOutPort4Label", "Output 4"),
     label("_syncEnableLabel", "SYNC", Just::Centre).accent(),
-    toggle("_syncEnableBtn", 423).icons(Icon::PowerOn, Icon::PowerOff).accent().noBorder(),
+    toggle("_syncEnableBtn", GrooveClock::kSyncEnable).icons(Icon::PowerOn, Icon::PowerOff).accent().noBorder(),
 };
 
 void KCGrooveClockCtlr::createBindings() {
@@ -88,17 +75,17 @@ void KCGrooveClockCtlr::createBindings() {
     scale.setFirstStepFixed(baseIndex == 0);
     auto* spec = SliderRowSpec::newSpec(mm());
     scale.setTag(takeTag());
-    bindParam(scale.tag(), TimingOffsets, -1, spec);
+    bindParam(scale.tag(), GrooveClock::kTimingOffsets, -1, spec);
     const int lengthTag = takeTag();
     scale.setGrooveLenTag(lengthTag);
-    bindParam(lengthTag, GrooveLength, -1, spec);
+    bindParam(lengthTag, GrooveClock::kGrooveLength, -1, spec);
   }
   out<KVButton>("_syncEnableBtn").setMainColor(accentColor());
-  getProperty(kIsMasterClock);
+  getProperty(GrooveClock::kIsMasterClock);
 }
 
 void KCGrooveClockCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
-  if (change.propertyId == kIsMasterClock)
+  if (change.propertyId == GrooveClock::kIsMasterClock)
     showAsMaster(intOf(change.value));
   else
     ModuleEditor::propertyChanged(change);
@@ -118,9 +105,9 @@ void KCGrooveClockCtlr::showAsMaster(bool isMaster) {
 
 void KCGrooveClockCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   ModuleEditor::updateParamId(id, index, value, ignoreTag);
-  if (id == AdjustRange || id == AdjustLatch) updateBpmAdjustSlider();
-  if (id == GrooveRange) updateGrooveRange(value.asInt() == 1);
-  if (id == ExtSyncStatus) showWhoLeads(value.asInt());
+  if (id == GrooveClock::kAdjustRange || id == GrooveClock::kAdjustLatch) updateBpmAdjustSlider();
+  if (id == GrooveClock::kGrooveRange) updateGrooveRange(value.asInt() == 1);
+  if (id == GrooveClock::kExtSyncStatus) showWhoLeads(value.asInt());
 }
 
 // Without the latch the tempo is only pushed and held, and springs back.
@@ -131,7 +118,7 @@ void KCGrooveClockCtlr::updateBpmAdjustSlider() {
   slider.setMaxValue(range);
   const bool latches = out<KVButton>("_fineLatchBtn").intValue() > 0;
   slider.setMomentary(!latches);
-  if (!latches && slider.floatValue() != 0) setParam(0.f, BpmAdjust);
+  if (!latches && slider.floatValue() != 0) setParam(0.f, GrooveClock::kBpmAdjust);
 }
 
 void KCGrooveClockCtlr::updateGrooveRange(bool bipolar) {
@@ -143,10 +130,10 @@ void KCGrooveClockCtlr::updateGrooveRange(bool bipolar) {
 }
 
 void KCGrooveClockCtlr::showWhoLeads(int externalSync) {
-  const bool follows = externalSync == MidiClock || externalSync == MidiTimeCode;
+  const bool follows = externalSync == GrooveClock::kFollowsMidiClock || externalSync == GrooveClock::kFollowsTimeCode;
   out<KVMultiButton>("_transMBtn").setEnabled(!follows);
   out<KVButton>("_resetBtn").setEnabled(!follows);
   auto& tempo = out<KVNumberBox>("_tempoNumBox");
-  tempo.setEnabled(externalSync != MidiClock);
-  tempo.setReadonly(externalSync == MidiClock);
+  tempo.setEnabled(externalSync != GrooveClock::kFollowsMidiClock);
+  tempo.setReadonly(externalSync == GrooveClock::kFollowsMidiClock);
 }
