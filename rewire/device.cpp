@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/library/class_register.h"
+#include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/runtime/events/clock_message.h"
 #include "platform/host_time.h"
@@ -16,13 +16,10 @@ using quarlo_event::StandardMessage;
 namespace {
 constexpr unsigned kRealtimePipe = 1, kPipeBytes[] = {65536, 8192};
 constexpr uint32_t kReWireDeviceId = 99999;
-constexpr unsigned kFirstBusId = 100, kPanelVersion = 8504;
-constexpr float kBuildVersion = 207;
 
 bool isIn(const uint32_t* set, unsigned bit) { return set[bit / 32] >> (bit % 32) & 1; }
 
 Surroundings surroundings(const RwAudioInfo& audio, std::array<HostMidiOut, kDeviceBuses>& buses) {
-  registerClasses();
   Surroundings around{{}, platform::MidiSystem::open("Kaleidorum4RW"), {}};
   around.audioDevices = {{kReWireDeviceId, "ReWire", 0, kDeviceChannels, {unsigned(audio.sampleRate)}}};
   for (HostMidiOut& bus : buses) around.hostMidi.push_back(&bus);
@@ -33,47 +30,28 @@ Surroundings surroundings(const RwAudioInfo& audio, std::array<HostMidiOut, kDev
 // The domains ---------------------------------------------------------------------------------------------------------
 
 Device::Domains::Domains(platform::PanelChannel& channel, const RwAudioInfo& audio)
-    : dispatcher(dispatcherMemory, kReWireDeviceProduct, surroundings(audio, buses)),
-      recorder(recorderMemory, *dispatcher.getUserPrefs()),
-      scheduler(schedulerMemory),
-      engine(engineMemory, *dispatcher.getUserPrefs(), dispatcher.getSettings()) {
+    : core(kReWireDeviceProduct, surroundings(audio, buses)), scheduler(schedulerMemory) {
+  Dispatcher& dispatcher = core.dispatcher;
+  const UserPrefs& prefs = *dispatcher.getUserPrefs();
   const unsigned frames = unsigned(audio.maxBufferSize);
-  scheduler.setAuHostAudioSettings(audio.sampleRate, frames, engine.getRenderContext()->controlRate);
-  scheduler.setTimerRuns(dispatcher.getSettings().flag("EnableMidiScheduling").value_or(false));
-  {
-    const DomainScope scope(dispatcher);
-    engine.setMidiEndpointMaps(dispatcher.getMidi().getMidiInputEndpointMap(),
-                               dispatcher.getMidi().getMidiOutputEndpointMap());
-    engine.setupMidi(dispatcher.getMidi().getSystem());
-    engine.setupForRendering(dispatcher.getMasterPatchbaySpec(),
-                             {kReWireDeviceId, 0, kDeviceChannels, frames, double(audio.sampleRate)});
-    dispatcher.setEngineContext(static_cast<EngineContext*>(engine.getRenderContext()->clone()));
-    dispatcher.finishPass();
-  }
-  dispatcher.connectAsPrimaryToDomain(&scheduler, true, false);
-  dispatcher.connectAsPrimaryToDomain(&engine, true, true);
-  dispatcher.connectAsPrimaryToDomain(&recorder, false, false);
-  recorder.connectAsPrimaryToDomain(&engine, false, true);
-  engine.connectAsPrimaryToDomain(&scheduler, false, false);
-  engine.setForceAllEventsToDispatcher(true);  // the panel is behind it
-  engine.setRunsWhenIdle(true);
-  engine.domainState = kDomainRuns;
+  scheduler.setAuHostAudioSettings(audio.sampleRate, frames, core.engine.getRenderContext()->controlRate);
+  scheduler.setSchedulingDevice(prefs.schedulingDeviceId);
+  scheduler.setTimerRuns(prefs.enableMidiScheduling);
+  core.connect({kReWireDeviceId, 0, kDeviceChannels, frames, double(audio.sampleRate)}, nullptr, &scheduler);
+  core.engine.setRunsWhenIdle(true);
+  core.engine.domainState = kDomainRuns;
 
   panel.emplace(channel, dispatcher);
   const DomainScope scope(dispatcher);
   dispatcher.sendMessage(StandardMessage::newStandardMsg(
-      dispatcher.mm(), kPanelVersion, engine.getEntityId(), quarlo_primitive::domainEntity(quarlo_base::kUiDomain),
-      nullptr, quarlo_base::Float::newFloat(dispatcher.mm(), kBuildVersion)));
+      dispatcher.mm(), kPanelVersion, core.engine.getEntityId(), quarlo_primitive::domainEntity(quarlo_base::kUiDomain),
+      nullptr, quarlo_base::Float::newFloat(dispatcher.mm(), FileHeader::kBuildVersion)));
   dispatcher.finishPass();
 }
 
 Device::Domains::~Domains() {
   scheduler.setTimerRuns(false);
-  engine.disconnectAsPrimaryFromDomain(&scheduler);
-  recorder.disconnectAsPrimaryFromDomain(&engine);
-  dispatcher.disconnectAsPrimaryFromDomain(&recorder);
-  dispatcher.disconnectAsPrimaryFromDomain(&engine);
-  dispatcher.disconnectAsPrimaryFromDomain(&scheduler);
+  core.disconnect();
   panel.reset();
 }
 
@@ -103,7 +81,7 @@ void Device::setAudioInfo(const RwAudioInfo& audio) {
   constexpr int kLongestPass = 4096;
   audio_ = {audio.sampleRate, std::clamp(audio.maxBufferSize, 1, kLongestPass)};
   if (!domains_) return;
-  AppEngine& engine = domains_->engine;
+  AppEngine& engine = domains_->core.engine;
   const std::lock_guard lock(engine.getMutex());
   const DomainScope scope(engine);
   engine.adaptToDevice(audio_.sampleRate, unsigned(audio_.maxBufferSize));
@@ -125,8 +103,8 @@ void Device::idle() {
     published_.store(domains_.get(), std::memory_order_release);
   }
   domains_->panel->receive();
-  domains_->dispatcher.pass(0);
-  domains_->recorder.pass();
+  domains_->core.dispatcher.pass(0);
+  domains_->core.recorder.pass();
   domains_->panel->send();
 }
 
@@ -145,23 +123,23 @@ void Device::driveAudio(const RwAudioInput& input, RwAudioOutput& output) {
     std::fill_n(input.channels[c], input.frames, 0.f);
     output.servedChannels[c / 32] |= 1u << (c % 32);
   }
-  const std::unique_lock lock(domains->engine.getMutex(), std::try_to_lock);
+  const std::unique_lock lock(domains->core.engine.getMutex(), std::try_to_lock);
   if (!lock) return;  // it is being set up
-  const unsigned longest = std::min(kLongestBlock, domains->engine.getRenderContext()->audioBufferLength);
+  const unsigned longest = std::min(kLongestBlock, domains->core.engine.getRenderContext()->audioBufferLength);
   for (unsigned first = 0; first < input.frames; first += longest)
     renderPart(*domains, input, output, first, std::min(longest, input.frames - first));
 
   const auto add = [&](uint16_t type) {
     if (output.eventCount < output.eventCapacity) output.events[output.eventCount++] = {type};
   };
-  if (domains->engine.takeHostRequest(quarlo_event::kClockRunOn)) return add(RW_PLAY_REQUEST);
-  if (domains->engine.takeHostRequest(quarlo_event::kClockRunOff)) return add(RW_STOP_REQUEST);
-  if (domains->engine.takeHostRequest(kClockHostReset)) add(RW_REPOSITION_REQUEST);
+  if (domains->core.engine.takeHostRequest(quarlo_event::kClockRunOn)) return add(RW_PLAY_REQUEST);
+  if (domains->core.engine.takeHostRequest(quarlo_event::kClockRunOff)) return add(RW_STOP_REQUEST);
+  if (domains->core.engine.takeHostRequest(kClockHostReset)) add(RW_REPOSITION_REQUEST);
 }
 
 void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutput& output, unsigned first,
                         unsigned frames) {
-  AppEngine& engine = domains.engine;
+  AppEngine& engine = domains.core.engine;
   const RenderContext& context = *engine.getRenderContext();
   const float tempo = float(input.tempo) * 0.001f;
   const double beat = double(std::max<int64_t>(0, input.position)) / RW_TICKS_PER_BEAT +
@@ -184,7 +162,7 @@ void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutp
       const uint64_t late = due - std::min(due, context.passHostTime);
       add(bus, unsigned(double(late) / context.hostTicksPerAudioFrame + 0.5), bytes);
     });
-    Port* port = engine.getPatchbay()->getPort(kMidiPort, kInputPort, kFirstBusId + bus);
+    Port* port = engine.getPatchbay()->getPort(kMidiPort, kInputPort, patchbay_ids::kFirstBus + bus);
     if (!port || !port->isConnected()) continue;
     MidiEvent** slots = port->getMediaBuffer(engine.getRenderContext())->midi();
     for (unsigned slot = 0; slot < context.controlFrames; ++slot) {

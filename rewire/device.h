@@ -3,8 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "model/dispatcher/take_recorder.h"
-#include "model/engine/app_engine.h"
+#include "model/dispatcher/engine_core.h"
 #include "model/engine/midi_scheduler.h"
 #include "rewire/host_midi_out.h"
 #include "rewire/log_file.h"
@@ -38,11 +37,9 @@ class Device {
     ~Domains();
 
     std::array<HostMidiOut, kDeviceBuses> buses;
-    quarlo_base::MemoryManager dispatcherMemory, recorderMemory, schedulerMemory, engineMemory;
-    quarlo_model::Dispatcher dispatcher;
-    quarlo_model::TakeRecorder recorder;
+    quarlo_base::MemoryManager schedulerMemory;
+    quarlo_model::EngineCore core;
     quarlo_model::MidiScheduler scheduler;
-    quarlo_model::AppEngine engine;
     std::optional<PanelLink> panel;
   };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/media/files/file_header.h"
 #include "model/runtime/base/binary_stream.h"
 #include "platform/host_time.h"
 
@@ -20,7 +21,6 @@ constexpr uint32_t kAccepted[] = {
     typeCode("prsb"), typeCode("pstc"), typeCode("prsm"), typeCode("proc"), typeCode("stdm"), typeCode("stdc"),
     typeCode("oflc"), typeCode("esbc"), typeCode("psbc"), typeCode("tedc"), typeCode("TEdM"),
 };
-constexpr float kBuild = 207;
 }  // namespace
 
 PanelLink::PanelLink(platform::PanelChannel& channel, Dispatcher& dispatcher)
@@ -35,7 +35,7 @@ void PanelLink::receive() {
   std::vector<uint8_t> message(kMaxRecord);
   while (const size_t size = channel_.read(kPipe, message)) {
     BinaryObjectInputStream stream(dispatcher_.mm(), {message.data(), size});
-    stream.setBuildNumber(kBuild);
+    stream.setBuildNumber(FileHeader::kBuildVersion);
     quarlo_base::Object* last = nullptr;  // the event; what it refers to comes before it
     while (quarlo_base::Object* object = stream.readObject()) last = object;
     auto* event = dynamic_cast<Event*>(last);

@@ -1,6 +1,5 @@
 #include "model/dispatcher/application.h"
 
-#include "model/library/class_register.h"
 #include "model/runtime/events/model_edit.h"
 
 namespace quarlo_model {
@@ -9,54 +8,27 @@ using namespace quarlo_event;
 using quarlo_base::DomainScope;
 
 namespace {
-Surroundings&& firstStep(Surroundings&& surroundings, const Application::Status& status) {
+Surroundings&& telling(const Application::Status& status, Surroundings&& surroundings) {
   if (status) surroundings.status = status;
-  surroundings.status("Bootstrapping");
-  registerClasses();
   return std::move(surroundings);
 }
 }  // namespace
 
 Application::Application(Surroundings surroundings, const Status& status)
-    : ui_(uiMemory_, quarlo_base::kUiDomain),
-      dispatcher_(dispatcherMemory_, kApplicationProduct, firstStep(std::move(surroundings), status)),
-      recorder_(recorderMemory_, *dispatcher_.getUserPrefs()),
-      engine_(engineMemory_, *dispatcher_.getUserPrefs(), dispatcher_.getSettings()),
-      audio_(engine_) {
+    : core_(kApplicationProduct, telling(status, std::move(surroundings))),
+      ui_(uiMemory_, quarlo_base::kUiDomain),
+      audio_(core_.engine) {
   if (status) status("Starting Render Engine");
-  {
-    const DomainScope scope(dispatcher_);
-    const UserPrefs& prefs = *dispatcher_.getUserPrefs();
-    ui_.setLogLevel(dispatcher_.getLogLevel());
-    const AudioDevices& devices = dispatcher_.getAudioDevices();
-    const PatchbaySpec* patchbay = dispatcher_.getMasterPatchbaySpec();
-    const auto device =
-        audio_.open(devices.getAudioOutputDeviceId(), devices.getAudioInputDeviceId(), unsigned(prefs.audioBufferSize));
-    engine_.setMidiEndpointMaps(dispatcher_.getMidi().getMidiInputEndpointMap(),
-                                dispatcher_.getMidi().getMidiOutputEndpointMap());
-    engine_.setupMidi(dispatcher_.getMidi().getSystem());
-    engine_.setupForRendering(patchbay, device);
-    dispatcher_.setEngine(engine_);
-    dispatcher_.finishPass();
-  }
-  ui_.connectAsPrimaryToDomain(&dispatcher_, false, false);
-  ui_.connectAsPrimaryToDomain(&recorder_, false, false);
-  ui_.connectAsPrimaryToDomain(&engine_, false, false);
-  dispatcher_.connectAsPrimaryToDomain(&engine_, true, true);
-  dispatcher_.connectAsPrimaryToDomain(&recorder_, false, false);
-  recorder_.connectAsPrimaryToDomain(&engine_, false, true);
+  const AudioDevices& devices = getDispatcher().getAudioDevices();
+  const auto frames = unsigned(getDispatcher().getUserPrefs()->audioBufferSize);
+  core_.connect(audio_.open(devices.getAudioOutputDeviceId(), devices.getAudioInputDeviceId(), frames), &ui_);
 }
 
 Application::~Application() {
   dispatcherThread_ = nullptr;  // it supervises the audio
   audio_.stopAudio();
   recorderThread_ = nullptr;
-  recorder_.disconnectAsPrimaryFromDomain(&engine_);
-  dispatcher_.disconnectAsPrimaryFromDomain(&recorder_);
-  dispatcher_.disconnectAsPrimaryFromDomain(&engine_);
-  ui_.disconnectAsPrimaryFromDomain(&engine_);
-  ui_.disconnectAsPrimaryFromDomain(&recorder_);
-  ui_.disconnectAsPrimaryFromDomain(&dispatcher_);
+  core_.disconnect();
 }
 
 void Application::start() {
@@ -64,10 +36,10 @@ void Application::start() {
   constexpr int kLongestWaitMs = 5;
   audio_.startAudio();
   dispatcherThread_ = std::make_unique<PassThread>(milliseconds(2), [this] {
-    dispatcher_.pass(kLongestWaitMs);
+    core_.dispatcher.pass(kLongestWaitMs);
     audio_.supervise();
   });
-  recorderThread_ = std::make_unique<PassThread>(milliseconds(5), [this] { recorder_.pass(); });
+  recorderThread_ = std::make_unique<PassThread>(milliseconds(5), [this] { core_.recorder.pass(); });
 }
 
 void Application::send(std::function<Command*()> make) {
@@ -79,14 +51,14 @@ void Application::send(std::function<Command*()> make) {
 void Application::createSession(const std::string& name) {
   send([&] {
     return ModelEditCommand::newCreateSessionCmd(&uiMemory_, String::newFromCString(&uiMemory_, name),
-                                                 ui_.getEntityId(), dispatcher_.getEntityId(), 0);
+                                                 ui_.getEntityId(), getDispatcher().getEntityId(), 0);
   });
 }
 
 void Application::openSession(const std::string& path) {
   send([&] {
     return ModelEditCommand::newOpenSessionCmd(&uiMemory_, String::newFromCString(&uiMemory_, path), ui_.getEntityId(),
-                                               dispatcher_.getEntityId(), 0);
+                                               getDispatcher().getEntityId(), 0);
   });
 }
 

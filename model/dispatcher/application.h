@@ -3,10 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "model/dispatcher/dispatcher.h"
+#include "model/dispatcher/engine_core.h"
 #include "model/dispatcher/pass_thread.h"
-#include "model/dispatcher/take_recorder.h"
-#include "model/engine/app_engine.h"
 #include "model/engine/audio_host.h"
 
 namespace quarlo_model {
@@ -32,19 +30,16 @@ class Application {
   void pass();
 
   Domain& getUi() { return ui_; }
-  Dispatcher& getDispatcher() { return dispatcher_; }
-  TakeRecorder& getTakeRecorder() { return recorder_; }
-  AppEngine& getEngine() { return engine_; }
+  Dispatcher& getDispatcher() { return core_.dispatcher; }
+  TakeRecorder& getTakeRecorder() { return core_.recorder; }
+  AppEngine& getEngine() { return core_.engine; }
 
  private:
   void send(std::function<quarlo_event::Command*()>);
 
-  quarlo_base::MemoryManager uiMemory_, dispatcherMemory_, recorderMemory_;
-  quarlo_base::MemoryManager engineMemory_{1048576, true};  // locked: rendering never waits for a page
-  Domain ui_;
-  Dispatcher dispatcher_;
-  TakeRecorder recorder_;
-  AppEngine engine_;
+  quarlo_base::MemoryManager uiMemory_;
+  EngineCore core_;
+  Domain ui_;  // the domains end before any of their memory does
   AudioHost audio_;
   std::unique_ptr<PassThread> dispatcherThread_, recorderThread_;
 };

@@ -1,16 +1,15 @@
 #include "model/dispatcher/controller_learn.h"
 
 #include "model/dispatcher/dispatcher.h"
-#include "model/runtime/events/remote_events.h"
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/osc_event.h"
+#include "model/runtime/events/remote_events.h"
 
 namespace quarlo_model {
 
 using namespace quarlo_event;
 
 namespace {
-constexpr unsigned kRtaState = 7020;
-
 template <class T>
 const T* argument(const StandardMessage& request, size_t index) {
   const auto* arguments = dynamic_cast<const ArrayList*>(request.getArg());
@@ -90,7 +89,7 @@ std::span<const Route> controllerRoutes() {
   static constexpr Route kRoutes[] = {
       route<StandardMessage, setRcsMidiLearnCmd>(kRmRcsMidiLearn),
       route<StandardMessage, setRcsOscLearnCmd>(kRmRcsOscLearn),
-      route<StandardMessage, tellEngines>(kRtaState),
+      route<StandardMessage, tellEngines>(kRtaParamChanged),
       route<Message, requestDialog>(kCtlrSetupRequestDialog),
       route<Message, dialogDidShow>(kCtlrSetupDialogDidShow),
       route<Message, dialogDidClose>(kCtlrSetupDialogDidClose),

@@ -17,6 +17,7 @@
 #include "model/rack/document/session.h"
 #include "model/remote/remote_dispatches.h"
 #include "model/runtime/base/event_queue.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/kalei_domain.h"
 #include "platform/mixed_device.h"
 #include "platform/socket_loop.h"

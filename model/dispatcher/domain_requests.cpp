@@ -9,8 +9,6 @@ using namespace quarlo_event;
 
 namespace {
 
-enum : unsigned { kProductVersion = 110, kShutdownDone = 8503 };
-
 // The windows of another build would misread what they are told.
 void compareVersions(Dispatcher& dispatcher, StandardMessage* message) {
   constexpr int kOwn = FileHeader::kProductVersion;

@@ -11,9 +11,6 @@ namespace quarlo_model {
 using quarlo_event::PropertyChangedMessage;
 
 namespace {
-enum : uint32_t { kBus = 6, kMasterBus = 7 };
-constexpr unsigned kMainMixId = 200, kAltMixId = 201;
-
 PortSpec* newSpec(MemoryManager* mm, PortType type, PortMode mode, unsigned id, const std::string& name) {
   PortSpec* spec = PortSpec::newPortSpec(mm);
   spec->portType = type;
@@ -42,7 +39,8 @@ void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const Hash
     });
     if (isThere) continue;
     // The buses of a mixing host keep their numbers.
-    const auto id = mode == kOutputPort && endpoint->portId > 99 ? unsigned(endpoint->portId) : unsigned(known.size());
+    const bool isBus = mode == kOutputPort && endpoint->portId >= int(patchbay_ids::kFirstBus);
+    const auto id = isBus ? unsigned(endpoint->portId) : unsigned(known.size());
     PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, id, endpoint->deviceName->str());
     port->deviceName = String::newFromCString(spec->mm(), endpoint->deviceName->view());
     port->uniqueId = endpoint->uniqueId;
@@ -90,16 +88,17 @@ PatchbaySpec* createDefaultPatchbaySpec(MemoryManager* mm, const AudioDevices& a
     unsigned count;
   } kBuses[] = {{kCvPort, "CV Bus ", 16}, {kMidiPort, "MIDI Bus ", 8}, {kAudioPort, "Audio Bus ", 12}};
   for (const auto& bus : kBuses)
-    for (unsigned i = 0; i < bus.count; ++i) addBus(spec, bus.type, i, bus.name + std::to_string(i + 1), kBus);
+    for (unsigned i = 0; i < bus.count; ++i)
+      addBus(spec, bus.type, i, bus.name + std::to_string(i + 1), patchbay_ids::kPlainBus);
   return spec;
 }
 
 void updateMasterPatchbaySpec(PatchbaySpec* spec, const MidiEnvironment& midi, const AudioDevices& audio) {
   createPortSpecsForMidiDevices(spec, kInputPort, midi.getMidiInputEndpointMap());
   createPortSpecsForMidiDevices(spec, kOutputPort, midi.getMidiOutputEndpointMap());
-  if (!spec->getPortSpec(kBusPort, kAudioPort, kMainMixId)) {
-    addBus(spec, kAudioPort, kMainMixId, "Main Mix", kMasterBus);
-    addBus(spec, kAudioPort, kAltMixId, "Alt Mix", kMasterBus);
+  if (!spec->getPortSpec(kBusPort, kAudioPort, patchbay_ids::kMainMix)) {
+    addBus(spec, kAudioPort, patchbay_ids::kMainMix, "Main Mix", patchbay_ids::kMixBus);
+    addBus(spec, kAudioPort, patchbay_ids::kAltMix, "Alt Mix", patchbay_ids::kMixBus);
   }
   createAudioIOPortSpecs(spec, kInputPort, audio.getInput());
   createAudioIOPortSpecs(spec, kOutputPort, audio.getOutput());

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <thread>
 
+#include "model/engine/patchbay_ids.h"
+
 namespace quarlo_model {
 
 using quarlo_base::print;
@@ -77,7 +79,7 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
 
 // Inside a mixing host its buses are devices too. What they send arrives with the audio.
 void MidiEnvironment::addHostBuses(MemoryManager* mm) {
-  constexpr int kFirstInputId = 512000, kFirstOutputId = 512100, kFirstPortId = 100;
+  constexpr int kFirstInputId = 512000, kFirstOutputId = 512100;
   for (int i = 0; i < int(hostBuses_.size()); ++i) {
     const std::string number = std::to_string(i + 1);
     MidiEndpoint* input = MidiEndpoint::newEndpoint(mm);
@@ -86,7 +88,7 @@ void MidiEnvironment::addHostBuses(MemoryManager* mm) {
     add(outputs_, output, kEndpointOutput, {"Kaleidorum4RW Out " + number, kFirstOutputId + i, 0});
     for (MidiEndpoint* endpoint : {input, output}) {
       endpoint->isReWirePort = 1;
-      endpoint->portId = kFirstPortId + i;
+      endpoint->portId = int(patchbay_ids::kFirstBus) + i;
     }
   }
 }

@@ -12,8 +12,6 @@ using quarlo_module::GenericAuModule;
 
 namespace {
 
-enum : unsigned { kGetAuSynths = 1401, kGetAuEffects = 1402, kEnableCustomIoConfigs = 8015 };
-
 std::string_view text(const Object* o) {
   const auto* string = dynamic_cast<const String*>(o);
   return string ? string->view() : std::string_view();
@@ -151,7 +149,6 @@ void loadModuleSettings(Dispatcher& dispatcher, ModelEditCommand* command) {
 
 // The windows ask for the hosted units when somebody opens their folder.
 void buildAndSendAuProtoChunks(Dispatcher& dispatcher, Event* request) {
-  constexpr unsigned kAuSynthChunk = 6035, kAuEffectChunk = 6036;
   const bool synths = request->getEventType() == kGetAuSynths;
   const auto* command = dynamic_cast<Command*>(request);
   const auto* message = dynamic_cast<Message*>(request);

@@ -1,6 +1,5 @@
 #include "model/dispatcher/plugin_dispatcher.h"
 
-#include "model/engine/engine.h"
 #include "model/library/class_register.h"
 
 namespace quarlo_model {
@@ -40,22 +39,12 @@ void PluginDispatcher::releaseDomainIds(DomainIds ids) {
 }
 
 void PluginDispatcher::connect(Domain& engine, Domain& ui) {
-  dispatcher_.callBetweenPasses([&] {
-    dispatcher_.connectAsPrimaryToDomain(&engine, true, true);
-    dispatcher_.connectAsPrimaryToDomain(&ui, false, false);
-    engine.connectAsPrimaryToDomain(&ui, false, false);
-    // The first request can come before the engine's own word.
-    if (auto* renders = dynamic_cast<Engine*>(&engine)) dispatcher_.setEngine(*renders);
-  });
+  dispatcher_.callBetweenPasses(
+      [&] { links_.try_emplace(engine.getDomainId(), dispatcher_, engine, EngineLinks::Peers{&ui}); });
 }
 
-void PluginDispatcher::disconnect(Domain& engine, Domain& ui) {
-  dispatcher_.callBetweenPasses([&] {
-    engine.disconnectAsPrimaryFromDomain(&ui);
-    dispatcher_.disconnectAsPrimaryFromDomain(&ui);
-    dispatcher_.disconnectAsPrimaryFromDomain(&engine);
-    dispatcher_.forgetEngineContext(engine.getDomainId());
-  });
+void PluginDispatcher::disconnect(Domain& engine) {
+  dispatcher_.callBetweenPasses([&] { links_.erase(engine.getDomainId()); });
 }
 
 }  // namespace quarlo_model

@@ -1,10 +1,11 @@
 #pragma once
 #include <array>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 
-#include "model/dispatcher/dispatcher.h"
+#include "model/dispatcher/engine_links.h"
 #include "model/dispatcher/pass_thread.h"
 
 namespace quarlo_model {
@@ -26,7 +27,7 @@ class PluginDispatcher {
 
   // Between the two, and both with the dispatcher. After the end of the links they can go.
   void connect(Domain& engine, Domain& ui);
-  void disconnect(Domain& engine, Domain& ui);
+  void disconnect(Domain& engine);
 
  private:
   static constexpr unsigned kMaxInstances = quarlo_base::kFirstPluginUiDomain - quarlo_base::kFirstPluginRenderDomain;
@@ -37,7 +38,8 @@ class PluginDispatcher {
 
   quarlo_base::MemoryManager memory_;
   Dispatcher dispatcher_;
-  PassThread thread_;  // ends first
+  std::map<unsigned, EngineLinks> links_;  // by the engine's domain
+  PassThread thread_;                      // ends first
 };
 
 }  // namespace quarlo_model

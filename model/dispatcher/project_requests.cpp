@@ -44,7 +44,6 @@ void forwardToEngine(Dispatcher& dispatcher, ModelEditCommand* command) {
 }
 
 void sessionWasSaved(Dispatcher& dispatcher, Message* message) {
-  constexpr unsigned kFileSaveDone = 1039;
   message->setEventType(kFileSaveDone);
   message->setSourceEid(dispatcher.getEntityId());
   message->setTargetEid(domainEntity(quarlo_base::kUiDomain));

@@ -57,9 +57,9 @@ void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::Stre
   audioInputs_.resize(device.inputs);
   audioOutputs_.resize(device.outputs);
   setupPatchbayDirectPorts();
-  main_.setup(*getPatchbay(), context, MasterBus::kMainPortId, "Main", getUserPrefs()->audioMainOutId);
-  alt_.setup(*getPatchbay(), context, MasterBus::kAltPortId, "Alt", getUserPrefs()->audioAltOutId);
-  setupAudioPreviewModule({kAudioPort, kInputPort, MasterBus::kMainPortId, quarlo_primitive::kEnginePatchbay});
+  main_.setup(*getPatchbay(), context, patchbay_ids::kMainMix, "Main", getUserPrefs()->audioMainOutId);
+  alt_.setup(*getPatchbay(), context, patchbay_ids::kAltMix, "Alt", getUserPrefs()->audioAltOutId);
+  setupAudioPreviewModule({kAudioPort, kInputPort, patchbay_ids::kMainMix, quarlo_primitive::kEnginePatchbay});
 
   getRemotes().readControllerSpecs(false);
   getCurrMemoryManager()->prepare();
@@ -105,9 +105,7 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
   context.rewireMode = true;
   context.maxRtaTracksAllowed = 6;
   const bool starts = host.playing && !hostPlayed_;
-  const unsigned waiting = carriedFrames_ + frames, controlFrames = waiting / context.controlRate;
-  beginPass(hostTime_.next(now, context.hostTicksPerAudioFrame * frames, starts), frames, controlFrames);
-  carriedFrames_ = waiting - context.controlFrames * context.controlRate;
+  beginHostPass(hostTime_.next(now, context.hostTicksPerAudioFrame * frames, starts), frames);
   handleEvents();
   if (host.tick >= 0) {
     syncAllMasterClocks(host);
@@ -120,18 +118,6 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
   }
   context.sampleTime += frames;
   finishPass();
-}
-
-// What needs a connection, which comes after the set-up.
-void AppEngine::introduce() {
-  if (introduced_ || !getConnection(getDispatcherEid().domain)) return;
-  introduced_ = true;
-  domainState = kDomainRuns;
-  sendCommand(PropertyCommand::newGetPropertyCmd(mm(), getEntityId(), getDispatcherEid(), kGeneratorLib));
-  sendMessage(StandardMessage::newStandardMsg(mm(), kEngineContextChanged, getEntityId(), getDispatcherEid(), nullptr,
-                                              getRenderContext()->clone()));
-  sendMessage(StandardMessage::newStandardMsg(mm(), kReportDomainState, getEntityId(), getDispatcherEid(), nullptr,
-                                              Integer::newInteger(mm(), kDomainRuns)));
 }
 
 // Rare, and heard as a click: all buffers are made again.
@@ -202,7 +188,7 @@ MasterClock* AppEngine::masterClock(const Session& session) const {
 void AppEngine::checkAutoSaveTimer() {
   constexpr float kIntervalMs = 300000;
   const RenderContext& context = *getRenderContext();
-  autoSaveMs_ += float(context.msPerControlFrame) * float(context.controlFrames);
+  autoSaveMs_ += msOfPass();
   if (autoSaveMs_ < kIntervalMs) return;
   const int mode = getUserPrefs()->autoSaveMode;
   const bool due = mode == 1 || (mode == 2 && !context.transportRunning);
@@ -216,8 +202,7 @@ void AppEngine::checkAutoSaveTimer() {
 
 void AppEngine::checkParamChangedTimer() {
   constexpr float kIntervalMs = 33;
-  const RenderContext& context = *getRenderContext();
-  metersMs_ += float(context.msPerControlFrame) * float(context.controlFrames);
+  metersMs_ += msOfPass();
   if (metersMs_ < kIntervalMs) return;
   metersMs_ = 0;
   ParamValueArray* levels = ParamValueArray::newArray(mm(), 12);

@@ -13,13 +13,9 @@
 #include "model/rack/device/patchbay_spec.h"
 #include "model/rack/document/session.h"
 #include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/transport_ids.h"
 #include "platform/audio.h"
 #include "platform/midi.h"
-
-namespace quarlo_event {
-class ClockMessage;
-class PropertyChangedMessage;
-}  // namespace quarlo_event
 
 namespace quarlo_model {
 
@@ -27,8 +23,8 @@ class MasterClock;
 
 // The engine of the program, and of the device that plays inside another program: it renders all open projects.
 //
-// Start-up, on the thread that makes it: the endpoint maps, setupMidi, setupForRendering, the connections to the other
-// domains, then AudioHost::startAudio. From the first pass on it belongs to the thread that renders.
+// Start-up, on the thread that makes it: the endpoint maps, setupMidi, setupForRendering, then the links to the other
+// domains (see EngineCore). From the first pass on it belongs to the thread that renders.
 class AppEngine final : public Engine, public platform::AudioClient, public SyncSource {
  public:
   static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("aeng"), "AppEngine", "AppEngine"};
@@ -55,7 +51,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void adaptToDevice(double sampleRate, unsigned frames);  // between passes: the rate, and the longest pass
   // What the transport of the program's panel asks of the host since the last call: kClockRunOn, kClockRunOff,
   // kClockHostReset.
-  bool takeHostRequest(unsigned clockEvent) { return std::exchange(hostRequests_[clockEvent - 7013], false); }
+  bool takeHostRequest(unsigned clockEvent) { return std::exchange(hostRequests_[clockEvent - kClockRunOn], false); }
 
   music::SyncFollower& followSync(const MidiEndpoint* source) override;
 
@@ -70,23 +66,24 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
  protected:
   void finishOfflineCommand(OfflineCommand*) override;
   void toggleRtaRecording() override;
+  void checkAutoSaveTimer() override;
+  void checkParamChangedTimer() override;
+  void handleClockMessage(quarlo_event::ClockMessage*) override;
+  void handlePropertyChanged(quarlo_event::PropertyChangedMessage*) override;
 
  private:
   // The pass
-  void introduce();
   void handleEvents();
   void readDevices(std::span<const float* const> in, std::span<float* const> out, unsigned frames);
   void readMidiQueue();
   void renderSessions();
-  void checkAutoSaveTimer();
-  void checkParamChangedTimer();
   void syncAllMasterClocks(const HostPosition&);
 
   // The patchbay's ports
   void setupPatchbayDirectPorts();
   void setupMidiPorts(PortMode deviceMode);
   void setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo*, std::vector<AudioEndpoint>&);
-  void createPortsForBusses(PortType, unsigned inputParamId, unsigned outputParamId);
+  void createPortsForBusses(PortType, patchbay_ids::FirstParams);
   void connectMidiInputSources(bool connect);
   void handleMidiEnvironmentChanged(const ArrayList*);
 
@@ -101,9 +98,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void saveDone(OfflineCommand*);
   void updateFromPrefs(UserPrefs*);
 
-  void handleClockMessage(quarlo_event::ClockMessage*);
   void handleModelEdit(quarlo_event::ModelEditCommand*);
-  void handlePropertyChanged(quarlo_event::PropertyChangedMessage*);
   void startRecording();
 
   std::vector<Ref<Session>, quarlo_base::PoolAllocator<Ref<Session>>> sessions_;
@@ -117,12 +112,10 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   std::atomic<uint32_t> syncSource_{0};
   std::unique_ptr<platform::MidiInput> midiInput_;  // ends before what it writes to
 
-  bool introduced_ = false;
   RenderLoad load_;
   float autoSaveMs_ = 0, metersMs_ = 0;
 
   HostTimeEstimate hostTime_;
-  unsigned carriedFrames_ = 0;  // of the last pass, that did not fill a control frame
   bool hostPlayed_ = false;
   bool hostRequests_[3] = {};
 };

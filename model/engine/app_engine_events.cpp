@@ -130,7 +130,6 @@ void AppEngine::startRecording() {
     if (bus->getRecEnable()) bus->startRecording(session.getPathName(), session.getTakeNumber());
 }
 
-// The clock speaks to the engine, and the engine to all who follow.
 void AppEngine::handleClockMessage(ClockMessage* message) {
   switch (message->getEventType()) {
     case kClockRunOn:
@@ -148,8 +147,7 @@ void AppEngine::handleClockMessage(ClockMessage* message) {
     default:
       break;
   }
-  message->setSourceEid(message->getTargetEid());
-  notify(message);
+  Engine::handleClockMessage(message);
 }
 
 void AppEngine::toggleRtaRecording() {
@@ -168,38 +166,18 @@ void AppEngine::toggleRtaRecording() {
 // Events --------------------------------------------------------------------------------------------------------------
 
 void AppEngine::handleEvent(Event* event) {
-  const auto numberOf = [](Object* o) {
-    const auto* integer = dynamic_cast<Integer*>(o);
-    return integer ? integer->getIntValue() : 0;
-  };
-  if (auto* message = dynamic_cast<ClockMessage*>(event)) return handleClockMessage(message);
   if (auto* command = dynamic_cast<ModelEditCommand*>(event)) return handleModelEdit(command);
-  if (auto* message = dynamic_cast<PropertyChangedMessage*>(event); message && message->getTargetEid() == getEntityId())
-    return handlePropertyChanged(message);
   if (auto* command = dynamic_cast<OfflineCommand*>(event);
       command && event->getEventType() == kOlSaveSession && !command->getDone())
     return sendSave(command);
   if (auto* command = dynamic_cast<RecordCommand*>(event)) {
     const Ref<Object> taken = command->takeMediaBuffer();
     auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
-    return (command->getPortId() == MasterBus::kAltPortId ? alt_ : main_).recycleBuffer(buffer);
+    return (command->getPortId() == patchbay_ids::kAltMix ? alt_ : main_).recycleBuffer(buffer);
   }
 
   auto* message = dynamic_cast<StandardMessage*>(event);
   switch (event->getEventType()) {
-    case kKeyPressed:
-      if (!message) return;
-      message->setSourceEid(message->getTargetEid());
-      return notify(message);
-    case kRtaParamChanged:
-      if (message) updateRenderCtxRtaParam(unsigned(numberOf(message->getArg())), numberOf(message->getValue()));
-      return;
-    case kAvailableSampleRam:
-      if (const auto* megabytes = message ? dynamic_cast<Float*>(message->getValue()) : nullptr) {
-        getRenderContext()->availableSampleMemMB = megabytes->getFloatValue();
-        notifyPropertyChanged(getEntityId(), kEngineAvailableSampleMemMB, nullptr, message->getValue());
-      }
-      return;
     case kPrefsUpdated:
       if (auto* prefs = message ? dynamic_cast<UserPrefs*>(message->getValue()) : nullptr) updateFromPrefs(prefs);
       return;
@@ -232,9 +210,8 @@ void AppEngine::handleModelEdit(ModelEditCommand* command) {
 }
 
 void AppEngine::handlePropertyChanged(PropertyChangedMessage* message) {
-  if (message->propertyId == kGeneratorLib && message->value) setLibraryByKey(kGeneratorLibrary, message->value);
-  if (message->propertyId == kMidiEnvironment)
-    handleMidiEnvironmentChanged(dynamic_cast<ArrayList*>(message->value.get()));
+  if (message->propertyId != kMidiEnvironment) return Engine::handlePropertyChanged(message);
+  handleMidiEnvironmentChanged(dynamic_cast<ArrayList*>(message->value.get()));
 }
 
 // Properties ----------------------------------------------------------------------------------------------------------

@@ -9,10 +9,12 @@ using quarlo_base::DomainScope;
 using quarlo_base::String;
 
 namespace {
-constexpr unsigned kFirstBusId = 100;
-
 // Devices and patchbay see the two ends of a wire: what a device sends is what a port of the patchbay gives out.
 constexpr PortMode otherEnd(PortMode mode) { return mode == kInputPort ? kOutputPort : kInputPort; }
+
+constexpr unsigned paramOf(patchbay_ids::FirstParams first, PortMode mode, unsigned position) {
+  return (mode == kInputPort ? first.input : first.output) + position;
+}
 
 PortMeta* describe(MemoryManager* mm, const PortSpec& spec, PortMode mode, unsigned id, unsigned paramId) {
   PortMeta* meta = PortMeta::newPortMeta(mm);
@@ -39,10 +41,10 @@ void AppEngine::setupPatchbayDirectPorts() {
   setupMidiPorts(kOutputPort);
   setupAudioPorts(kInputPort, patchbaySpec_->inputAudioDeviceInfo, audioInputs_);
   setupAudioPorts(kOutputPort, patchbaySpec_->outputAudioDeviceInfo, audioOutputs_);
-  createPortsForBusses(kCvPort, 8000, 8100);
-  createPortsForBusses(kClockPort, 8800, 8900);
-  createPortsForBusses(kMidiPort, 8200, 8300);
-  createPortsForBusses(kAudioPort, 8400, 8500);
+  createPortsForBusses(kCvPort, patchbay_ids::kCvBuses);
+  createPortsForBusses(kClockPort, patchbay_ids::kClockBuses);
+  createPortsForBusses(kMidiPort, patchbay_ids::kMidiBuses);
+  createPortsForBusses(kAudioPort, patchbay_ids::kAudioBuses);
 }
 
 // Called again when devices came or went: ports that are there get their new endpoints, and none goes.
@@ -51,12 +53,13 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
   const HashMap* endpoints = input ? midiInputs_ : midiOutputs_;
   Patchbay* patchbay = getPatchbay();
   forEachSpec(patchbaySpec_->getSpecList(deviceMode, kMidiPort), [&](PortSpec& spec, unsigned position) {
-    if (position >= kFirstBusId) return;  // the list has every device that was ever there
+    if (position >= patchbay_ids::kFirstBus) return;  // the list has every device that was ever there
     auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
     auto* port = dynamic_cast<MidiDirectPort*>(patchbay->ports().get(kMidiPort, otherEnd(deviceMode), position));
     if (port && !endpoint) return;
     if (!port) {
-      PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), position, (input ? 9300 : 9200) + position);
+      PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), position,
+                                paramOf(patchbay_ids::kMidiDevices, deviceMode, position));
       port = MidiDirectPort::newMidiDirectPort(mm(), meta, quarlo_primitive::kEnginePatchbay, patchbay,
                                                getRenderContext());
       patchbay->addPort(port);
@@ -75,10 +78,10 @@ void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* devi
                                 std::vector<AudioEndpoint>& endpoints) {
   if (!device) return;
   const auto channel = [&](unsigned c) { return c < endpoints.size() ? &endpoints[c] : nullptr; };
-  const unsigned firstParamId = deviceMode == kInputPort ? 9500 : 9400;
   forEachSpec(patchbaySpec_->getAudioSpecList(deviceMode, device->getDeviceName()), [&](PortSpec& spec, unsigned i) {
     if (!spec.enabled || !channel(spec.deviceChannel)) return;
-    PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), 2 * i, firstParamId + i);
+    PortMeta* meta =
+        describe(mm(), spec, otherEnd(deviceMode), 2 * i, paramOf(patchbay_ids::kAudioDevices, deviceMode, i));
     meta->numChannels = 2;
     auto* port = AudioDirectPort::newAudioDirectPort(mm(), meta, quarlo_primitive::kEnginePatchbay, getPatchbay(),
                                                      getRenderContext());
@@ -88,15 +91,14 @@ void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* devi
   });
 }
 
-void AppEngine::createPortsForBusses(PortType type, unsigned inputParamId, unsigned outputParamId) {
-  constexpr unsigned kMasterBus = 7;
+void AppEngine::createPortsForBusses(PortType type, patchbay_ids::FirstParams params) {
   forEachSpec(patchbaySpec_->getSpecList(quarlo_primitive::kBusPort, type), [&](PortSpec& spec, unsigned position) {
-    const bool master = spec.portSubType == kMasterBus;
-    const unsigned id = master ? spec.portId : kFirstBusId + position;
+    const bool master = spec.portSubType == patchbay_ids::kMixBus;
+    const unsigned id = master ? spec.portId : patchbay_ids::kFirstBus + position;
     if (master && getPatchbay()->ports().get(type, kInputPort, id)) return;  // older files name a master bus twice
     BusPort* halves[2];
     for (const PortMode mode : {kInputPort, kOutputPort}) {
-      PortMeta* meta = describe(mm(), spec, mode, id, (mode == kInputPort ? inputParamId : outputParamId) + position);
+      PortMeta* meta = describe(mm(), spec, mode, id, paramOf(params, mode, position));
       halves[mode] =
           BusPort::newBusPort(mm(), meta, quarlo_primitive::kEnginePatchbay, getPatchbay(), getRenderContext());
       getPatchbay()->addPort(halves[mode]);

@@ -3,6 +3,8 @@
 #include "model/engine/midi_scheduler.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/notifications.h"
+#include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
@@ -87,9 +89,26 @@ void Engine::beginPass(uint64_t hostNs, unsigned frames, unsigned controlFrames)
   c.audioFrameOffset = c.controlFrameOffset = 0;
 }
 
+void Engine::beginHostPass(uint64_t hostNs, unsigned frames) {
+  const unsigned waiting = carriedFrames_ + frames;
+  beginPass(hostNs, frames, waiting / context_->controlRate);
+  carriedFrames_ = waiting - context_->controlFrames * context_->controlRate;
+}
+
+void Engine::introduce() {
+  if (introduced_ || !getConnection(dispatcher_.domain)) return;
+  introduced_ = true;
+  domainState = kDomainRuns;
+  sendCommand(PropertyCommand::newGetPropertyCmd(mm(), getEntityId(), dispatcher_, kGeneratorLib));
+  sendMessage(StandardMessage::newStandardMsg(mm(), kEngineContextChanged, getEntityId(), dispatcher_, nullptr,
+                                              context_->clone()));
+  sendMessage(StandardMessage::newStandardMsg(mm(), kReportDomainState, getEntityId(), dispatcher_, nullptr,
+                                              Integer::newInteger(mm(), kDomainRuns)));
+}
+
 void Engine::idle() {
   constexpr uint64_t kStandstillNs = 200'000'000;
-  if (!runsWhenIdle_ || domainState != 3) return;
+  if (!runsWhenIdle_ || domainState != kDomainRuns) return;
   if (platform::hostTime() - lastPassNs_.load(std::memory_order_relaxed) <= kStandstillNs) return;
   const std::unique_lock lock(mutex_, std::try_to_lock);
   if (!lock) return;
@@ -98,7 +117,10 @@ void Engine::idle() {
 }
 
 void Engine::runOffline() {
+  introduce();
   handleAllEvents();
+  checkParamChangedTimer();
+  checkOfflineRunOther();
   finishPass();
 }
 
@@ -138,10 +160,9 @@ void Engine::checkRtaReportNeeded() {
 }
 
 void Engine::updateRenderCtxRtaParam(unsigned paramId, int value) {
-  constexpr unsigned kQuantizeMode = 704, kAutoRecordLength = 706;
   info("Engine.updateRenderCtxRtaParam: %u val: %d\n", paramId, value);
-  if (paramId == kAutoRecordLength) context_->rtaAutoRecordLength = unsigned(value);
-  if (paramId == kQuantizeMode) context_->rtaQuantizeMode = unsigned(value);
+  if (paramId == kRtaAutoRecordLengthSetting) context_->rtaAutoRecordLength = unsigned(value);
+  if (paramId == kRtaQuantizeModeSetting) context_->rtaQuantizeMode = unsigned(value);
 }
 
 // Learning ------------------------------------------------------------------------------------------------------------
@@ -187,7 +208,10 @@ void Engine::tellScheduler(unsigned eventType, Object* arg, Object* value) {
     sendMessage(StandardMessage::newStandardMsg(mm(), eventType, getEntityId(), domainEntity(kScheduler), arg, value));
 }
 
+void Engine::resetMidiScheduling() { tellScheduler(kResetMidiScheduling); }
+
 void Engine::setForwardMidi(bool forward) {
+  if (forward && !getConnection(quarlo_base::kMidiSchedulerDomain)) return;
   if (std::exchange(forwardMidi_, forward) == forward) return;
   info("Engine.%sMidiScheduler\n", forward ? "start" : "stop");
   tellScheduler(forward ? kStartMidiScheduler : kStopMidiScheduler);
@@ -258,18 +282,18 @@ void Engine::renderAudioPreviewModule() {
   previewPlayer_->postRender(context_);
 }
 
-void Engine::handlePreviewEvent(Event* event) {
+void Engine::handlePreviewMessage(StandardMessage* message) {
   constexpr unsigned kFile = 1501, kWaveform = 1506, kPosition = 1509, kPlay = 150;
-  auto* message = StandardMessage::cast(event);
-  if (!previewPlayer_ || !message) return;
-  switch (event->getEventType()) {
+  if (!previewPlayer_) return;
+  const unsigned type = message->getEventType();
+  switch (type) {
     case kPreviewLoadFile:
       return previewPlayer_->setProperty(kFile, message->getValue(), nullptr);
     case kPreviewPlay:
     case kPreviewStop:
-      return previewPlayer_->setIntParamById(kPlay, event->getEventType() == kPreviewPlay);
+      return previewPlayer_->setIntParamById(kPlay, type == kPreviewPlay);
     default: {
-      const unsigned id = event->getEventType() == kPreviewGetWaveform ? kWaveform : kPosition;
+      const unsigned id = type == kPreviewGetWaveform ? kWaveform : kPosition;
       if (Object* answer = previewPlayer_->getProperty(id, id == kWaveform ? message->getArg() : nullptr))
         sendMessage(PropertyChangedMessage::newMsg(mm(), getEntityId(), message->getSourceEid(), id, nullptr, answer));
     }
@@ -313,13 +337,16 @@ void Engine::handleOfflineCommand(OfflineCommand* command) {
   while (!commandsOut_ && !commandsDone_.empty()) {
     const Ref<OfflineCommand> done = commandsDone_.front();
     commandsDone_.erase(commandsDone_.begin());
-    if (auto* messages = dynamic_cast<ArrayList*>(done->getArg()); messages && done->getFlag(kOcfUiUpdateMsgs)) {
-      for (const Ref<Object>& item : *messages)
-        if (auto* message = dynamic_cast<Message*>(item.get())) sendMessage(message);
-      messages->clear();  // they travel on their own now
-    }
+    if (auto* messages = dynamic_cast<ArrayList*>(done->getArg()); messages && done->getFlag(kOcfUiUpdateMsgs))
+      handleUiUpdateMsgs(messages);
     finishOfflineCommand(done);
   }
+}
+
+void Engine::handleUiUpdateMsgs(ArrayList* messages) {
+  for (const Ref<Object>& item : *messages)
+    if (auto* message = dynamic_cast<Message*>(item.get())) sendMessage(message);
+  messages->clear();  // they travel on their own now
 }
 
 void Engine::finishOfflineCommand(OfflineCommand* command) {
@@ -349,34 +376,71 @@ void Engine::addToParent(ModelEditCommand* command) {
 
 void Engine::handleEvent(Event* event) {
   if (auto* command = dynamic_cast<OfflineCommand*>(event)) return handleOfflineCommand(command);
-  switch (event->getEventType()) {
-    case kOscInput: {
-      auto* message = StandardMessage::cast(event);
-      if (auto* osc = message ? dynamic_cast<OscEvent*>(message->getValue()) : nullptr) handleOscEvent(osc);
-      return;
-    }
+  if (auto* message = dynamic_cast<ClockMessage*>(event)) return handleClockMessage(message);
+  if (auto* message = dynamic_cast<PropertyChangedMessage*>(event); message && message->getTargetEid() == getEntityId())
+    return handlePropertyChanged(message);
+  if (auto* message = dynamic_cast<StandardMessage*>(event); message && handleMessage(message)) return;
+  if (event->getEventType() == kToggleRtaRecording) return toggleRtaRecording();
+  if (auto* command = dynamic_cast<MidiScheduleCommand*>(event); command && command->buffer) {
+    command->buffer->zeroBufferData();  // it was sent: the buffer is free again
+    if (forwardingBuffers_) forwardingBuffers_->push(command->buffer);
+    return;
+  }
+  if (!remotes_.handleEvent(event)) KaleiDomain::handleEvent(event);
+}
+
+bool Engine::handleMessage(StandardMessage* message) {
+  Object* value = message->getValue();
+  switch (message->getEventType()) {
+    case kOscInput:
+      if (auto* osc = dynamic_cast<OscEvent*>(value)) handleOscEvent(osc);
+      return true;
+    case kKeyPressed:
+      message->setSourceEid(message->getTargetEid());
+      notify(message);
+      return true;
+    case kRtaParamChanged:
+      if (const auto* setting = dynamic_cast<Integer*>(message->getArg()), *number = dynamic_cast<Integer*>(value);
+          setting && number)
+        updateRenderCtxRtaParam(unsigned(setting->getIntValue()), number->getIntValue());
+      return true;
+    case kAvailableSampleRam:
+      if (const auto* megabytes = dynamic_cast<Float*>(value)) {
+        context_->availableSampleMemMB = megabytes->getFloatValue();
+        notifyPropertyChanged(getEntityId(), kEngineAvailableSampleMemMB, nullptr, value);
+      }
+      return true;
     case kPreviewLoadFile:
     case kPreviewPlay:
     case kPreviewStop:
     case kPreviewGetWaveform:
     case kPreviewGetPosition:
-      return handlePreviewEvent(event);
-    case kToggleRtaRecording:
-      return toggleRtaRecording();
-    case kScheduleMidi:  // sent: the buffer is free again
-      if (auto* command = dynamic_cast<MidiScheduleCommand*>(event); command && command->buffer) {
-        command->buffer->zeroBufferData();
-        if (forwardingBuffers_) forwardingBuffers_->push(command->buffer);
-      }
-      return;
+      handlePreviewMessage(message);
+      return true;
     default:
-      if (!remotes_.handleEvent(event)) KaleiDomain::handleEvent(event);
+      return false;
   }
+}
+
+void Engine::handleClockMessage(ClockMessage* message) {
+  message->setSourceEid(message->getTargetEid());
+  notify(message);
+}
+
+void Engine::handlePropertyChanged(PropertyChangedMessage* message) {
+  if (message->propertyId == kGeneratorLib && message->value) setLibraryByKey(kGeneratorLibrary, message->value);
 }
 
 void Engine::setProperty(unsigned id, Object* value, Object* arg) {
   const auto* number = dynamic_cast<Integer*>(value);
   if (id == kEngineMidiScheduling && number) return setForwardMidi(number->getIntValue() != 0);
+  if (id == kSchedulerDevice && number) {
+    info("Engine, set scheduler dev id: %d\n", number->getIntValue());
+    if (constexpr unsigned kScheduler = quarlo_base::kMidiSchedulerDomain; getConnection(kScheduler))
+      sendCommand(PropertyCommand::newSetPropertyCmd(mm(), getEntityId(), domainEntity(kScheduler), id, nullptr,
+                                                     value->clone()));
+    return;
+  }
   KaleiDomain::setProperty(id, value, arg);
 }
 

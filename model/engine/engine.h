@@ -10,12 +10,15 @@
 #include "model/remote/remote_managers.h"
 #include "model/runtime/base/stack.h"
 #include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/standard.h"
 
 namespace quarlo_event {
+class ClockMessage;
 class MidiEvent;
 class ModelEditCommand;
 class OfflineCommand;
 class OscEvent;
+class PropertyChangedMessage;
 class PropertyCommand;
 }  // namespace quarlo_event
 
@@ -69,9 +72,12 @@ class Engine : public EngineDomain {
   void domainHandleMidiLearnEvent(MidiEvent*) override;
   void handleOscEvent(OscEvent*) override;
 
-  // For engines whose host calls unevenly: with scheduling on, what a pass plays goes to the MIDI scheduler.
+  // For engines whose host calls unevenly: with scheduling on, what a pass plays goes to the MIDI scheduler. An engine
+  // without a link to one can't be switched to it.
   bool getForwardMidiToScheduler() const { return forwardMidi_; }
   void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, MidiOutputEndpoint* second = nullptr);
+
+  void resetMidiScheduling();  // the transport has stopped
 
   void renderRta() override;
   void updateRenderCtxRtaParam(unsigned paramId, int value);
@@ -87,11 +93,22 @@ class Engine : public EngineDomain {
  protected:
   // The steps of a pass that every engine has. Each follows the one before it.
   void beginPass(uint64_t hostNs, unsigned frames, unsigned controlFrames);
+  void beginHostPass(uint64_t hostNs, unsigned frames);  // the same for blocks of any length: no frame is lost
+  void introduce();  // before the events: once there is a link, the dispatcher hears that this engine runs
   void sendReflectedEvents();
   void renderAudioPreviewModule();
   void checkRtaReportNeeded();
 
-  virtual void finishOfflineCommand(OfflineCommand*);  // it is back, and the model is free
+  // Timers go by the time that passes have played. The first and the last also run while the host doesn't call.
+  virtual void checkParamChangedTimer() {}
+  virtual void checkAutoSaveTimer() {}
+  virtual void checkOfflineRunOther() {}
+  float msOfPass() const { return float(context_->msPerControlFrame) * float(context_->controlFrames); }
+
+  virtual void handleUiUpdateMsgs(ArrayList* messages);          // each goes to its target
+  virtual void finishOfflineCommand(OfflineCommand*);            // it is back, and the model is free
+  virtual void handleClockMessage(quarlo_event::ClockMessage*);  // the clock speaks to the engine, and it to all
+  virtual void handlePropertyChanged(quarlo_event::PropertyChangedMessage*);  // what the dispatcher tells or answers
   virtual void toggleRtaRecording() {}
   virtual void runOffline();
   void addToParent(quarlo_event::ModelEditCommand*);  // a new stack or module, made by the dispatcher
@@ -99,7 +116,8 @@ class Engine : public EngineDomain {
  private:
   void handleOfflineCommand(OfflineCommand*);
   void sendOffline(OfflineCommand*);
-  void handlePreviewEvent(Event*);
+  bool handleMessage(quarlo_event::StandardMessage*);  // false: none of ours
+  void handlePreviewMessage(quarlo_event::StandardMessage*);
   void setForwardMidi(bool);
   void setupMidiForwardingBuffers();
   void tellScheduler(unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
@@ -114,6 +132,8 @@ class Engine : public EngineDomain {
   RemoteManagers remotes_{*this};
   Ref<PropertyCommand> midiLearnCmd_, oscLearnCmd_;
 
+  bool introduced_ = false;
+  unsigned carriedFrames_ = 0;  // of the last pass, that did not fill a control frame
   unsigned commandsOut_ = 0;
   std::vector<Ref<OfflineCommand>, quarlo_base::PoolAllocator<Ref<OfflineCommand>>> commandsDone_;
 

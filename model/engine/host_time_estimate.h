@@ -7,9 +7,11 @@ namespace quarlo_model {
 // follows their average.
 class HostTimeEstimate {
  public:
+  explicit HostTimeEstimate(double passesAhead = 2) : passesAhead_(passesAhead) {}
+
   // playing: the host has just begun to play.
   uint64_t next(uint64_t now, double passTicks, bool playing) {
-    const uint64_t ahead = now + uint64_t(passTicks * kPassesAhead);
+    const uint64_t ahead = now + uint64_t(passTicks * passesAhead_);
     if (last_ < now || playing) return last_ = ahead;
     const uint64_t predicted = last_ + uint64_t(passTicks);
     const double error = double(int64_t(ahead - predicted));
@@ -18,7 +20,7 @@ class HostTimeEstimate {
   }
 
  private:
-  static constexpr double kPassesAhead = 2;
+  double passesAhead_;
   uint64_t last_ = 0;
   double drift_ = 0;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/engine/patchbay_ids.h"
 #include "model/rack/port/bus_port.h"
 
 namespace quarlo_model {
@@ -6,8 +7,6 @@ namespace quarlo_model {
 // One of the two mixes that all stacks play into: its fader, the outputs that it plays on, and its recorder.
 class MasterBus {
  public:
-  static constexpr unsigned kMainPortId = 200, kAltPortId = 201;
-
   // With the engine's patchbay whole. `out` is the number of the outputs' port; negative counts as 0.
   void setup(Patchbay&, RenderContext*, unsigned busPortId, const char* name, int out);
 

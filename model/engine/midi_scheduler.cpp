@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/runtime/base/values.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "platform/host_time.h"
 
 namespace quarlo_model {
@@ -10,30 +11,6 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::DomainScope;
 using quarlo_base::Integer;
-
-namespace {
-std::mutex gMidiSchedulerMutex;
-std::atomic<MidiScheduler*> gMidiScheduler{nullptr};
-}  // namespace
-
-MidiScheduler* getMidiSchedulerPtr() { return gMidiScheduler.load(std::memory_order_acquire); }
-
-MidiScheduler* getMidiScheduler(unsigned bufferSize, unsigned controlRate, Domain& dispatcher, bool start,
-                                double sampleRate) {
-  const std::lock_guard lock(gMidiSchedulerMutex);
-  if (MidiScheduler* scheduler = getMidiSchedulerPtr()) {
-    scheduler->setAuHostAudioSettings(sampleRate, bufferSize, controlRate);
-    return scheduler;
-  }
-  // They live as long as the process: engines of any plug-in may still be sending.
-  auto* memory = new MemoryManager;
-  auto* scheduler = new MidiScheduler(*memory);
-  scheduler->setAuHostAudioSettings(sampleRate, bufferSize, controlRate);
-  dispatcher.connectAsPrimaryToDomain(scheduler, true, false);
-  scheduler->setTimerRuns(start);
-  gMidiScheduler.store(scheduler, std::memory_order_release);
-  return scheduler;
-}
 
 MidiScheduler::~MidiScheduler() {
   timer_ = nullptr;
@@ -61,6 +38,7 @@ void MidiScheduler::domainWillBeDisconnected(Domain* domain) {
 }
 
 void MidiScheduler::render(const platform::AudioBlock& block) noexcept {
+  for (float* channel : block.out) std::fill_n(channel, block.frames, 0.f);
   runScheduler(block.time.hostNs, block.frames * sampleRate_ / block.time.sampleRate);
 }
 
@@ -75,12 +53,27 @@ void MidiScheduler::runScheduler(uint64_t hostNs, double frames) {
   finishPass();
 }
 
+// A device that is missing, or goes, gives way to the computer's clock.
+void MidiScheduler::superviseTimer() {
+  constexpr unsigned kTimerFrames = 512;
+  const uint32_t device = device_;
+  if (timer_ && (!timerRuns_ || timer_->lost() || device != timerDevice_)) timer_ = nullptr;
+  if (timer_ || !timerRuns_) return;
+  timerDevice_ = device;
+  timer_ = platform::AudioStream::open({device ? device : platform::kOfflineDevice, false, true, kTimerFrames}, *this);
+  timer_->start();
+}
+
+void MidiScheduler::setProperty(unsigned id, Object* value, Object* arg) {
+  const auto* device = dynamic_cast<Integer*>(value);
+  if (id != kSchedulerDevice || !device) return KaleiDomain::setProperty(id, value, arg);
+  info("MST, set scheduler dev id: %d (curr: %u)\n", device->getIntValue(), getSchedulingDevice());
+  setSchedulingDevice(device->getIntValue());
+}
+
 void MidiScheduler::idle() {
   constexpr uint64_t kStandstillNs = 400'000'000;
-  if (timerRuns_ != (timer_ != nullptr)) {
-    timer_ = timerRuns_ ? platform::AudioStream::open({platform::kOfflineDevice, false, false, 512}, *this) : nullptr;
-    if (timer_) timer_->start();
-  }
+  superviseTimer();
   if (platform::hostTime() - lastRunNs_ <= kStandstillNs) return;
   const std::unique_lock lock(mutex_, std::try_to_lock);
   if (!lock) return;
@@ -131,6 +124,8 @@ void MidiScheduler::handleEvent(Event* event) {
     case kStartMidiScheduler:
     case kStopMidiScheduler:
       return setTimerRuns(event->getEventType() == kStartMidiScheduler);
+    case kResetMidiScheduling:  // what waits is still sent: the note-offs of the stop are among it
+      return;
     case kMidiSchedulerSettings: {
       const auto* frames = message ? dynamic_cast<Integer*>(message->getArg()) : nullptr;
       const auto* rate = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr;

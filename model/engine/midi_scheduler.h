@@ -15,8 +15,8 @@ namespace quarlo_model {
 using quarlo_event::Event;
 using quarlo_event::MidiScheduleCommand;
 
-// Sends the MIDI of engines whose passes come unevenly, as a host asks for them: evenly, one buffer late. One serves
-// all engines of a process.
+// Sends the MIDI of engines whose passes come unevenly, as a host asks for them: evenly, one buffer late. It lives
+// beside the dispatcher that serves it, and as long.
 class MidiScheduler final : public KaleiDomain, platform::AudioClient {
  public:
   static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("mids"), "MidiScheduler", "MidiScheduler"};
@@ -30,9 +30,15 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
 
   // A timer of its own; without one, commands wait. It starts and stops when the dispatcher comes by.
   void setTimerRuns(bool runs) { timerRuns_ = runs; }
+  // The audio device whose clock the timer follows; it plays silence there. 0: the computer's. Negative: no change.
+  void setSchedulingDevice(int id) {
+    if (id >= 0) device_ = uint32_t(id);
+  }
+  uint32_t getSchedulingDevice() const { return device_; }
   void runScheduler(uint64_t hostNs, double frames);  // of the engines' rate; the timer calls it
 
   void handleEvent(Event*) override;
+  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
   void idle() override;
 
  private:
@@ -45,6 +51,7 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
   void render(const platform::AudioBlock&) noexcept override;
   void domainHasBeenConnected(Domain*) override;
   void domainWillBeDisconnected(Domain*) override;
+  void superviseTimer();
   void schedule(Source&, ScheduleCursor::Run, uint64_t hostNs);
   void send(MidiScheduleCommand&, unsigned first, unsigned count, double dueNs) const;
 
@@ -55,12 +62,9 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
   std::vector<Source, quarlo_base::PoolAllocator<Source>> sources_;
   std::atomic<uint64_t> lastRunNs_{0};
   std::atomic<bool> timerRuns_{false};
+  std::atomic<uint32_t> device_{0};
+  uint32_t timerDevice_ = 0;  // that the timer was asked to run on
   std::unique_ptr<platform::AudioStream> timer_;
 };
-
-// The process's scheduler, made by the first call. The domain given then serves it.
-MidiScheduler* getMidiScheduler(unsigned bufferSize, unsigned controlRate, Domain& dispatcher, bool start,
-                                double sampleRate);
-MidiScheduler* getMidiSchedulerPtr();  // null: there is none yet
 
 }  // namespace quarlo_model

@@ -4,6 +4,7 @@
 
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/osc_event.h"
 
 namespace quarlo_model {
@@ -28,7 +29,7 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
 
   void handleEvent(Event* event) override {
     const unsigned type = event->getEventType();
-    auto* message = type == kRmOscEvent || type == kRmOscEvents ? dynamic_cast<StandardMessage*>(event) : nullptr;
+    auto* message = type == kOscInput || type == kRmOscEvents ? dynamic_cast<StandardMessage*>(event) : nullptr;
     if (!message) return RemoteManager::handleEvent(event);
     if (auto* one = dynamic_cast<OscEvent*>(message->getValue())) return handleOscEvent(one);
     const auto* list = dynamic_cast<ArrayList*>(message->getValue());

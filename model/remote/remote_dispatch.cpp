@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/runtime/base/values.h"
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/osc_event.h"
 #include "model/runtime/kalei_domain.h"
 
@@ -207,7 +208,7 @@ void RemoteDispatch::packOsc() {
   constexpr size_t kEventsInMessage = 10;
   const size_t count = oscEvents_->size();
   if (count == 1)
-    queueControl(kAllManagers, StandardMessage::newStandardMsg(mm(), kRmOscEvent, {}, {}, nullptr, oscEvents_->get(0)));
+    queueControl(kAllManagers, StandardMessage::newStandardMsg(mm(), kOscInput, {}, {}, nullptr, oscEvents_->get(0)));
   for (size_t from = 0; count > 1 && from < count; from += kEventsInMessage) {
     ArrayList* part = ArrayList::newArray(mm(), kEventsInMessage);
     part->addRange(oscEvents_, from, std::min(from + kEventsInMessage, count));

@@ -3,6 +3,7 @@
 #include "model/media/files/file_header.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/document/group.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "oc_ctl/app/kc_prefs_ctlr.h"
@@ -17,10 +18,6 @@
 #include "platform/ui/timer.h"
 
 using namespace quarlo_model;
-
-namespace {
-enum : unsigned { kProductVersion = 110, kModuleTree = 6014, kShutdownDone = 8503 };
-}
 
 KCAppCtlr::KCAppCtlr(Application& application)
     : KCMainCtlr(application.getUi(), application.getDispatcher().getSettings()),

@@ -5,6 +5,7 @@
 #include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/document/session.h"
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "oc_ctl/app/auto_save_recovery.h"
@@ -24,7 +25,6 @@ using namespace quarlo_model;
 namespace {
 constexpr const char *kRecentProjects = "RecentProjects", *kExtension = "kmp";
 constexpr size_t kMostRecentProjects = 10;
-constexpr unsigned kShutdownEngine = 8502;
 constexpr double kLongestShutdownSeconds = 3;
 
 std::string nameOf(const std::string& path) { return std::filesystem::path(path).stem(); }
@@ -185,7 +185,7 @@ void KCAppCtlr::quit() {
     quitting_ = true;
     if (controllers) controllers->stop();
     navigator_->hide();
-    sendCommand(quarlo_base::Command::newCmd(mm(), eid(), engineEid(), kShutdownEngine, 0));
+    sendCommand(quarlo_base::Command::newCmd(mm(), eid(), engineEid(), kShutdown, 0));
     endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, [this] {
       if (ended) ended();
     });

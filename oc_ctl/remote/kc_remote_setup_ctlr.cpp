@@ -8,6 +8,7 @@
 #include "model/media/files/kalei_file_utils.h"
 #include "model/rack/device/midi_endpoint.h"
 #include "model/remote/setup_types.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/osc_event.h"
 #include "model/runtime/events/remote_events.h"
@@ -36,7 +37,6 @@ using ui::TextField;
 namespace {
 
 enum Tag { AddMenu, Delete, NavInput, EditInput, NavOutput, EditOutput, NavChannel, EditChannel, OscPort, AutoLearn };
-enum : unsigned { kMidiInputs = 6012, kMidiOutputs = 6013, kActiveOscPorts = 8006 };
 constexpr unsigned kFirstNewOscPort = 2512, kLastOscPort = 65535;
 constexpr const char *kErrorTitle = "Controller Setup Error", *kNoPort = "None", *kExtension = "qcs";
 
@@ -183,7 +183,7 @@ void KCRemoteSetupCtlr::handleEvent(Event* event) {
 }
 
 void KCRemoteSetupCtlr::askForDevices() {
-  for (const unsigned id : {unsigned(kMidiInputs), unsigned(kMidiOutputs), unsigned(kActiveOscPorts)})
+  for (const unsigned id : {kMidiInputs, kMidiOutputs, kActiveOscPorts})
     getProperty(id, mainCtlr()->dispatcherEid());
 }
 

@@ -15,11 +15,25 @@ enum DispatcherProperty : unsigned {
   kAudioInput = 6019,
   kChordLibrary = 6020,
   kAudioOutputs = 6024,
+  kAuSynthChunk = 6035,  // as the next: only told, in answer to kGetAuSynths and kGetAuEffects
+  kAuEffectChunk = 6036,
   kActiveOscPorts = 8006,
   // Of the MIDI scheduler: the dispatcher keeps its device, and hands the others to all plug-ins.
   kSchedulerDevice = 6026,
   kSchedulerAutoAdjust = 6029,
   kSchedulerFineAdjust = 6030,
+};
+
+enum DispatcherEvent : unsigned {
+  kProductVersion = 110,  // the value is an Integer; the answer has the dispatcher's own
+  kGetAuSynths = 1401,
+  kGetAuEffects = 1402,
+  kEnableCustomIoConfigs = 8015,
+  kSendOscEvent = 4504,   // the argument is an IpPortAddr, the value an OscEvent
+  kForwardedMidi = 4000,  // to the engines of plug-ins: the value is a MidiEvent
+  kFileSaveDone = 1039,   // to the user interface, as the next two
+  kShutdownDone = 8503,
+  kPanelVersion = 8504,  // the value is a Float: the build of the device whose panel it is
 };
 
 }  // namespace quarlo_event

@@ -43,7 +43,7 @@ enum EngineEvent : unsigned {
   kRtaRecordQueued = 7023,  // to the dispatcher, as the next two
   kRtaRecordStarted = 7024,
   kRtaRecordEnded = 7025,
-  kOscInput = 4503,             // the value is an OscEvent
+  kOscInput = 4503,             // the value is an OscEvent; to a controller's manager also a list of them
   kOscReflection = 4505,        // to the dispatcher: a list of OscEvents for all controllers
   kReportDomainState = 8505,    // to the dispatcher: the value is a DomainState
   kEngineContextChanged = 8513  // to the dispatcher: the value is a copy of the render context
@@ -54,7 +54,7 @@ enum AppEngineEvent : unsigned {
   kSessionSaved = 1038,        // to the dispatcher, as the next
   kSessionClosed = 1041,       // from a project that is no more: its scope is free
   kPrefsUpdated = 3010,        // the value is a UserPrefs
-  kRtaParamChanged = 7020,
+  kRtaParamChanged = 7020,     // the argument is an RtaSetting, the value an Integer
   kPanelShutdown = 8501,
   kShutdown = 8502,
 };
@@ -63,7 +63,10 @@ enum MidiSchedulerEvent : unsigned {
   kStartMidiScheduler = 8001,
   kStopMidiScheduler = 8016,
   kMidiSchedulerSettings = 8511,  // the argument is the engines' buffer size, the value their sample rate
+  kResetMidiScheduling = 8512,
 };
+
+enum RtaSetting : unsigned { kRtaQuantizeModeSetting = 704, kRtaAutoRecordLengthSetting = 706 };
 
 enum DomainState : int { kDomainRuns = 3, kDomainEnded = 5 };
 

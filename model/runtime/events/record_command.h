@@ -6,7 +6,7 @@ namespace quarlo_event {
 
 using quarlo_base::String;
 
-enum : unsigned {  // to the dispatcher, except where it sends an emptied buffer back
+enum : unsigned {  // to the take recorder, except where it sends an emptied buffer back
   kAudioRecordStart = 8005,
   kAudioRecordStop = 8006,
   kAudioRecordData = 8007,
@@ -17,7 +17,7 @@ enum : unsigned {  // to the dispatcher, except where it sends an emptied buffer
   kMidiRecordBufferBack = 8013,
 };
 
-// One step of a recording, from a port on the render thread to the dispatcher, which writes the take to the disk.
+// One step of a recording, from a port on the render thread to the domain that writes the take to the disk.
 class RecordCommand : public Class<RecordCommand, Command> {
  public:
   static constexpr ClassInfo kClass{typeCode("rccm"), "RecordCommand", "RecCmd"};

@@ -7,8 +7,7 @@ namespace quarlo_model {
 enum RemoteEvent : unsigned {
   // Device input for the managers.
   kRmWrappedMidi = 4015,  // the value is a MidiEvent for the module in focus
-  kRmOscEvent = 4503,     // the value is one OscEvent, or a list of them
-  kRmOscEvents = 4506,
+  kRmOscEvents = 4506,    // as kOscInput, with a list
   kRmControls = 7616,       // the value is a list of events for the manager, in order: all those that follow
   kRmControlsTaken = 7617,  // the answer
 

@@ -56,7 +56,6 @@ TEST_F(ApplicationTest, NewClocksSyncAsTheSettingsOfTheProgramSay) {
 
 // Threads without a link to the dispatcher reach it too. It tells windows of another build which one it is.
 TEST_F(ApplicationTest, AnyThreadCanGiveTheDispatcherAnEvent) {
-  constexpr unsigned kProductVersion = 110;
   std::thread([this] {
     const quarlo_base::HeapScope heap;
     auto* event = StandardMessage::make(nullptr, quarlo_base::kRetained);

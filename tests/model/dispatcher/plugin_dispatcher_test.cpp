@@ -112,7 +112,7 @@ TEST_F(PluginDispatcherTest, APluginGetsItsStackBack) {
       domain->finishPass();
     }
   }
-  hub->disconnect(engine, ui);
+  hub->disconnect(engine);
   EXPECT_EQ(arrived, std::vector<std::string>{"Lead2"});
   ASSERT_EQ(complaints.size(), 3u);  // nothing at all is no fault
   EXPECT_NE(complaints[0].find("code: 2003"), std::string::npos);

@@ -67,7 +67,6 @@ TEST_F(ProjectTest, ComesBackFromItsFileAsItWas) {
   ASSERT_EQ(session()->getGroup(1)->getNumModules(), 6u);
   save(path("Song.kmp"));
   EXPECT_EQ(count(kOlSaveSessionDone), 1u);
-  constexpr unsigned kFileSaveDone = 1039;
   send([&](MemoryManager* mm) {  // the other way to save
     return ModelEditCommand::newSaveSessionCmd(mm, String::newFromCString(mm, path("Song.kmp")), ui(), dispatcher(),
                                                session()->getEntityId(), 0);
