@@ -85,6 +85,16 @@ struct Control {
 
   constexpr bool has(Option option) const { return options & option; }
 
+ private:
+  template <class T>
+  constexpr Control with(T Control::*member, T value) const {
+    Control changed = *this;
+    changed.*member = value;
+    return changed;
+  }
+  constexpr Control with(Option option) const { return with(&Control::options, uint16_t(options | option)); }
+
+ public:
   // Any control
   constexpr Control accent() const { return with(&Control::tint, Tint::Accent); }
   constexpr Control body() const { return with(&Control::tint, Tint::Body); }
@@ -129,15 +139,6 @@ struct Control {
 
   // An audio meter for so many elements, from that of its target on
   constexpr Control channels(int count) const { return with(&Control::numChannels, count); }
-
- private:
-  constexpr Control with(Option option) const { return with(&Control::options, uint16_t(options | option)); }
-  template <class T>
-  constexpr Control with(T Control::*member, T value) const {
-    Control changed = *this;
-    changed.*member = value;
-    return changed;
-  }
 };
 
 constexpr Control label(const char* outlet, const char* text, Just just = Just::Right) {

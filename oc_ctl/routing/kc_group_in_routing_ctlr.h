@@ -1,5 +1,8 @@
 #pragma once
+#include "model/rack/stack_io/group_in.h"
 #include "oc_ctl/routing/kc_mod_routing_ctlr.h"
+
+using quarlo_module::GroupIn;
 
 // A stack's input: what it gets from devices and buses, and how far its clock runs ahead.
 class KCGroupInRoutingCtlr final : public ModuleEditor<KCGroupInRoutingCtlr, KCModRoutingCtlr> {
@@ -15,17 +18,17 @@ class KCGroupInRoutingCtlr final : public ModuleEditor<KCGroupInRoutingCtlr, KCM
       label("_cv2InLbl", "CV 2"),
       label("_cv3InLbl", "CV 3"),
       label("_clkOffsetBuffersLbl", "Clock Offset (buffers)"),
-      real("_clkOffsetBuffersNumBox", 617, -100, 100).precision(3).body(),
+      real("_clkOffsetBuffersNumBox", GroupIn::kClockOffsetBuffers, -100, 100).precision(3).body(),
       label("_clkOffsetMsLbl", "Clock Offset (milliseconds)"),
-      real("_clkOffsetMsNumBox", 618, -1000, 1000).precision(1).body(),
-      toggle("_midiInMuteBtn", 334, "Mute").body(),
-      toggle("_audioInMuteBtn", 335, "Mute").body(),
-      hears("_clockInMenu", 211, quarlo_primitive::kClockPort),
-      hears("_midiInMenu", 191, quarlo_primitive::kMidiPort),
-      hears("_audioInMenu", 192, quarlo_primitive::kAudioPort),
-      hears("_cv1InMenu", 337, quarlo_primitive::kCvPort),
-      hears("_cv2InMenu", 338, quarlo_primitive::kCvPort),
-      hears("_cv3InMenu", 339, quarlo_primitive::kCvPort),
+      real("_clkOffsetMsNumBox", GroupIn::kClockOffsetMs, -1000, 1000).precision(1).body(),
+      toggle("_midiInMuteBtn", GroupIn::kMidiMute, "Mute").body(),
+      toggle("_audioInMuteBtn", GroupIn::kAudioMute, "Mute").body(),
+      hears("_clockInMenu", GroupIn::kClockIn, quarlo_primitive::kClockPort),
+      hears("_midiInMenu", GroupIn::kMidiIn, quarlo_primitive::kMidiPort),
+      hears("_audioInMenu", GroupIn::kAudioIn, quarlo_primitive::kAudioPort),
+      hears("_cv1InMenu", GroupIn::kCvIn1, quarlo_primitive::kCvPort),
+      hears("_cv2InMenu", GroupIn::kCvIn2, quarlo_primitive::kCvPort),
+      hears("_cv3InMenu", GroupIn::kCvIn3, quarlo_primitive::kCvPort),
   };
   double topMarginForPortViews() const override { return 114; }
 };

@@ -1,5 +1,8 @@
 #pragma once
+#include "model/rack/stack_io/group_out.h"
 #include "oc_ctl/routing/kc_mod_routing_ctlr.h"
+
+using quarlo_module::GroupOut;
 
 // A stack's output: the devices and buses that its signals go to.
 class KCGroupOutRoutingCtlr final : public ModuleEditor<KCGroupOutRoutingCtlr, KCModRoutingCtlr> {
@@ -22,22 +25,22 @@ class KCGroupOutRoutingCtlr final : public ModuleEditor<KCGroupOutRoutingCtlr, K
       label("_audioAux6Lbl", "Audio Aux 6"),
       label("_audioAux7Lbl", "Audio Aux 7"),
       label("_audioAux8Lbl", "Audio Aux 8"),
-      toggle("_midiOutMuteBtn", 334, "Mute").body(),
-      toggle("_audioOutMuteBtn", 335, "Mute").body(),
-      playsTo("_cv1OutMenu", 351, quarlo_primitive::kCvPort),
-      playsTo("_cv2OutMenu", 352, quarlo_primitive::kCvPort),
-      playsTo("_cv3OutMenu", 353, quarlo_primitive::kCvPort),
-      playsTo("_audioAux1Menu", 8500, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux2Menu", 8501, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux3Menu", 8502, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux4Menu", 8503, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux5Menu", 8504, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux6Menu", 8505, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux7Menu", 8506, quarlo_primitive::kAudioPort),
-      playsTo("_audioAux8Menu", 8507, quarlo_primitive::kAudioPort),
-      playsTo("_midiOutMenu", 188, quarlo_primitive::kMidiPort),
-      playsTo("_audioOutMenu", 193, quarlo_primitive::kAudioPort),
-      playsTo("_clockOutMenu", 336, quarlo_primitive::kClockPort),
+      toggle("_midiOutMuteBtn", GroupOut::kMidiMute, "Mute").body(),
+      toggle("_audioOutMuteBtn", GroupOut::kAudioMute, "Mute").body(),
+      playsTo("_cv1OutMenu", GroupOut::kCvOut1, quarlo_primitive::kCvPort),
+      playsTo("_cv2OutMenu", GroupOut::kCvOut2, quarlo_primitive::kCvPort),
+      playsTo("_cv3OutMenu", GroupOut::kCvOut3, quarlo_primitive::kCvPort),
+      playsTo("_audioAux1Menu", GroupOut::kAuxOut1, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux2Menu", GroupOut::kAuxOut2, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux3Menu", GroupOut::kAuxOut3, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux4Menu", GroupOut::kAuxOut4, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux5Menu", GroupOut::kAuxOut5, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux6Menu", GroupOut::kAuxOut6, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux7Menu", GroupOut::kAuxOut7, quarlo_primitive::kAudioPort),
+      playsTo("_audioAux8Menu", GroupOut::kAuxOut8, quarlo_primitive::kAudioPort),
+      playsTo("_midiOutMenu", GroupOut::kMidiOut, quarlo_primitive::kMidiPort),
+      playsTo("_audioOutMenu", GroupOut::kAudioOut, quarlo_primitive::kAudioPort),
+      playsTo("_clockOutMenu", GroupOut::kClockOut, quarlo_primitive::kClockPort),
   };
   double topMarginForPortViews() const override { return 20; }
 };

@@ -6,6 +6,6 @@ void KCGroupInCtlr::createBindings() {
     mode->setModelEid(groupEid());  // which tells all others
   out<KVView>("_groupOnOffBtn").setMainColor(bodyColor());
   addBevel(0);
-  subscribeToPropertyChange(2010, groupEid());
-  subscribeToPropertyChange(3302, groupEid());
+  subscribeToPropertyChange(quarlo_event::kGroupBypass, groupEid());
+  subscribeToPropertyChange(quarlo_event::kGroupArrangeMode, groupEid());
 }

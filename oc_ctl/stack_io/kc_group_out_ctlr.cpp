@@ -2,6 +2,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/rack/document/group.h"
+#include "model/rack/stack_io/group_out.h"
 #include "model/runtime/base/array_list.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_out_detail_ctlr.h"
@@ -12,13 +13,13 @@
 #include "views/palette.h"
 #include "views/view_images.h"
 
+using quarlo_module::GroupOut;
+
 using namespace quarlo_model;
 
 namespace {
 
 enum Tag { DetailMenu = -1, ClipWell = -110 };
-constexpr int kAuxPrePost = 229;
-constexpr unsigned kExportMidi = 1514;
 
 constexpr const char* kAudioRecTip =
     "Audio Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be sure to set "
@@ -29,15 +30,15 @@ constexpr const char* kMidiRecTip =
 
 constexpr Control kOutControls[] = {
     label("_groupTitleLbl", "", Just::Left),
-    toggle("_muteBtn", 58, "M").noBorder().body(),
-    toggle("_soloBtn", 113, "S").noBorder().body(),
+    toggle("_muteBtn", GroupOut::kMute, "M").noBorder().body(),
+    toggle("_soloBtn", GroupOut::kSolo, "S").noBorder().body(),
     toggle("_audioRecBtn", property(kGroupAudioRecEnable)).noBorder().body().tip(kAudioRecTip),
     toggle("_midiRecBtn", property(kGroupMidiRecEnable)).noBorder().body().tip(kMidiRecTip),
     label("_recLbl", "Rec"),
     label("_volumeLbl", "Vol"),
-    slider("_volumeSlider", 437, 0, 110),
+    slider("_volumeSlider", GroupOut::kVolume, 0, 110),
     label("_panLbl", "Pan"),
-    slider("_panSlider", 209, -1, 1),
+    slider("_panSlider", GroupOut::kPan, -1, 1),
     label("_auxLbl", "Aux"),
     label("_aux1Lbl", "1", Just::Centre),
     label("_aux2Lbl", "2", Just::Centre),
@@ -47,23 +48,26 @@ constexpr Control kOutControls[] = {
     label("_aux6Lbl", "6", Just::Centre),
     label("_aux7Lbl", "7", Just::Centre),
     label("_aux8Lbl", "8", Just::Centre),
-    knob("_aux1Knob", param(228, 0), 0, 1),
-    knob("_aux2Knob", param(228, 1), 0, 1),
-    knob("_aux3Knob", param(228, 2), 0, 1),
-    knob("_aux4Knob", param(228, 3), 0, 1),
-    knob("_aux5Knob", param(228, 4), 0, 1),
-    knob("_aux6Knob", param(228, 5), 0, 1),
-    knob("_aux7Knob", param(228, 6), 0, 1),
-    knob("_aux8Knob", param(228, 7), 0, 1),
+    knob("_aux1Knob", param(GroupOut::kAuxLevel, 0), 0, 1),
+    knob("_aux2Knob", param(GroupOut::kAuxLevel, 1), 0, 1),
+    knob("_aux3Knob", param(GroupOut::kAuxLevel, 2), 0, 1),
+    knob("_aux4Knob", param(GroupOut::kAuxLevel, 3), 0, 1),
+    knob("_aux5Knob", param(GroupOut::kAuxLevel, 4), 0, 1),
+    knob("_aux6Knob", param(GroupOut::kAuxLevel, 5), 0, 1),
+    knob("_aux7Knob", param(GroupOut::kAuxLevel, 6), 0, 1),
+    knob("_aux8Knob", param(GroupOut::kAuxLevel, 7), 0, 1),
     label("_trackDelayLbl", "Delay"),
-    real("_trackDelayNumBox", 708, -500, 500).precision(1).body().tip("Milliseconds by which the stack sounds later"),
-    menu("_trackDelayTypeMenu", 762, nullptr).body(),
+    real("_trackDelayNumBox", GroupOut::kTrackDelay, -500, 500)
+        .precision(1)
+        .body()
+        .tip("Milliseconds by which the stack sounds later"),
+    menu("_trackDelayTypeMenu", GroupOut::kTrackDelayType, nullptr).body(),
     label("_midiOutLbl", "MIDI Out"),
-    portMenu("_midiOutMenu", 188, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort).body(),
-    toggle("_midiOutMuteBtn", 334, "Mute").body(),
+    portMenu("_midiOutMenu", GroupOut::kMidiOut, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort).body(),
+    toggle("_midiOutMuteBtn", GroupOut::kMidiMute, "Mute").body(),
     label("_audioOutLbl", "Audio Out"),
-    portMenu("_audioOutMenu", 193, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort).body(),
-    toggle("_audioOutMuteBtn", 335, "Mute").body(),
+    portMenu("_audioOutMenu", GroupOut::kAudioOut, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort).body(),
+    toggle("_audioOutMuteBtn", GroupOut::kAudioMute, "Mute").body(),
 };
 
 }  // namespace
@@ -135,7 +139,7 @@ void KCGroupOutCtlr::propertyChanged(PropertyChangedMessage& change) {
 
 void KCGroupOutCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   ModuleEditor::updateParamId(id, index, value, ignoreTag);
-  if (id == kAuxPrePost && index >= 0 && index < kNumAux) prePostValues_[size_t(index)] = value.asInt();
+  if (id == GroupOut::kAuxPrePost && index >= 0 && index < kNumAux) prePostValues_[size_t(index)] = value.asInt();
 }
 
 void KCGroupOutCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
@@ -157,7 +161,7 @@ std::vector<std::string> KCGroupOutCtlr::getDraggingPropertyListForView(KVView& 
   ArrayList* arguments = ArrayList::newArray(mm(), 2);
   arguments->add(String::newFromCString(mm(), path));
   arguments->add(Integer::newInteger(mm(), 0));
-  sendOfflineCommand(kExportMidi, 0, arguments, quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
+  sendOfflineCommand(GroupOut::kExportMidi, 0, arguments, quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
   mainCtlr()->finishPass();
   return {path};
 }

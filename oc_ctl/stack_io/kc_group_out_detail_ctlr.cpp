@@ -1,7 +1,9 @@
 #include "oc_ctl/stack_io/kc_group_out_detail_ctlr.h"
 
+#include "model/rack/stack_io/group_out.h"
+
 namespace {
-constexpr int kNumAux = 8, kPrePostParam = 229;
+constexpr int kNumAux = quarlo_module::GroupOut::kNumAux;
 
 std::string outlet(int aux, const char* kind) { return "_aux" + std::to_string(aux + 1) + kind; }
 }  // namespace
@@ -11,7 +13,7 @@ void KCGroupOutDetailCtlr::init() {
   setup(label("_auxPrePostLbl", "Aux Send Pre/Post Volume Settings", Just::Centre));
   for (int aux = 0; aux < kNumAux; ++aux) {
     setup(label(outlet(aux, "Lbl").c_str(), ("Aux " + std::to_string(aux + 1)).c_str(), Just::Centre));
-    setup(multi(outlet(aux, "PrePostMBtn").c_str(), param(kPrePostParam, aux), "Pre|Post"));
+    setup(multi(outlet(aux, "PrePostMBtn").c_str(), param(quarlo_module::GroupOut::kAuxPrePost, aux), "Pre|Post"));
   }
   updateViewsFromBindings();
 }

@@ -19,13 +19,19 @@ class MidiTracker {
   uint32_t getActivityAsInt();  // from the lowest byte: velocity, bend or pressure, controller, program change
   void reset() { noteModifier_ = control_ = {}; }
 
- private:
+  // Of their kinds, since the meter was read.
   struct Last {
     unsigned type;
     int number;
     float value;
     unsigned channel;
   };
+  const std::optional<Last>& getLastNoteModEvent() const { return noteModifier_; }
+  const std::optional<Last>& getLastCtlEvent() const { return control_; }
+  const std::optional<Last>& getLastProgEvent() const { return program_; }
+  const ChordTracker& getHeldNotes() const { return held_; }  // the last one is the newest
+
+ private:
   void readEnds() {
     noteModifier_ = control_ = program_ = {};
     changed_ = false;

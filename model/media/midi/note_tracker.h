@@ -33,8 +33,11 @@ class NoteTracker {
   void allNotesOff(MidiEvent** slots, unsigned slot);
   void clear() { notes_.clear(); }
   bool isEmpty() const { return notes_.empty(); }
+  size_t size() const { return notes_.size(); }
   auto begin() const { return notes_.begin(); }
   auto end() const { return notes_.end(); }
+
+  bool needAllNotesOff = false;  // for its owner, who ends the notes in the next pass that has frames
 
   // Notes closer than a hundredth of a semitone are one.
   static int keyValueForNoteEvent(float noteNum, unsigned channel) {

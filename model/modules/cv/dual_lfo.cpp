@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "model/modules/clock/clock_position.h"
-#include "model/modules/cv/param_modulation.h"
+#include "model/modules/sequencers/sequencer.h"
 #include "model/music/units.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/module_stack.h"
@@ -15,11 +15,6 @@ namespace quarlo_module {
 using namespace quarlo_event;
 
 namespace {
-
-enum LfoEvent : unsigned { kResetVoice = 1705, kSeqReset = 5001 };
-
-constexpr unsigned kDlMinValueOF = offsetOf(DualLfo::kParams, 331), kDlMaxValueOF = offsetOf(DualLfo::kParams, 332),
-                   kDlMixOpOF = offsetOf(DualLfo::kParams, 129);
 
 music::LfoTime timeOf(const RenderContext& context) {
   return {float(context.msPerControlFrame), context.tempo, float(context.beatsPerBar)};
@@ -44,13 +39,14 @@ void DualLfo::copyFrom(Object* source) {
 
 void DualLfo::fileWasLoaded() {
   ModuleType::fileWasLoaded();
-  for (unsigned n = 0; n < numPresets(); ++n) setParamByIdForPreset(150, 0, n, 0);
-  setParamChanged(150, 0, 0, 0);
+  for (unsigned n = 0; n < numPresets(); ++n) setParamByIdForPreset(kRunState, 0, n, 0);
+  setParamChanged(kRunState, 0, 0, 0);
 }
 
 void DualLfo::preProdSetup(EngineContext* context) {
   ModuleType::preProdSetup(context);
-  if (getModuleMeta()->getParamMetaForParamId(124)->numIndexedItems == 1) numVoices_ = 1;  // the library's simple one
+  if (getModuleMeta()->getParamMetaForParamId(kWaveform)->numIndexedItems == 1)
+    numVoices_ = 1;  // the library's simple one
   paramMod_ = quarlo_node::ParamModNode::newParamModNode(mm(), nullptr);
   paramMod_->setParentModule(this);
 }
@@ -60,7 +56,7 @@ void DualLfo::initProductionData() {
   reset();
   const entityId session = getGroup() ? getGroup()->getSessionEid() : entityId();
   if (Domain* domain = getDomain(); domain && session != entityId())
-    domain->subscribeToEvent(getEntityId(), session, kStackWasAdded);
+    domain->subscribeToEvent(getEntityId(), session, kStackAdded);
 }
 
 void DualLfo::moduleWillBeDeleted(StandardModule* module) {
@@ -71,17 +67,17 @@ void DualLfo::moduleWillBeDeleted(StandardModule* module) {
 void DualLfo::handleEvent(Event* event) {
   ModuleType::handleEvent(event);
   switch (event->getEventType()) {
-    case kStackWasAdded:
-    case kProjectWasAdded:
+    case kStackAdded:
+    case kFindTargetAgain:
       if (paramMod_) updateModulationTargets(*this, *paramMod_);
       return;
-    case kResetVoice: {
+    case kResetOneVoice: {
       const auto* command = dynamic_cast<StandardCommand*>(event);
       const auto* voice = command ? dynamic_cast<Integer*>(command->getArg()) : nullptr;
       if (voice) resetVoice(unsigned(voice->getIntValue()));
       return;
     }
-    case kSeqReset:
+    case Sequencer::kSeqReset:
     case kClockToStart:
     case kClockReset:
       return reset();
@@ -91,16 +87,16 @@ void DualLfo::handleEvent(Event* event) {
 void DualLfo::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
   const bool pressed = oldValue.asInt() == 0 && newValue.asInt() == 1;
-  if (id >= 125 && id <= 128) recalcNeeded_ = true;
-  if (id == 130 && pressed) reset();
-  if (id == 425 && pressed) resetVoice(unsigned(index));
+  if (id == kPulseWidth || id == kBaseUnit || id == kFrequency || id == kStartPhase) recalcNeeded_ = true;
+  if (id == kReset && pressed) reset();
+  if (id == kResetVoice && pressed) resetVoice(unsigned(index));
   if (paramMod_) paramModWasSet(*this, *paramMod_, id, newValue);
 }
 
 // The value that is shown goes along.
 void DualLfo::presetWillBeSet(unsigned n) {
   ModuleType::presetWillBeSet(n);
-  if (getPreset(n)) setParamByIdForPreset(12, 0, n, getParamById(12));
+  if (getPreset(n)) setParamByIdForPreset(kOutputValue, 0, n, getParamById(kOutputValue));
 }
 
 void DualLfo::presetWasSet(unsigned n) {
@@ -115,21 +111,15 @@ void DualLfo::reset() {
 }
 
 void DualLfo::resetVoice(unsigned voice) {
-  if (voice < kMaxVoices) voices_[voice].lfo.reset(getFloatParamById(128, voice));
+  if (voice < kMaxVoices) voices_[voice].lfo.reset(floatValue(kStartPhase, voice));
 }
 
 // Rendering -----------------------------------------------------------------------------------------------------------
 
 music::LfoSettings DualLfo::settings(unsigned v) const {
-  const auto number = [&](unsigned id) { return getIntParamById(id, v); };
-  return {number(124),
-          number(126),
-          number(17),
-          getFloatParamById(125, v),
-          getFloatParamById(127, v),
-          music::limitValue(getFloatParamById(128, v), 0, 360),
-          number(102) != 0,
-          number(29) != 0};
+  return {intValue(kWaveform, v),     intValue(kBaseUnit, v),    intValue(kHardSync, v),
+          floatValue(kPulseWidth, v), floatValue(kFrequency, v), music::limitValue(floatValue(kStartPhase, v), 0, 360),
+          intValue(kRectify, v) != 0, intValue(kInvert, v) != 0};
 }
 
 void DualLfo::recalcValueIncrements(const RenderContext& context) {
@@ -137,16 +127,16 @@ void DualLfo::recalcValueIncrements(const RenderContext& context) {
 }
 
 void DualLfo::followTransport(const RenderContext& context) {
-  const bool plays = getIntParamById(150), transport = context.transportRunning;
-  if (getIntParamById(143) == 1) {
+  const bool plays = intValue(kRunState), transport = context.transportRunning;
+  if (intValue(kRunMode) == kOnItsOwn) {
     running_ = plays;
   } else if (plays && !running_) {
     transport ? void(running_ = true) : startMasterClock(*this);
   } else if (plays && !transport) {
-    setIntParamById(150, 0);
+    setIntParamById(kRunState, 0);
     running_ = false;
   } else if (!plays && !running_ && transport) {
-    setIntParamById(150, 1);
+    setIntParamById(kRunState, 1);
     running_ = true;
   } else if (!plays && running_) {
     transport ? stopMasterClock(*this) : void(running_ = false);
@@ -154,22 +144,21 @@ void DualLfo::followTransport(const RenderContext& context) {
 }
 
 float DualLfo::mix(float a, float b) const {
-  const float mixed = getIntParamByOffset(kDlMixOpOF) == 1 ? a * b : a + b;
-  return music::limitValue(mixed, getFloatParamByOffset(kDlMinValueOF), getFloatParamByOffset(kDlMaxValueOF));
+  const float mixed = intValue(kMixOp) == kMultiply ? a * b : a + b;
+  return music::limitValue(mixed, floatValue(kModMin), floatValue(kModMax));
 }
 
 void DualLfo::render(RenderContext* context) {
   const unsigned frames = context->controlFrames;
-  const auto out = [&](unsigned id) { return getMediaBuffer(context, kCvPort, kOutputPort, id)->cv(); };
-  const Outputs outputs{out(0), out(1), out(2)};
-  if (getIntParamById(109)) {
+  const Outputs outputs{cvOf(context, kOutA), cvOf(context, kOutB), cvOf(context, kOutMix)};
+  if (bypassed()) {
     for (float* values : outputs) std::fill_n(values, frames, 0.f);
     return;
   }
   followTransport(*context);
   if (std::exchange(recalcNeeded_, false)) recalcValueIncrements(*context);
   if (running_) {
-    renderVoices(*context, getMediaBuffer(context, kClockPort, kInputPort, 0)->beats(), outputs);
+    renderVoices(*context, beatsOf(context, kClockIn), outputs);
   } else {
     const float a = voices_[0].lastOutput, b = voices_[1].lastOutput;
     std::fill_n(outputs[0], frames, a);
@@ -181,13 +170,13 @@ void DualLfo::render(RenderContext* context) {
 
 void DualLfo::renderVoices(RenderContext& context, const double* beats, const Outputs& out) {
   const music::LfoTime time = timeOf(context);
-  const float min = getFloatParamByOffset(kDlMinValueOF), max = getFloatParamByOffset(kDlMaxValueOF);
+  const float min = floatValue(kModMin), max = floatValue(kModMax);
   const auto draw = [this] { return randomNumberGenerator_->getRandomValue(); };
   music::LfoSettings all[kMaxVoices];
   float levels[kMaxVoices];
   for (unsigned v = 0; v < numVoices_; ++v) {
     all[v] = settings(v);
-    levels[v] = getIntParamById(58, v) ? 0 : getFloatParamById(112, v);
+    levels[v] = intValue(kMute, v) ? 0 : floatValue(kLevel, v);
   }
   if (numVoices_ == 1) std::fill_n(out[1], context.controlFrames, voices_[1].lastOutput);
   for (unsigned i = 0; i < context.controlFrames; ++i) {
@@ -205,12 +194,12 @@ void DualLfo::renderVoices(RenderContext& context, const double* beats, const Ou
 }
 
 void DualLfo::showScope(const Outputs& out, unsigned frame, double beat) {
-  constexpr float kInterval = 30;
-  scopeTimer_ += float(engineContext_->msPerControlFrame);
+  constexpr float kInterval = 30;  // milliseconds; each voice counts them
+  scopeTimer_ += float(engineContext_->msPerControlFrame) * float(numVoices_);
   if (scopeTimer_ <= kInterval) return;
   scopeTimer_ = 0;
-  setFloatParamById(329, float(beat));
-  setFloatParamById(12, out[size_t(music::limitIntValue(getIntParamById(117), 0, 2))][frame]);
+  setFloatParamById(kTimeValue, float(beat));
+  setFloatParamById(kOutputValue, out[size_t(music::limitIntValue(intValue(kScopeInput), 0, 2))][frame]);
 }
 
 }  // namespace quarlo_module

@@ -2,7 +2,7 @@
 #include <array>
 
 #include "model/media/clock_watcher.h"
-#include "model/modules/cv/param_mod_node.h"
+#include "model/modules/cv/param_modulation.h"
 #include "model/nodes/lfo_voice.h"
 #include "model/rack/module/module_type.h"
 
@@ -15,42 +15,70 @@ using namespace quarlo_model;
 class DualLfo final : public ModuleType<DualLfo> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("dlfo"), "DualLfo", "DualLfo"}, "Dual LFO", "Qz05_DualLfo"};
+  enum Param : unsigned {
+    kWaveform = 124,
+    kPulseWidth = 125,
+    kHardSync = 17,
+    kBaseUnit = 126,
+    kFrequency = 127,
+    kStartPhase = 128,
+    kRectify = 102,
+    kInvert = 29,
+    kLevel = 112,
+    kMute = 58,
+    kMixOp = 129,
+    kScopeInput = 117,
+    kReset = 130,
+    kResetVoice = 425,
+    kOutputValue = 12,
+    kTimeValue = 329,
+    kClockIn = 28,
+    kOutA = 225,
+    kOutB = 226,
+    kOutMix = 227,
+    kRunMode = 143,
+    kRunState = 150,
+    kLockToClock = 552,
+  };
+  enum Command : unsigned { kResetOneVoice = 1705 };
+  enum RunMode { kWithTransport, kOnItsOwn };
+  enum MixOp { kAdd, kMultiply };
   static constexpr unsigned kSet = kPfAssignable | kPfNotify, kAction = kPfAction | kSet;
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {intParam(124, "Waveform", kPfAssignable, 0, 4, 3, 2),
-                                       floatParam(125, "PulseWidth", kPfAssignable, 1, 99, 50, 2),
-                                       intParam(17, "HardSync", kPfAssignable, 0, 32, 0, 2),
-                                       intParam(126, "BaseUnit", kSet, 0, 4, 2, 2),
-                                       floatParam(127, "Frequency / Period", kSet, 0.01f, 100, 16, 2),
-                                       floatParam(128, "StartPhase", kSet, 0, 360, 0, 2),
-                                       intParam(102, "Rectify", kPfAssignable, 0, 1, 0, 2),
-                                       intParam(29, "Invert", kPfAssignable, 0, 1, 0, 2),
-                                       floatParam(112, "Level", kPfAssignable, 0, 1, 0.5f, 2),
-                                       intParam(58, "Mute", kPfAssignable, 0, 1, 0, 2),
-                                       intParam(129, "MixOp", kPfAssignable, 0, 1, 0),
-                                       intParam(117, "ScopeInput", 0, 0, 2, 2),
-                                       intParam(130, "Reset", kAction, 0, 1, 0),
-                                       intParam(425, "Reset Voice", kAction, 0, 1, 0, 2),
-                                       floatParam(12, "Output Value", 0, -1, 1, 0),
-                                       floatParam(329, "Time Value", 0, 0, 10000, 0),
-                                       portParam(28, "Clock In Port", 0),
-                                       portParam(225, "Ctl Out Port", 0),
-                                       portParam(226, "Ctl Out Port", 1),
-                                       portParam(227, "Ctl Out Port", 2),
-                                       floatParam(331, "Ouput Min Value", kSet, -99999, 99999, -1),
-                                       floatParam(332, "Output Max Value", kSet, -99999, 99999, 1),
-                                       intParam(143, "RunMode", kSet, 0, 1, 0),
-                                       intParam(150, "RunState", kPfAllPresets | kSet, 0, 1, 0),
-                                       intParam(120, "ModuleId", kPfNotify, 0, 10000, 0),
-                                       intParam(121, "ParamId", kPfNotify, 0, 10000, 0),
-                                       intParam(123, "ParamIndex", kSet, 1, 128, 1),
-                                       intParam(381, "Mute Param Mod", kSet, 0, 1, 0),
-                                       intParam(65, "Data Rate", kPfNotify, 0, 2, 0),
-                                       intParam(552, "Lock Lfo To Clock", 0, 0, 1, 0)});
-  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, 28},
-                                        {"LFO Out A", kCvPort, kOutputPort, 0, 225},
-                                        {"LFO Out B", kCvPort, kOutputPort, 1, 226},
-                                        {"LFO Out Mix", kCvPort, kOutputPort, 2, 227}};
+      extend(StandardModule::kParams, {intParam(kWaveform, "Waveform", kPfAssignable, 0, 4, 3, 2),
+                                       floatParam(kPulseWidth, "PulseWidth", kPfAssignable, 1, 99, 50, 2),
+                                       intParam(kHardSync, "HardSync", kPfAssignable, 0, 32, 0, 2),
+                                       intParam(kBaseUnit, "BaseUnit", kSet, 0, 4, 2, 2),
+                                       floatParam(kFrequency, "Frequency / Period", kSet, 0.01f, 100, 16, 2),
+                                       floatParam(kStartPhase, "StartPhase", kSet, 0, 360, 0, 2),
+                                       intParam(kRectify, "Rectify", kPfAssignable, 0, 1, 0, 2),
+                                       intParam(kInvert, "Invert", kPfAssignable, 0, 1, 0, 2),
+                                       floatParam(kLevel, "Level", kPfAssignable, 0, 1, 0.5f, 2),
+                                       intParam(kMute, "Mute", kPfAssignable, 0, 1, 0, 2),
+                                       intParam(kMixOp, "MixOp", kPfAssignable, 0, 1, 0),
+                                       intParam(kScopeInput, "ScopeInput", 0, 0, 2, 2),
+                                       intParam(kReset, "Reset", kAction, 0, 1, 0),
+                                       intParam(kResetVoice, "Reset Voice", kAction, 0, 1, 0, 2),
+                                       floatParam(kOutputValue, "Output Value", 0, -1, 1, 0),
+                                       floatParam(kTimeValue, "Time Value", 0, 0, 10000, 0),
+                                       portParam(kClockIn, "Clock In Port", 0),
+                                       portParam(kOutA, "Ctl Out Port", 0),
+                                       portParam(kOutB, "Ctl Out Port", 1),
+                                       portParam(kOutMix, "Ctl Out Port", 2),
+                                       floatParam(kModMin, "Ouput Min Value", kSet, -99999, 99999, -1),
+                                       floatParam(kModMax, "Output Max Value", kSet, -99999, 99999, 1),
+                                       intParam(kRunMode, "RunMode", kSet, 0, 1, 0),
+                                       intParam(kRunState, "RunState", kPfAllPresets | kSet, 0, 1, 0),
+                                       intParam(kModTargetModule, "ModuleId", kPfNotify, 0, 10000, 0),
+                                       intParam(kModTargetParam, "ParamId", kPfNotify, 0, 10000, 0),
+                                       intParam(kModTargetIndex, "ParamIndex", kSet, 1, 128, 1),
+                                       intParam(kModMute, "Mute Param Mod", kSet, 0, 1, 0),
+                                       intParam(kModDataRate, "Data Rate", kPfNotify, 0, 2, 0),
+                                       intParam(kLockToClock, "Lock Lfo To Clock", 0, 0, 1, 0)});
+  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kClockIn},
+                                        {"LFO Out A", kCvPort, kOutputPort, 0, kOutA},
+                                        {"LFO Out B", kCvPort, kOutputPort, 1, kOutB},
+                                        {"LFO Out Mix", kCvPort, kOutputPort, 2, kOutMix}};
   static constexpr unsigned kMaxVoices = 2;
 
   void fields(Fields&) override;
@@ -59,7 +87,7 @@ class DualLfo final : public ModuleType<DualLfo> {
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void moduleWillBeDeleted(StandardModule*) override;
-  void autoConnect() override { autoConnectPort(28, kClockPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, 0, kOutputPort); }
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWillBeSet(unsigned n) override;

@@ -5,46 +5,51 @@
 // What all modules share that can drive a parameter of another one: its address and range are parameters of theirs.
 namespace quarlo_module {
 
-enum ParamModEvent : unsigned {
-  kStackWasAdded = 1118,    // from the project: the target may be there now
-  kProjectWasAdded = 1751,  // from the editor
+enum ParamModParam : unsigned {
+  kModTargetModule = 120,
+  kModTargetParam = 121,
+  kModTargetIndex = 123,
+  kModMute = 381,
+  kModDataRate = 65,
+  kModMin = 331,
+  kModMax = 332,
 };
 
 inline void updateModulationTargets(const StandardModule& module, quarlo_node::ParamModNode& node) {
-  node.setModuleId(unsigned(module.getIntParamById(120)));
-  node.setParamIndex(module.getIntParamById(123));
-  node.setParamId(unsigned(module.getIntParamById(121)));
-  node.setMute(module.getIntParamById(381));
-  node.setDataRate(module.getIntParamById(65));
+  node.setModuleId(unsigned(module.getIntParamById(kModTargetModule)));
+  node.setParamIndex(module.getIntParamById(kModTargetIndex));
+  node.setParamId(unsigned(module.getIntParamById(kModTargetParam)));
+  node.setMute(module.getIntParamById(kModMute));
+  node.setDataRate(module.getIntParamById(kModDataRate));
   if (node.getTargetModule()) node.setMinMaxFromParamMeta();
-  node.setMinValue(module.getFloatParamById(331));
-  node.setMaxValue(module.getFloatParamById(332));
+  node.setMinValue(module.getFloatParamById(kModMin));
+  node.setMaxValue(module.getFloatParamById(kModMax));
 }
 
 // A new target parameter brings its range with it.
 inline void paramModWasSet(StandardModule& module, quarlo_node::ParamModNode& node, unsigned id, ParamValue value) {
   switch (id) {
-    case 65:
+    case kModDataRate:
       return node.setDataRate(value.asInt());
-    case 120:
+    case kModTargetModule:
       return node.setModuleId(unsigned(value.asInt()));
-    case 121:
+    case kModTargetParam:
       node.setParamId(unsigned(value.asInt()));
       if (!node.getTargetModule()) return;
       node.setMinMaxFromParamMeta();
       {
         const float min = node.getMinValue(), max = node.getMaxValue();
-        module.setFloatParamById(331, min);
-        module.setFloatParamById(332, max);
+        module.setFloatParamById(kModMin, min);
+        module.setFloatParamById(kModMax, max);
       }
       return;
-    case 123:
+    case kModTargetIndex:
       return node.setParamIndex(value.asInt());
-    case 331:
+    case kModMin:
       return node.setMinValue(value.asFloat());
-    case 332:
+    case kModMax:
       return node.setMaxValue(value.asFloat());
-    case 381:
+    case kModMute:
       return node.setMute(value.asInt());
   }
 }

@@ -41,9 +41,9 @@ ModuleMeta* GenericAuModule::createModuleMeta(std::string_view name, std::string
   decl.shortName = shortName.c_str();
   decl.refString = type.c_str();
   ModuleMeta* meta = declareModule(decl, kParams, {});
-  meta->setDeprecatedParamMapForParam(192, kFirstInputParam);
-  meta->setDeprecatedParamMapForParam(193, kFirstOutputParam);
-  declarePort(meta, {"MIDI In", kMidiPort, kInputPort, 0, 191});
+  meta->setDeprecatedParamMapForParam(kOldAudioIn, kFirstInputParam);
+  meta->setDeprecatedParamMapForParam(kOldAudioOut, kFirstOutputParam);
+  declarePort(meta, {"MIDI In", kMidiPort, kInputPort, 0, kMidiIn});
   if (config) {
     declareBusses(meta, *config);
   } else {

@@ -17,6 +17,14 @@ using namespace quarlo_model;
 class GenericAuModule final : public ModuleType<GenericAuModule> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("aumd"), "GenericAuModule", "AuMod"}, "Audio Unit", "", "GenericAu"};
+  enum Param : unsigned {
+    kDummy = 309,
+    kFactoryOrUser = 190,
+    kPresetTag = 189,
+    kMidiIn = 191,
+    kOldAudioIn = 192,
+    kOldAudioOut = 193,
+  };
   enum : unsigned {
     kPropAuMeta = 1008,
     kPropNumOutputBusses = 1038,
@@ -28,9 +36,9 @@ class GenericAuModule final : public ModuleType<GenericAuModule> {
   enum ModuleError : int { kNoError, kUnitIsMissing };
 
   static constexpr std::array kParams = {
-      floatParam(309, "DummyParam", 0, 0, 0, 0), intParam(109, "Bypass", kPfNotify, 0, 1, 0),
-      intParam(190, "FactoryUser", 0, 0, 1, 0), intParam(189, "PresetTag", kPfNotify, 0, 1000, 0),
-      portParam(191, "MIDI Src Port", 0)};  // then the connections of its buses
+      floatParam(kDummy, "DummyParam", 0, 0, 0, 0), intParam(kBypass, "Bypass", kPfNotify, 0, 1, 0),
+      intParam(kFactoryOrUser, "FactoryUser", 0, 0, 1, 0), intParam(kPresetTag, "PresetTag", kPfNotify, 0, 1000, 0),
+      portParam(kMidiIn, "MIDI Src Port", 0)};  // then the connections of its buses
 
   // Each unit has a description of its own under its reference string, each layout of buses one in its module.
   static ModuleMeta* createModuleMeta(std::string_view name, std::string_view refString, const ModuleIoConfig*);
@@ -75,6 +83,6 @@ class GenericAuModule final : public ModuleType<GenericAuModule> {
   int32_t inputChannelMode_ = 0;  // 1, 2: only that channel of the input
 };
 
-inline constexpr unsigned kAuBypassOF = offsetOf(GenericAuModule::kParams, 109);
+inline constexpr unsigned kAuBypassOF = offsetOf(GenericAuModule::kParams, StandardModule::kBypass);
 
 }  // namespace quarlo_module

@@ -25,6 +25,6 @@ class ReWireModule final : public ModuleType<ReWireModule> {
   platform::MixedDevice* device_ = nullptr;  // the dispatcher's; null: there is none
 };
 
-inline constexpr unsigned kRpBypassOF = offsetOf(ReWireModule::kParams, 109);
+inline constexpr unsigned kRpBypassOF = offsetOf(ReWireModule::kParams, StandardModule::kBypass);
 
 }  // namespace quarlo_module

@@ -23,7 +23,7 @@ void AudioEndpointModule::initProductionData() {
 
 void AudioEndpointModule::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   StandardModule::paramWasSet(id, index, oldValue, newValue);
-  if (id == 437 || id == 58) recalcVolume();
+  if (id == kVolume || id == kMute) recalcVolume();
 }
 
 void AudioEndpointModule::presetWasSet(unsigned n) {
@@ -32,7 +32,7 @@ void AudioEndpointModule::presetWasSet(unsigned n) {
 }
 
 void AudioEndpointModule::recalcVolume() {
-  targetGain_ = getIntParamById(58) ? 0 : music::faderMMToRatio(faderPosition());
+  targetGain_ = getIntParamById(kMute) ? 0 : music::faderMMToRatio(faderPosition());
 }
 
 void AudioEndpointModule::render(RenderContext* context) {
@@ -40,7 +40,7 @@ void AudioEndpointModule::render(RenderContext* context) {
   Port& port = *getPort(kAudioPort, kOutputPort, 0);
   MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, 0);
   unsigned done = 0;
-  if (isPortConnected(kAudioPort, kInputPort, 0) && !getIntParamById(109)) {
+  if (isPortConnected(kAudioPort, kInputPort, 0) && !bypassed()) {
     const MediaBufferAudio& in = *getAudioBuffer(context, kInputPort, 0);
     const bool settled = music::gainIsSettled(currGain_, targetGain_);
     if (settled) currGain_ = targetGain_;
@@ -51,7 +51,7 @@ void AudioEndpointModule::render(RenderContext* context) {
     currGain_ = reached;
   }
   for (; done < out.getNumChannels(); ++done) std::fill_n(out.channel(done), context->audioFrames, 0.f);
-  port.checkMeterValues(this, 333);
+  port.checkMeterValues(this, kLevels);
 }
 
 }  // namespace quarlo_module

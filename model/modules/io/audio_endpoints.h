@@ -7,13 +7,20 @@ namespace quarlo_module {
 using namespace quarlo_model;
 
 // Where audio enters or leaves a stack beside its input and output, with a fader.
-class AudioEndpointModule : public Class<AudioEndpointModule, StandardModule> {
+class AudioEndpointModule : public Declared<AudioEndpointModule, Class<AudioEndpointModule, StandardModule>> {
  public:
   static constexpr ClassInfo kClass{typeCode("adep"), "AudioEndpointModule", "AudioEndpointModule"};
+  enum Param : unsigned {
+    kAudioIn = 192,
+    kAudioOut = 193,
+    kMute = 58,
+    kVolume = 437,
+    kLevels = 333,
+  };
   void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
-  void autoConnect() override { autoConnectPort(192, kAudioPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kAudioIn, kAudioPort, 0, kOutputPort); }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWasSet(unsigned n) override;
   void render(RenderContext*) override;
@@ -21,11 +28,11 @@ class AudioEndpointModule : public Class<AudioEndpointModule, StandardModule> {
  protected:
   static constexpr unsigned kOutside = kPfAllPresets | kPfSingleConnection;  // the port that faces the devices
   static constexpr unsigned kMix = kPfAllPresets | kPfAssignable | kPfNotify;
-  static constexpr ParamDecl kMute = intParam(58, "Mute", kMix, 0, 1, 0);
-  static constexpr ParamDecl kVolume = floatParam(437, "Audio Out Volume", kMix, 0, 110, 100);
-  static constexpr ParamDecl kLevels = floatParam(333, "Audio Levels", kPfList | kPfStatus, 0, 2, -90, 2);
+  static constexpr ParamDecl kMuteRow = intParam(kMute, "Mute", kMix, 0, 1, 0);
+  static constexpr ParamDecl kVolumeRow = floatParam(kVolume, "Audio Out Volume", kMix, 0, 110, 100);
+  static constexpr ParamDecl kLevelsRow = floatParam(kLevels, "Audio Levels", kPfList | kPfStatus, 0, 2, -90, 2);
 
-  virtual float faderPosition() const { return getFloatParamById(437); }
+  virtual float faderPosition() const { return getFloatParamById(kVolume); }
 
  private:
   void recalcVolume();
@@ -36,24 +43,27 @@ class AudioEndpointModule : public Class<AudioEndpointModule, StandardModule> {
 class AudioIn final : public ModuleType<AudioIn, AudioEndpointModule> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("adin"), "AudioIn", "AudioIn"}, "Audio Input", "Qz05_AudioIn"};
-  static constexpr auto kParams = extend(
-      StandardModule::kParams,
-      {portParam(192, "Audio Src Port", 0, kOutside), portParam(193, "Audio Dest Port", 0), kMute, kVolume, kLevels});
-  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2, 0, kPortHidden},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(kAudioIn, "Audio Src Port", 0, kOutside),
+                                       portParam(kAudioOut, "Audio Dest Port", 0), kMuteRow, kVolumeRow, kLevelsRow});
+  static constexpr PortDecl kPorts[] = {PortDecl{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2}.hidden(),
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
+  void render(RenderContext* context) override {
+    if (isConnected(kAudioOut)) AudioEndpointModule::render(context);
+  }
 };
 
 class AudioOut final : public ModuleType<AudioOut, AudioEndpointModule> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("aout"), "AudioOut", "AudioOut"}, "Audio Output", "Qz05_AudioOut"};
-  static constexpr auto kParams = extend(
-      StandardModule::kParams,
-      {portParam(192, "Audio Src Port", 0), portParam(193, "Audio Dest Port", 0, kOutside), kMute, kVolume, kLevels});
-  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2, 0, kPortHidden}};
+  static constexpr auto kParams = extend(StandardModule::kParams, {portParam(kAudioIn, "Audio Src Port", 0),
+                                                                   portParam(kAudioOut, "Audio Dest Port", 0, kOutside),
+                                                                   kMuteRow, kVolumeRow, kLevelsRow});
+  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2},
+                                        PortDecl{"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}.hidden()};
 
  protected:
-  float faderPosition() const override { return std::trunc(getFloatParamById(437)); }  // whole millimetres, always
+  float faderPosition() const override { return std::trunc(getFloatParamById(kVolume)); }  // whole millimetres, always
 };
 
 }  // namespace quarlo_module

@@ -10,17 +10,15 @@ void CvEndpointModule::fields(Fields& f) {
 }
 
 void CvEndpointModule::render(RenderContext* context) {
-  constexpr unsigned kMuteIds[] = {58, 41};
-  const bool bypassed = getIntParamById(109);
   for (unsigned k = 0; k < 2; ++k) {
     float* out = getMediaBuffer(context, kCvPort, kOutputPort, k)->cv();
-    if (bypassed || getIntParamById(kMuteIds[k])) {
+    if (bypassed() || getIntParamById(k ? kMute2 : kMute1)) {
       std::fill_n(out, context->controlFrames, 0.f);
-      setFloatParamById(496, k, 0);
+      setFloatParamById(kActivity, k, 0);
     } else if (isPortConnected(kCvPort, kInputPort, k) && context->controlFrames) {
       const float* in = getMediaBuffer(context, kCvPort, kInputPort, k)->cv();
       std::copy_n(in, context->controlFrames, out);
-      setFloatParamById(496, k, in[0]);
+      setFloatParamById(kActivity, k, in[0]);
     }
   }
 }

@@ -8,13 +8,12 @@ void MidiEndpointModule::fields(Fields& f) {
 }
 
 void MidiEndpointModule::render(RenderContext* context) {
-  const bool passes = !getIntParamById(109) && !getIntParamById(334);
-  const bool passed = std::exchange(passed_, passes);
+  const bool passes = !bypassed() && !getIntParamById(kMute);
   const Port &in = *getPort(kMidiPort, kInputPort, 0), &out = *getPort(kMidiPort, kOutputPort, 0);
+  MidiEvent** to = out.isConnected() ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
+  if (!passes && to && context->controlFrames) noteTracker_.allNotesOff(to, 0);
   if (in.isConnected() || in.hasLastEvents()) {
     MidiEvent* const* from = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
-    MidiEvent** to = out.isConnected() ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
-    if (!passes && passed && to && context->controlFrames) noteTracker_.allNotesOff(to, 0);
     for (unsigned i = 0; passes && i < context->controlFrames; ++i) {
       for (MidiEvent* event = from[i]; event; event = event->getNextEvent()) {
         midiTracker_.track(event);
@@ -24,7 +23,7 @@ void MidiEndpointModule::render(RenderContext* context) {
       }
     }
   }
-  if (midiTracker_.getChanged()) setIntParamById(495, int(midiTracker_.getActivityAsInt()));
+  if (midiTracker_.getChanged()) setIntParamById(kActivity, int(midiTracker_.getActivityAsInt()));
 }
 
 }  // namespace quarlo_module

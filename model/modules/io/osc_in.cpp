@@ -128,14 +128,14 @@ void OscIn::take(const OscEvent& event) {
 }
 
 void OscIn::render(RenderContext* context) {
-  const bool bypass = getIntParamById(109) != 0;
+  const bool bypass = bypassed();
   for (unsigned i = 0; i < activeValues_; ++i)
     std::fill_n(getMediaBuffer(context, kCvPort, kOutputPort, i)->cv(), context->controlFrames,
                 bypass ? 0 : values_[i]);
   if (std::exchange(valuesChanged_, false))
-    for (unsigned i = 0; i < kOutputs; ++i) setParamById(kOscInputValue, i, values_[i]);
+    for (unsigned i = 0; i < kOutputs; ++i) setParamById(kInputValue, i, values_[i]);
   if (midi_->isEmpty() || !context->controlFrames) return;
-  MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
+  MidiEvent** out = midiOf(context, kMidiOut);
   for (const Ref<Object>& event : *midi_) addMidiOutputEvent(out, 0, static_cast<MidiEvent*>(event.get()));
   midi_->clear();
 }

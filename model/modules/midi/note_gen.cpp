@@ -12,8 +12,7 @@ namespace quarlo_module {
 using namespace quarlo_event;
 
 namespace {
-constexpr unsigned kNgQuantizeModeOF = offsetOf(NoteGen::kParams, 56),
-                   kNgBasePitchNoteOF = offsetOf(NoteGen::kParams, 36), kNgBaseNoteOF = offsetOf(NoteGen::kParams, 54);
+constexpr unsigned kNgBaseNoteOF = offsetOf(NoteGen::kParams, NoteGen::kBaseNote);
 }
 
 void NoteGen::fields(Fields& f) {
@@ -28,7 +27,7 @@ void NoteGen::initProductionData() {
 }
 
 void NoteGen::willBeDeleted() {
-  if (Port* out = getPort(kMidiPort, kOutputPort, 0))
+  if (Port* out = portOf(kMidiOut))
     for (const auto& held : heldNotes_)
       if (held) out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), held->channel, held->note, held->velocity));
   heldNotes_ = {};
@@ -37,10 +36,10 @@ void NoteGen::willBeDeleted() {
 
 void NoteGen::autoConnect() {
   enum SubType : unsigned { kInterval = 1, kGate = 2, kVelocity = 4 };
-  autoConnectPort(51, kCvPort, kInterval, kOutputPort);
-  autoConnectPort(52, kCvPort, kGate, kOutputPort);
-  autoConnectPort(53, kCvPort, kVelocity, kOutputPort);
-  autoConnectPort(188, kMidiPort, 0, kInputPort);
+  autoConnectPort(kIntervalIn, kCvPort, kInterval, kOutputPort);
+  autoConnectPort(kGateIn, kCvPort, kGate, kOutputPort);
+  autoConnectPort(kVelocityIn, kCvPort, kVelocity, kOutputPort);
+  autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort);
 }
 
 void NoteGen::handleEvent(Event* event) {
@@ -58,7 +57,7 @@ void NoteGen::handleEvent(Event* event) {
 
 void NoteGen::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  if (id == 36 || id == 37) rawSetIntParamByOffset(kNgBaseNoteOF, getIntParamById(37) * 12 + getIntParamById(36));
+  if (id == kKey || id == kOctave) rawSetIntParamByOffset(kNgBaseNoteOF, intValue(kOctave) * 12 + intValue(kKey));
 }
 
 void NoteGen::setTimelineMute(bool mute) {
@@ -82,49 +81,42 @@ void NoteGen::release(MidiEvent** out, unsigned frame, Voices& voices) {
 
 float NoteGen::voicePitch(float note) const {
   const float pitch = music::limitValue(note, 0, 127);
-  const int scale = getIntParamByOffset(kNgQuantizeModeOF);
-  return scale > 0
-             ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamByOffset(kNgBasePitchNoteOF)), 0, 127)
-             : pitch;
+  const int scale = intValue(kQuantizeMode);
+  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kKey)), 0, 127) : pitch;
 }
 
 void NoteGen::startNotes(RenderContext* context, MidiEvent** out, unsigned frame, float note, float velocity) {
-  constexpr struct { unsigned mute, offset, channel, port; } kSubVoices[] = {{41, 42, 45, 3}, {46, 47, 50, 4}};
-  const int mainChannel = getIntParamById(35);
+  const int mainChannel = intValue(kChannel);
   const auto start = [&](unsigned voice, int channel, float pitch) {
     heldNotes_[voice] = Held{unsigned(channel - 1) & 15, pitch, velocity};
     addMidiOutputEvent(out, frame, MidiEvent::newNoteOnEvent(mm(), heldNotes_[voice]->channel, pitch, velocity));
   };
   start(0, mainChannel, note);
-  for (unsigned k = 0; k < 2; ++k) {
-    const auto& sub = kSubVoices[k];
-    if (getIntParamById(sub.mute)) continue;
-    const int channel = getIntParamById(sub.channel);
-    const float moved = getMediaBuffer(context, kCvPort, kInputPort, sub.port)->cv()[frame];
-    start(k + 1, channel ? channel : mainChannel,
-          voicePitch(std::round(float(getIntParamById(sub.offset)) + note + moved)));
-  }
+  const auto startSub = [&](unsigned voice, int channel, int offset, const float* moved) {
+    start(voice, channel ? channel : mainChannel, voicePitch(std::round(float(offset) + note + moved[frame])));
+  };
+  if (!intValue(kSub1Mute)) startSub(1, intValue(kSub1Channel), intValue(kSub1Offset), cvOf(context, kSub1In));
+  if (!intValue(kSub2Mute)) startSub(2, intValue(kSub2Channel), intValue(kSub2Offset), cvOf(context, kSub2In));
   lastNote_ = note;
 }
 
 void NoteGen::render(RenderContext* context) {
   const unsigned frames = context->controlFrames;
   if (!frames) return;
-  const auto in = [&](unsigned id) { return getMediaBuffer(context, kCvPort, kInputPort, id)->cv(); };
-  const float *interval = in(0), *gate = in(1), *velocityIn = in(2);
-  MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
+  const float *interval = cvOf(context, kIntervalIn), *gate = cvOf(context, kGateIn),
+              *velocityIn = cvOf(context, kVelocityIn);
+  MidiEvent** out = midiOf(context, kMidiOut);
   if (std::exchange(panicPending_, false)) {
     debug("NoteGen: send Panic!\n");
     constexpr unsigned kPanicChannels = 15;
     for (unsigned c = 0; c < kPanicChannels; ++c) addMidiOutputEvent(out, 0, MidiEvent::newAllNotesOffCcEvent(mm(), c));
   }
-  const bool bypassed = getIntParamById(109);
-  if (std::exchange(notesOffPending_, false) || bypassed) release(out, 0, heldNotes_);
-  if (bypassed) return;
+  if (std::exchange(notesOffPending_, false) || bypassed()) release(out, 0, heldNotes_);
+  if (bypassed()) return;
 
-  const bool legato = getIntParamById(55), muted = getIntParamById(33) || getTimelineMute();
-  const auto baseNote = float(getIntParamByOffset(kNgBaseNoteOF));
-  const float velocityScale = getFloatParamById(39), velocityBase = getFloatParamById(38);
+  const bool legato = intValue(kLegato), muted = intValue(kMute) || getTimelineMute();
+  const auto baseNote = float(intValue(kBaseNote));
+  const float velocityScale = floatValue(kVelocityScale), velocityBase = floatValue(kVelocityBase);
   for (unsigned i = 0; i < frames; ++i) {
     bool gateOn = lastGate_ <= 0 && gate[i] > 0, gateOff = lastGate_ > 0 && gate[i] <= 0;
     lastGate_ = gate[i];

@@ -46,7 +46,7 @@ void ControlSeq::initProductionData() {
   ModuleType::initProductionData();
   const entityId session = getGroup() ? getGroup()->getSessionEid() : entityId();
   if (Domain* domain = getDomain(); domain && session != entityId())
-    domain->subscribeToEvent(getEntityId(), session, kStackWasAdded);
+    domain->subscribeToEvent(getEntityId(), session, kStackAdded);
 }
 
 void ControlSeq::moduleWillBeDeleted(StandardModule* module) {
@@ -62,8 +62,8 @@ void ControlSeq::handleEvent(Event* event) {
       return zeroAllSteps();
     case kRandomize:
       return randomize();
-    case kStackWasAdded:
-    case kProjectWasAdded:
+    case kStackAdded:
+    case kFindTargetAgain:
       if (paramMod_) updateModulationTargets(*this, *paramMod_);
       return;
   }

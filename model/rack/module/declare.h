@@ -65,6 +65,12 @@ struct PortDecl {
   unsigned subType = 0;
   unsigned flags = 0;
   bool bus = false;  // made as a BusPort
+
+  constexpr PortDecl hidden() const {  // among the cables: it is chosen from a menu
+    PortDecl changed = *this;
+    changed.flags |= kPortHidden;
+    return changed;
+  }
 };
 constexpr PortDecl busPort(const char* name, PortType type, PortMode mode, unsigned portId, unsigned paramId,
                            unsigned flags = 0) {

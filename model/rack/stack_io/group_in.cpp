@@ -6,11 +6,9 @@
 #include "model/music/smoothed_gain.h"
 #include "model/rack/module/module_stack.h"
 #include "model/rack/port/bus_port.h"
+#include "model/rack/port/engine_buses.h"
 
 namespace quarlo_module {
-
-namespace {
-}
 
 void GroupIn::preProdSetup(EngineContext* context) {
   StandardModule::preProdSetup(context);
@@ -20,20 +18,20 @@ void GroupIn::preProdSetup(EngineContext* context) {
     in->setSiblingPort(out);
     out->setSiblingPort(in);
   }
-  getPort(kAudioPort, kInputPort, 0)->setEnableMetering(true);
+  portOf(kAudioIn)->setEnableMetering(true);
 }
 
 void GroupIn::autoConnect() {
   if (!getGroup() || getGroup()->getIndexInSession() <= 0) return;
-  autoConnectToPatchbayPort(211, kClockPort, kOutputPort, 100);
+  autoConnectToPatchbayPort(kClockIn, kClockPort, kOutputPort, kFirstBusPort);
   const unsigned aux = getGroup()->getNumAuxStacks();
   if (getGroup()->getType() == kAuxStack && aux >= 1 && aux <= 8)
-    autoConnectToPatchbayPort(192, kAudioPort, kOutputPort, 99 + aux);
-  for (unsigned i = 0; i < 3; ++i) autoConnectToPatchbayPort(337 + i, kCvPort, kOutputPort, 100 + i);
+    autoConnectToPatchbayPort(kAudioIn, kAudioPort, kOutputPort, kFirstBusPort + aux - 1);
+  for (unsigned i = 0; i < kNumCv; ++i) autoConnectToPatchbayPort(kCvIn1 + i, kCvPort, kOutputPort, kFirstBusPort + i);
 }
 
 bool GroupIn::forceAutoconnect() {
-  const ParamValueArray* clocks = getPortRefList(211);
+  const ParamValueArray* clocks = getPortRefList(kClockIn);
   const bool hasClock = clocks && std::any_of(clocks->begin(), clocks->end(),
                                               [](const ParamValue& v) { return namesPort(v.asPortRef()); });
   return !hasClock || getNeedsAutoconnect();
@@ -42,13 +40,13 @@ bool GroupIn::forceAutoconnect() {
 // One setting in two units.
 void GroupIn::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
   const EngineContext* context = getEngineContext();
-  if ((id != 617 && id != 618) || settingClockOffset_ || !context) return;
+  if ((id != kClockOffsetBuffers && id != kClockOffsetMs) || settingClockOffset_ || !context) return;
   settingClockOffset_ = true;
   const double msPerBuffer = context->audioBufferLength * context->msPerAudioFrame;
-  if (id == 617) {
-    setFloatParamById(618, float(newValue.asFloat() * msPerBuffer));
+  if (id == kClockOffsetBuffers) {
+    setFloatParamById(kClockOffsetMs, float(newValue.asFloat() * msPerBuffer));
   } else if (msPerBuffer > 0) {
-    setFloatParamById(617, float(newValue.asFloat() / msPerBuffer));
+    setFloatParamById(kClockOffsetBuffers, float(newValue.asFloat() / msPerBuffer));
   }
   settingClockOffset_ = false;
 }
@@ -61,12 +59,12 @@ double GroupIn::getClockOffset(const RenderContext& context) const {
 // Presets follow the MIDI input also while it is muted for the modules.
 void GroupIn::copyMidi(RenderContext* context) {
   const bool passes = !getIntParamByOffset(kGiMidiMuteOF);
-  const bool isHeard = isPortConnected(kMidiPort, kOutputPort, 0);
-  MidiEvent** out = isHeard ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
+  const bool isHeard = isConnected(kMidiOut);
+  MidiEvent** out = isHeard ? midiOf(context, kMidiOut) : nullptr;
   if (!passes && out && context->controlFrames) noteTracker_.allNotesOff(out, 0);
-  const Port& source = *getPort(kMidiPort, kInputPort, 0);
+  const Port& source = *portOf(kMidiIn);
   if (!source.isConnected() && !source.hasLastEvents()) return;
-  MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
+  MidiEvent** in = midiOf(context, kMidiIn);
   for (unsigned i = 0; i < context->controlFrames; ++i) {
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
       if (getGroup()) getGroup()->handleMidiEvent(event);
@@ -81,8 +79,8 @@ void GroupIn::copyMidi(RenderContext* context) {
 void GroupIn::render(RenderContext* context) {
   copyMidi(context);
 
-  const double* clockIn = getMediaBuffer(context, kClockPort, kInputPort, 0)->beats();
-  double* clockOut = getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats();
+  const double* clockIn = beatsOf(context, kClockIn);
+  double* clockOut = beatsOf(context, kClockOut);
   const double lead = getClockOffset(*context);
   for (unsigned i = 0; i < context->controlFrames; ++i) clockOut[i] = clockIn[i] + lead;
 
@@ -90,8 +88,8 @@ void GroupIn::render(RenderContext* context) {
 }
 
 void GroupIn::copyAudio(RenderContext* context, float gain) {
-  const MediaBufferAudio* in = getAudioBuffer(context, kInputPort, 0);
-  MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
+  const MediaBufferAudio* in = audioOf(context, kAudioIn);
+  MediaBufferAudio* out = audioOf(context, kAudioOut);
   const size_t frames = std::min(in->getNumActiveElements(), out->getNumActiveElements());
   float reached = audioGain_;
   for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c)
@@ -100,12 +98,12 @@ void GroupIn::copyAudio(RenderContext* context, float gain) {
 }
 
 void GroupIn::adjustForPbayPortsRemoval() {
-  StandardModule::adjustForPbayPortsRemoval(191);
-  StandardModule::adjustForPbayPortsRemoval(192);
+  StandardModule::adjustForPbayPortsRemoval(kMidiIn);
+  StandardModule::adjustForPbayPortsRemoval(kAudioIn);
 }
 
 void GroupIn::addAudioLevelChangesToList(ParamValueArray* list, int paramId) {
-  getPort(kAudioPort, kInputPort, 0)->collectMeterValues(list, paramId);
+  portOf(kAudioIn)->collectMeterValues(list, paramId);
 }
 
 Object* GroupIn::getProperty(unsigned propertyId, Object* arg) {

@@ -6,18 +6,19 @@
 #include "model/media/files/k_midi_file.h"
 #include "model/music/gain.h"
 #include "model/rack/module/module_stack.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/events/standard.h"
 #include "platform/files.h"
 
 namespace quarlo_module {
 
 namespace {
-enum : unsigned { kExportMidi = 1514, kMidiExported = 1515 };
-constexpr unsigned kDbVolumeParam = 214, kFaderParam = 437, kMuteParam = 58, kSoloParam = 113;
-constexpr unsigned kTrackDelayParam = 708, kMidiMuteParam = 334, kAudioMuteParam = 335;
+constexpr unsigned kClipRoom = 128;  // events
 constexpr double kMaxTrackDelayMs = 2000;
 
-bool isStackProperty(unsigned id) { return id == kGroupBypass || id == kGroupAudioRecEnable || id == kGroupMidiRecEnable; }
+bool isStackProperty(unsigned id) {
+  return id == kGroupBypass || id == kGroupAudioRecEnable || id == kGroupMidiRecEnable;
+}
 }  // namespace
 
 void GroupOut::fields(Fields& f) {
@@ -39,20 +40,20 @@ void GroupOut::copyFrom(Object* source) {
 
 void GroupOut::fileWasLoaded() {
   ModuleType::fileWasLoaded();
-  if (!getModuleMeta()->getParamMetaForParamId(kDbVolumeParam)) return;
-  const float dB = getFloatParamById(kDbVolumeParam);
+  if (!getModuleMeta()->getParamMetaForParamId(kDbVolume)) return;
+  const float dB = getFloatParamById(kDbVolume);
   if (dB == 0) return;
-  setFloatParamById(kFaderParam, music::dBToFaderMM(dB));
-  for (unsigned n = 0; n < numPresets(); ++n) setParamByIdForPreset(kDbVolumeParam, 0, n, 0.f);  // the fader has it now
+  setFloatParamById(kVolume, music::dBToFaderMM(dB));
+  for (unsigned n = 0; n < numPresets(); ++n) setParamByIdForPreset(kDbVolume, 0, n, 0.f);  // the fader has it now
 }
 
 void GroupOut::preProdSetup(EngineContext* context) {
   ModuleType::preProdSetup(context);
-  midiClip_ = MidiClip::newMidiClip(mm(), 128);
+  midiClip_ = MidiClip::newMidiClip(mm(), kClipRoom);
   presetBoundaryOffset_ = kNoBoundary;
   trackDelay_.setLength(1);
   makeDelayLine(*context);
-  getPort(kAudioPort, kOutputPort, 0)->setEnableMetering(true);
+  portOf(kAudioOut)->setEnableMetering(true);
 }
 
 void GroupOut::reinitializeBuffers(EngineContext* context) {
@@ -71,8 +72,8 @@ void GroupOut::makeDelayLine(const EngineContext& context) {
 
 void GroupOut::initProductionData() {
   ModuleType::initProductionData();
-  if (getGroup() && getModuleMeta()->getParamMetaForParamId(kTrackDelayParam))
-    getGroup()->setUserTrackDelayOffsetMs(getFloatParamById(kTrackDelayParam));
+  if (getGroup() && getModuleMeta()->getParamMetaForParamId(kTrackDelay))
+    getGroup()->setUserTrackDelayOffsetMs(getFloatParamById(kTrackDelay));
 }
 
 void GroupOut::setTrackDelayInSamp(unsigned samples) {
@@ -83,11 +84,12 @@ void GroupOut::setTrackDelayInSamp(unsigned samples) {
 }
 
 void GroupOut::autoConnect() {
-  autoConnectToPatchbayPort(188, kMidiPort, kInputPort, 0);
-  autoConnectToPatchbayPort(193, kAudioPort, kInputPort, 200);  // the main bus
-  autoConnectToPatchbayPort(336, kClockPort, kInputPort, 100);
-  for (unsigned k = 0; k < kNumAux; ++k) autoConnectToPatchbayPort(8500 + k, kAudioPort, kInputPort, 100 + k);
-  for (unsigned k = 0; k < 3; ++k) autoConnectToPatchbayPort(351 + k, kCvPort, kInputPort, 100 + k);
+  autoConnectToPatchbayPort(kMidiOut, kMidiPort, kInputPort, 0);
+  autoConnectToPatchbayPort(kAudioOut, kAudioPort, kInputPort, kMainMixPort);
+  autoConnectToPatchbayPort(kClockOut, kClockPort, kInputPort, kFirstBusPort);
+  for (unsigned k = 0; k < kNumAux; ++k)
+    autoConnectToPatchbayPort(kAuxOut1 + k, kAudioPort, kInputPort, kFirstBusPort + k);
+  for (unsigned k = 0; k < kNumCv; ++k) autoConnectToPatchbayPort(kCvOut1 + k, kCvPort, kInputPort, kFirstBusPort + k);
 }
 
 // A stack from the plug-in has no wires to a session: the first time it is asked, it wants them.
@@ -100,28 +102,28 @@ bool GroupOut::forceAutoconnect() {
 void GroupOut::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
   if (!getGroup()) return;
   switch (id) {
-    case 188:  // the old cable is still there
+    case kMidiOut:  // the old cable is still there
       return leaveNotes();
-    case kSoloParam:
-      if (getIntParamById(kMuteParam)) setIntParamById(kMuteParam, 0);
+    case kSolo:
+      if (getIntParamById(kMute)) setIntParamById(kMute, 0);
       getGroup()->updateSoloStatus();
       return recalcVolume();
-    case kMuteParam:
-    case kFaderParam:
+    case kMute:
+    case kVolume:
       recalcVolume();
       [[fallthrough]];
-    case 209:
-    case 228:
+    case kPan:
+    case kAuxLevel:
       return getGroup()->notifyGroupMixParamChanged(id);
-    case kAudioMuteParam:
+    case kAudioMute:
       return recalcVolume();
-    case kTrackDelayParam:
+    case kTrackDelay:
       return getGroup()->setUserTrackDelayOffsetMs(newValue.asFloat());
-    case 249:
+    case kPresetSyncMode:
       return getGroup()->setIntProperty(kGroupPresetSyncMode, newValue.asInt());
-    case 250:
+    case kArrangeMode:
       return getGroup()->arrangeModeChanged(newValue.asInt());
-    case 251:
+    case kNextPreset:
       return getGroup()->setIntProperty(kGroupNextPreset, newValue.asInt());
     default:
       return;
@@ -139,41 +141,40 @@ void GroupOut::setTimelineMute(bool mute) {
 }
 
 bool GroupOut::isAudible() const {
-  if (getIntParamById(kMuteParam)) return false;
-  return !sessionSoloActive_ || getIntParamById(kSoloParam) || !getGroup() || getGroup()->getIsSoloExempt();
+  if (intValue(kMute)) return false;
+  return !sessionSoloActive_ || intValue(kSolo) || !getGroup() || getGroup()->getIsSoloExempt();
 }
 
 void GroupOut::recalcVolume() {
   if (!getGroup()) return;
-  const bool passes = isAudible() && !getIntParamById(kAudioMuteParam);
-  targetVolume_ = passes ? music::faderMMToRatio(getFloatParamById(kFaderParam)) : 0;
+  const bool passes = isAudible() && !intValue(kAudioMute);
+  targetVolume_ = passes ? music::faderMMToRatio(floatValue(kVolume)) : 0;
 }
 
 // Rendering ----------------------------------------------------------------------------------------------------------
 
 void GroupOut::render(RenderContext* context) {
-  if (isPortConnected(kMidiPort, kOutputPort, 0))
-    sendMidi(context, isAudible() && !getIntParamById(kMidiMuteParam),
+  if (isConnected(kMidiOut))
+    sendMidi(context, isAudible() && !intValue(kMidiMute),
              getGroup() ? getGroup()->getSessionStandardClockData(context) : nullptr);
   renderClips(context);
-  for (unsigned k = 0; k < 3; ++k) {
+  for (unsigned k = 0; k < kNumCv; ++k) {
     if (isPortConnected(kCvPort, kInputPort, k) && isPortConnected(kCvPort, kOutputPort, k))
       std::copy_n(getMediaBuffer(context, kCvPort, kInputPort, k)->cv(), context->controlFrames,
                   getMediaBuffer(context, kCvPort, kOutputPort, k)->cv());
   }
-  std::copy_n(getMediaBuffer(context, kClockPort, kInputPort, 0)->beats(), context->controlFrames,
-              getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats());
+  std::copy_n(beatsOf(context, kClockIn), context->controlFrames, beatsOf(context, kClockOut));
   renderAudio(context);
 }
 
 void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) {
-  const Port& source = *getPort(kMidiPort, kInputPort, 0);
-  MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
+  const Port& source = *portOf(kMidiIn);
+  MidiEvent** out = midiOf(context, kMidiOut);
   if (!pass || (!source.isConnected() && !source.hasLastEvents())) {
     if (context->controlFrames) noteTracker_.allNotesOff(out, 0);
     return;
   }
-  MidiEvent** in = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
+  MidiEvent** in = midiOf(context, kMidiIn);
   for (unsigned i = 0; i < context->controlFrames; ++i) {
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
       noteTracker_.track(event);
@@ -187,8 +188,7 @@ void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) 
 
 void GroupOut::leaveNotes() {
   for (const auto& note : noteTracker_)
-    getPort(kMidiPort, kOutputPort, 0)
-        ->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0.5f));
+    portOf(kMidiOut)->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0.5f));
   noteTracker_.clear();
 }
 
@@ -204,13 +204,13 @@ void GroupOut::applyFader(const MediaBufferAudio& in, unsigned channels, MediaBu
 }
 
 void GroupOut::renderAudio(RenderContext* context) {
-  MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, 0);
-  if (!isPortConnected(kAudioPort, kInputPort, 0)) {
+  MediaBufferAudio& out = *audioOf(context, kAudioOut);
+  if (!isConnected(kAudioIn)) {
     out.zeroBufferData();
     for (unsigned k = 0; k < kNumAux; ++k) silenceAux(context, k);
     return;
   }
-  const MediaBufferAudio& in = *getAudioBuffer(context, kInputPort, 0);
+  const MediaBufferAudio& in = *audioOf(context, kAudioIn);
   delayed_->adjustBuffers(*context);
   const auto channels = [](const MediaBufferAudio& b) {
     return std::array<float*, 2>{b.channel(0), b.channel(b.getNumChannels() > 1 ? 1 : 0)};
@@ -261,7 +261,7 @@ void GroupOut::zeroOutputBuffers(RenderContext* context) {
 void GroupOut::renderClips(RenderContext* context) {
   const int boundary = std::exchange(presetBoundaryOffset_, int(kNoBoundary));
   if (!getGroup() || getGroup()->getType() == kClockStack || !midiClip_ || !context->clockBuffer) return;
-  const MediaBuffer& midi = *getMediaBuffer(context, kMidiPort, kInputPort, 0);
+  const MediaBuffer& midi = *bufferOf(context, kMidiIn);
   context->clockBuffer->adjustBuffers(*context);
   const double* clock = context->clockBuffer->beats();
   const unsigned frames = context->controlFrames;
@@ -275,7 +275,7 @@ void GroupOut::renderClips(RenderContext* context) {
   };
 
   if (context->transportChanged && !context->transportRunning) return midiClip_->clear();
-  if (!isPortConnected(kMidiPort, kInputPort, 0) || !context->transportRunning || !frames) return;
+  if (!isConnected(kMidiIn) || !context->transportRunning || !frames) return;
   const bool songStarts = context->transportChanged && clock[0] > 0 && clock[0] < 0.001;
 
   if (boundary <= kChangedAtOnce) {
@@ -293,7 +293,7 @@ void GroupOut::renderClips(RenderContext* context) {
     if (recording) {
       midiClip_->copyFrom(midi, 0, end, *context);
       midiClip_ = getGroup()->swapMidiClip(midiClip_);
-      if (!midiClip_) midiClip_ = MidiClip::newMidiClip(mm(), 128);
+      if (!midiClip_) midiClip_ = MidiClip::newMidiClip(mm(), kClipRoom);
     }
     record(clock[std::min(end, lastBeat)], end);
   }
@@ -336,12 +336,12 @@ bool GroupOut::olh_exportMidi(Domain* domain, String* path, const MidiClip* clip
 }
 
 void GroupOut::adjustForPbayPortsRemoval() {
-  StandardModule::adjustForPbayPortsRemoval(188);
-  StandardModule::adjustForPbayPortsRemoval(193);
+  StandardModule::adjustForPbayPortsRemoval(kMidiOut);
+  StandardModule::adjustForPbayPortsRemoval(kAudioOut);
 }
 
 void GroupOut::addAudioLevelChangesToList(ParamValueArray* list, int paramId) {
-  getPort(kAudioPort, kOutputPort, 0)->collectMeterValues(list, paramId);
+  portOf(kAudioOut)->collectMeterValues(list, paramId);
 }
 
 Object* GroupOut::getProperty(unsigned propertyId, Object* arg) {

@@ -15,14 +15,13 @@ ModuleMeta* KAuGroupIn::createModuleMeta() {
 
 void KAuGroupIn::preProdSetup(EngineContext* context) {
   GroupIn::preProdSetup(context);
-  getPort(kClockPort, kInputPort, 0)->setIsInputEndpoint(true);
-  getPort(kAudioPort, kInputPort, 0)->setIsInputEndpoint(true);
+  portOf(kClockIn)->setIsInputEndpoint(true);
+  portOf(kAudioIn)->setIsInputEndpoint(true);
 }
 
 void KAuGroupIn::preRender(RenderContext* context) {
   GroupIn::preRender(context);
-  if (context->pluginMidi)
-    context->pluginMidi->sendAuMidiEventsToGroupIn(context, *getMediaBuffer(context, kMidiPort, kOutputPort, 0));
+  if (context->pluginMidi) context->pluginMidi->sendAuMidiEventsToGroupIn(context, *bufferOf(context, kMidiOut));
 }
 
 void KAuGroupIn::render(RenderContext* context) {
@@ -34,13 +33,12 @@ void KAuGroupIn::render(RenderContext* context) {
   const auto toStack = [&](MidiEvent* event) {
     if (getGroup()) getGroup()->handleMidiEvent(event);
   };
-  if (isPortConnected(kMidiPort, kInputPort, 0)) forEachEvent(kInputPort, toStack);
+  if (isConnected(kMidiIn)) forEachEvent(kInputPort, toStack);
   forEachEvent(kOutputPort, [&](MidiEvent* event) {
     toStack(event);
     midiTracker_.track(event);
   });
-  std::copy_n(getMediaBuffer(context, kClockPort, kInputPort, 0)->beats(), context->controlFrames,
-              getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats());
+  std::copy_n(beatsOf(context, kClockIn), context->controlFrames, beatsOf(context, kClockOut));
   copyAudio(context);
 }
 

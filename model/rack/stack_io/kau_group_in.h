@@ -12,20 +12,21 @@ class KAuGroupIn : public ModuleType<KAuGroupIn, GroupIn> {
                                      "Qz05_GroupIn",
                                      "GroupInPlugin",
                                      "GroupInPluginRouting"};
-  static constexpr auto kParams =
-      extend(kNoParams, {portParam(191, "MIDI Src Port", 0, kOne), portParam(246, "MIDI Src Port", 1, kPfAllPresets),
-                         portParam(188, "MIDI Dest Port", 0), portParam(192, "Audio Src Port", 0, kOne),
-                         portParam(211, "Clock Src Port", 0, kOne), portParam(193, "Audio Dest Port", 0),
-                         portParam(336, "Clock Dest Port", 0), intParam(162, "EnablePresetChange", 0, 0, 1, 0),
-                         intParam(247, "MIDI Preset Mode", 0, 0, 2, 0), intParam(163, "EnableCCMap", 0, 0, 1, 0),
-                         intParam(35, "MIDI Channel", 0, 0, 15, 0)});
-  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, 211, 1, 0, kPortHidden},
-                                        {"MIDI In", kMidiPort, kInputPort, 0, 191, 1, 0, kPortHidden},
-                                        {"MIDI Ctlr", kMidiPort, kInputPort, 1, 246, 1, 0, kPortHidden},
-                                        {"Audio In", kAudioPort, kInputPort, 0, 192, 2, 0, kPortHidden},
-                                        {"Clock", kClockPort, kOutputPort, 0, 336},
-                                        {"MIDI", kMidiPort, kOutputPort, 0, 188},
-                                        {"Audio", kAudioPort, kOutputPort, 0, 193, 2}};
+  static constexpr auto kParams = extend(
+      kNoParams,
+      {portParam(kMidiIn, "MIDI Src Port", 0, kOne), portParam(kControllerIn, "MIDI Src Port", 1, kPfAllPresets),
+       portParam(kMidiOut, "MIDI Dest Port", 0), portParam(kAudioIn, "Audio Src Port", 0, kOne),
+       portParam(kClockIn, "Clock Src Port", 0, kOne), portParam(kAudioOut, "Audio Dest Port", 0),
+       portParam(kClockOut, "Clock Dest Port", 0), intParam(kEnablePresetChange, "EnablePresetChange", 0, 0, 1, 0),
+       intParam(kMidiPresetMode, "MIDI Preset Mode", 0, 0, 2, 0), intParam(kEnableCcMap, "EnableCCMap", 0, 0, 1, 0),
+       intParam(kMidiChannel, "MIDI Channel", 0, 0, 15, 0)});
+  static constexpr PortDecl kPorts[] = {PortDecl{"Clock In", kClockPort, kInputPort, 0, kClockIn}.hidden(),
+                                        PortDecl{"MIDI In", kMidiPort, kInputPort, 0, kMidiIn}.hidden(),
+                                        PortDecl{"MIDI Ctlr", kMidiPort, kInputPort, 1, kControllerIn}.hidden(),
+                                        PortDecl{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2}.hidden(),
+                                        {"Clock", kClockPort, kOutputPort, 0, kClockOut},
+                                        {"MIDI", kMidiPort, kOutputPort, 0, kMidiOut},
+                                        {"Audio", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
   static ModuleMeta* createModuleMeta();
 
   void fields(Fields& f) override { GroupIn::fields(f); }

@@ -5,12 +5,6 @@
 
 namespace quarlo_module {
 
-namespace {
-constexpr unsigned kPropMidiOutputId = 1062;
-constexpr unsigned kMuteOF = offsetOf(KAuGroupOut::kParams, 58), kPanOF = offsetOf(KAuGroupOut::kParams, 209),
-                   kFaderOF = offsetOf(KAuGroupOut::kParams, 437);
-}  // namespace
-
 ModuleMeta* KAuGroupOut::createModuleMeta() {
   ModuleMeta* meta = ModuleType::createModuleMeta();
   const HeapScope heap;
@@ -29,17 +23,16 @@ void KAuGroupOut::selectMidiOutput() {
 }
 
 void KAuGroupOut::recalcVolume() {
-  if (getGroup())
-    targetVolume_ = getIntParamByOffset(kMuteOF) ? 0 : music::faderMMToRatio(getFloatParamByOffset(kFaderOF));
+  if (getGroup()) targetVolume_ = intValue(kMute) ? 0 : music::faderMMToRatio(floatValue(kVolume));
 }
 
 void KAuGroupOut::render(RenderContext* context) {
-  sendMidi(context, !getIntParamByOffset(kMuteOF), nullptr);
+  sendMidi(context, !intValue(kMute), nullptr);
   renderClips(context);
-  MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, 0);
-  if (!isPortConnected(kAudioPort, kInputPort, 0)) return out.zeroBufferData();
-  const MediaBufferAudio& in = *getAudioBuffer(context, kInputPort, 0);
-  applyFader(in, in.getNumChannels(), out, getFloatParamByOffset(kPanOF), music::kQuickRamp);
+  MediaBufferAudio& out = *audioOf(context, kAudioOut);
+  if (!isConnected(kAudioIn)) return out.zeroBufferData();
+  const MediaBufferAudio& in = *audioOf(context, kAudioIn);
+  applyFader(in, in.getNumChannels(), out, floatValue(kPan), music::kQuickRamp);
 }
 
 Object* KAuGroupOut::getProperty(unsigned propertyId, Object* arg) {

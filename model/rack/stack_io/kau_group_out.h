@@ -12,22 +12,25 @@ class KAuGroupOut : public ModuleType<KAuGroupOut, GroupOut> {
                                      "Qz05_GroupOut",
                                      "GroupOutPlugin",
                                      "GroupOutPluginRouting"};
-  static constexpr auto kParams = extend(
-      kNoParams,
-      {portParam(191, "MIDI Src Port", 0), portParam(188, "MIDI Dest Port", 0, kOne),
-       portParam(192, "Audio Src Port", 0), portParam(193, "Audio Dest Port", 0, kOne),
-       intParam(58, "Mute", kMix, 0, 1, 0), intParam(215, "Eff Mute", kPfAllPresets, 0, 1, 0),
-       floatParam(437, "Audio Out Volume", kMix, 0, 110, 100), floatParam(213, "Audio In Volume", kMix, 0, 1, 0.75f),
-       floatParam(208, "Midi Volume", kMix, 0, 1, 0.75f), floatParam(209, "Audio Pan", kMix, -1, 1, 0),
-       floatParam(210, "Midi Pan", kMix, -1, 1, 0), intParam(248, "Group On/Off", kMix, 0, 1, 0),
-       intParam(249, "Preset Sync Mode", kMix, 0, 2, 2), intParam(250, "Arrange Mode", kMix, 0, 2, 0),
-       intParam(251, "Next Preset Num", kPfOneBased | kPfNotify | kPfAssignable, 0, 1000, 0),
-       intParam(252, "Curr Preset Num", kPfStatus, 0, 1, 0),
-       floatParam(333, "Audio Levels", kPfList | kPfStatus, 0, 2, 0, 2)});
-  static constexpr PortDecl kPorts[] = {{"MIDI", kMidiPort, kInputPort, 0, 191},
-                                        {"Audio", kAudioPort, kInputPort, 0, 192, 2},
-                                        {"MIDI Out", kMidiPort, kOutputPort, 0, 188, 1, 0, kPortHidden},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2, 0, kPortHidden}};
+  enum Property : unsigned { kPropMidiOutputId = 1062 };
+  static constexpr auto kParams =
+      extend(kNoParams,
+             {portParam(kMidiIn, "MIDI Src Port", 0), portParam(kMidiOut, "MIDI Dest Port", 0, kOne),
+              portParam(kAudioIn, "Audio Src Port", 0), portParam(kAudioOut, "Audio Dest Port", 0, kOne),
+              intParam(kMute, "Mute", kMix, 0, 1, 0), intParam(kEffMute, "Eff Mute", kPfAllPresets, 0, 1, 0),
+              floatParam(kVolume, "Audio Out Volume", kMix, 0, 110, 100),
+              floatParam(kAudioInVolume, "Audio In Volume", kMix, 0, 1, 0.75f),
+              floatParam(kMidiVolume, "Midi Volume", kMix, 0, 1, 0.75f), floatParam(kPan, "Audio Pan", kMix, -1, 1, 0),
+              floatParam(kMidiPan, "Midi Pan", kMix, -1, 1, 0), intParam(kOnOff, "Group On/Off", kMix, 0, 1, 0),
+              intParam(kPresetSyncMode, "Preset Sync Mode", kMix, 0, 2, 2),
+              intParam(kArrangeMode, "Arrange Mode", kMix, 0, 2, 0),
+              intParam(kNextPreset, "Next Preset Num", kPfOneBased | kPfNotify | kPfAssignable, 0, 1000, 0),
+              intParam(kCurrPreset, "Curr Preset Num", kPfStatus, 0, 1, 0),
+              floatParam(kAudioLevels, "Audio Levels", kPfList | kPfStatus, 0, 2, 0, 2)});
+  static constexpr PortDecl kPorts[] = {{"MIDI", kMidiPort, kInputPort, 0, kMidiIn},
+                                        {"Audio", kAudioPort, kInputPort, 0, kAudioIn, 2},
+                                        PortDecl{"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}.hidden(),
+                                        PortDecl{"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}.hidden()};
   static ModuleMeta* createModuleMeta();
 
   void fields(Fields& f) override {

@@ -3,6 +3,10 @@
 // The events and properties that all modules have. Those of one type stand in its class.
 namespace quarlo_event {
 
+enum ModuleEvent : unsigned {
+  kFindTargetAgain = 1751,  // from its editor to a modulator: the project is up
+};
+
 enum ModuleProperty : unsigned {
   kPropChangedParams = 1001,  // batches of four values: parameter id, index, value, refNum
   kPropParamMetaList = 1002,

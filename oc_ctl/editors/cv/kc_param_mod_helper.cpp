@@ -87,10 +87,10 @@ void ModTarget::showParam(int paramId, KCParamModHelper::Range range) {
 
 void ModTarget::paramChanged(int id, int index, quarlo_primitive::ParamValue value, int ignoreTag) {
   if (index != channel_) return;
-  if (id == kModuleParam) {
+  if (id == quarlo_module::kModTargetModule) {
     const auto controls = views();
     helper().updateViewsForModuleId(value.asInt(), controls.module, controls.param);
-  } else if (id == kParamParam) {
+  } else if (id == quarlo_module::kModTargetParam) {
     // Only the user's own choice sets the range: a stored one stays.
     showParam(value.asInt(), ignoreTag ? KCParamModHelper::SetMinAndMax : KCParamModHelper::KeepValues);
   }

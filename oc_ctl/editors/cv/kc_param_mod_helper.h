@@ -1,4 +1,6 @@
 #pragma once
+#include "model/modules/cv/param_modulation.h"
+#include "model/runtime/events/model_edit.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
@@ -27,7 +29,8 @@ class KCParamModHelper {
   KCStackCtlr* stack_ = nullptr;
 };
 
-// The target section that several modulators' panels have: menus 120 and 121, the element's box, the range's boxes.
+// The target section that several modulators' panels have: menus for module and parameter, the element's box, the
+// range's boxes.
 class ModTarget {
  public:
   struct RangeBoxes {
@@ -41,7 +44,6 @@ class ModTarget {
   void moduleListChanged(const ui::Ref<KVMenu>& modules);
 
  private:
-  enum : int { kModuleParam = 120, kParamParam = 121 };
   KCParamModHelper::Views views();
   KCParamModHelper helper();
   void showParam(int paramId, KCParamModHelper::Range);
@@ -58,11 +60,11 @@ class ModulatorEditor : public ModuleEditor<Self, Base> {
   using ModuleEditor<Self, Base>::ModuleEditor;
   void createBindings() override {
     ModuleEditor<Self, Base>::createBindings();
-    this->subscribeToEvent(kSessionIsUp, this->sessionEid());
+    this->subscribeToEvent(quarlo_event::kSessionUiState, this->sessionEid());
   }
   void handleEvent(quarlo_base::Event* event) override {
-    if (event->getEventType() == kSessionIsUp)
-      this->sendEvent(kFindTargetAgain);  // it may be there now
+    if (event->getEventType() == quarlo_event::kSessionUiState)
+      this->sendEvent(quarlo_event::kFindTargetAgain);  // it may be there now
     else
       ModuleEditor<Self, Base>::handleEvent(event);
   }
@@ -75,7 +77,6 @@ class ModulatorEditor : public ModuleEditor<Self, Base> {
   }
 
  private:
-  enum : unsigned { kSessionIsUp = 1010, kFindTargetAgain = 1751 };
   std::vector<ModTarget> makeTargets() {
     std::vector<ModTarget> targets;
     if constexpr (requires { Self::kRangeBoxes[0]; })

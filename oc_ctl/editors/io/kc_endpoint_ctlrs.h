@@ -1,10 +1,16 @@
 #pragma once
+#include "model/modules/io/audio_endpoints.h"
+#include "model/modules/io/cv_endpoints.h"
+#include "model/modules/io/midi_endpoints.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 #include "views/kv_midi_meter.h"
 
 // The panels of the modules where signals enter or leave a stack beside its input and output: the port outside, a mute
 // button and a meter.
 
+using quarlo_module::AudioEndpointModule;
+using quarlo_module::CvEndpointModule;
+using quarlo_module::MidiEndpointModule;
 using quarlo_primitive::kAudioPort;
 using quarlo_primitive::kCvPort;
 using quarlo_primitive::kInputPort;
@@ -27,9 +33,9 @@ class KCMidiInCtlr final : public MidiEndpointEditor<KCMidiInCtlr> {
   static constexpr EditorDecl kDecl{"KCMidiInCtlr", nullptr, "MidiIn"};
   static constexpr Control kControls[] = {
       label("midiInLbl", "MIDI Input"),
-      portMenu("midiInMenu", 191, kMidiPort, kOutputPort).body(),
-      toggle("midiInMuteBtn", 334, "Mute").body(),
-      meter("midiMeter", 495),
+      portMenu("midiInMenu", MidiEndpointModule::kMidiIn, kMidiPort, kOutputPort).body(),
+      toggle("midiInMuteBtn", MidiEndpointModule::kMute, "Mute").body(),
+      meter("midiMeter", MidiEndpointModule::kActivity),
   };
 };
 
@@ -39,9 +45,9 @@ class KCMidiOutCtlr final : public MidiEndpointEditor<KCMidiOutCtlr> {
   static constexpr EditorDecl kDecl{"KCMidiOutCtlr", nullptr, "MidiOut"};
   static constexpr Control kControls[] = {
       label("midiOutLbl", "MIDI Output"),
-      portMenu("midiOutMenu", 188, kMidiPort, kInputPort).body(),
-      toggle("midiOutMuteBtn", 334, "Mute").body(),
-      meter("midiMeter", 495),
+      portMenu("midiOutMenu", MidiEndpointModule::kMidiOut, kMidiPort, kInputPort).body(),
+      toggle("midiOutMuteBtn", MidiEndpointModule::kMute, "Mute").body(),
+      meter("midiMeter", MidiEndpointModule::kActivity),
   };
 };
 
@@ -50,12 +56,12 @@ class KCAudioInCtlr final : public ModuleEditor<KCAudioInCtlr> {
   using ModuleEditor::ModuleEditor;
   static constexpr EditorDecl kDecl{"KCAudioInCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
-      toggle("muteBtn", 58, "Mute").body(),
+      toggle("muteBtn", AudioEndpointModule::kMute, "Mute").body(),
       label("volumeLbl", "Vol"),
-      slider("volumeSlider", 437, 0, 110).body(),
+      slider("volumeSlider", AudioEndpointModule::kVolume, 0, 110).body(),
       label("audioInLbl", "Audio Input"),
-      portMenu("audioInMenu", 192, kAudioPort, kOutputPort).body(),
-      meter("audioMeter", param(333, -1), -50, 6),
+      portMenu("audioInMenu", AudioEndpointModule::kAudioIn, kAudioPort, kOutputPort).body(),
+      meter("audioMeter", param(AudioEndpointModule::kLevels, -1), -50, 6),
   };
 };
 
@@ -64,12 +70,12 @@ class KCAudioOutCtlr final : public ModuleEditor<KCAudioOutCtlr> {
   using ModuleEditor::ModuleEditor;
   static constexpr EditorDecl kDecl{"KCAudioOutCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
-      toggle("muteBtn", 58, "Mute").body(),
+      toggle("muteBtn", AudioEndpointModule::kMute, "Mute").body(),
       label("volumeLbl", "Vol"),
-      slider("volumeSlider", 437, 0, 110).body().withBox("volumeNumBox", 0),
+      slider("volumeSlider", AudioEndpointModule::kVolume, 0, 110).body().withBox("volumeNumBox", 0),
       label("audioOutLbl", "Audio Output"),
-      portMenu("audioOutMenu", 193, kAudioPort, kInputPort).body(),
-      meter("audioMeter", param(333, -1), -50, 6),
+      portMenu("audioOutMenu", AudioEndpointModule::kAudioOut, kAudioPort, kInputPort).body(),
+      meter("audioMeter", param(AudioEndpointModule::kLevels, -1), -50, 6),
   };
 };
 
@@ -80,12 +86,12 @@ class KCCvInCtlr final : public ModuleEditor<KCCvInCtlr> {
   static constexpr Control kControls[] = {
       label("cvIn1Lbl", "CV In 1"),
       label("cvIn2Lbl", "CV In 2"),
-      portMenu("cvIn1Menu", 337, kCvPort, kOutputPort).body(),
-      portMenu("cvIn2Menu", 338, kCvPort, kOutputPort).body(),
-      toggle("cv1MuteBtn", 58, "Mute").body(),
-      toggle("cv2MuteBtn", 41, "Mute").body(),
-      meter("cv1Meter", param(496, 0)),
-      meter("cv2Meter", param(496, 1)),
+      portMenu("cvIn1Menu", CvEndpointModule::kCvIn1, kCvPort, kOutputPort).body(),
+      portMenu("cvIn2Menu", CvEndpointModule::kCvIn2, kCvPort, kOutputPort).body(),
+      toggle("cv1MuteBtn", CvEndpointModule::kMute1, "Mute").body(),
+      toggle("cv2MuteBtn", CvEndpointModule::kMute2, "Mute").body(),
+      meter("cv1Meter", param(CvEndpointModule::kActivity, 0)),
+      meter("cv2Meter", param(CvEndpointModule::kActivity, 1)),
   };
 };
 
@@ -96,11 +102,11 @@ class KCCvOutCtlr final : public ModuleEditor<KCCvOutCtlr> {
   static constexpr Control kControls[] = {
       label("cvOut1Lbl", "CV Out 1"),
       label("cvOut2Lbl", "CV Out 2"),
-      portMenu("cvOut1Menu", 351, kCvPort, kInputPort).body(),
-      portMenu("cvOut2Menu", 352, kCvPort, kInputPort).body(),
-      toggle("cv1MuteBtn", 58, "Mute").body(),
-      toggle("cv2MuteBtn", 41, "Mute").body(),
-      meter("cv1Meter", param(496, 0)),
-      meter("cv2Meter", param(496, 1)),
+      portMenu("cvOut1Menu", CvEndpointModule::kCvOut1, kCvPort, kInputPort).body(),
+      portMenu("cvOut2Menu", CvEndpointModule::kCvOut2, kCvPort, kInputPort).body(),
+      toggle("cv1MuteBtn", CvEndpointModule::kMute1, "Mute").body(),
+      toggle("cv2MuteBtn", CvEndpointModule::kMute2, "Mute").body(),
+      meter("cv1Meter", param(CvEndpointModule::kActivity, 0)),
+      meter("cv2Meter", param(CvEndpointModule::kActivity, 1)),
   };
 };

@@ -4,20 +4,16 @@
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "views/kv_label.h"
 
-namespace {
-constexpr unsigned kOscAddress = 1106;
-}
-
 void KCOscInCtlr::createBindings() {
   ModuleEditor::createBindings();
   auto& address = out<KVLabel>("oscAddrLabel");
   address.setEditable(true);
   address.setToolTip("Double-click to listen to another address");
-  subscribeToPropertyChange(kOscAddress);
+  subscribeToPropertyChange(OscIn::kPropOscAddress);
 }
 
 void KCOscInCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
-  if (change.propertyId == kOscAddress)
+  if (change.propertyId == OscIn::kPropOscAddress)
     out<KVLabel>("oscAddrLabel").setStringValue(textOf(change.value));
   else
     ModuleEditor::propertyChanged(change);
@@ -32,6 +28,6 @@ void KCOscInCtlr::editViewItem(KVView& view) {
 
 void KCOscInCtlr::labelHasNewName(KVLabel& label) {
   if (label.tag() < 0) return;
-  setTextProperty(kOscAddress, label.stringValue());
+  setTextProperty(OscIn::kPropOscAddress, label.stringValue());
   setDocEdited(true);
 }

@@ -95,7 +95,7 @@ TEST(GlidingDelay, FeedbackIsSaturated) {
   signal[0] = 1;
   float* channels[] = {signal.data()};
   float* lines[] = {line.data()};
-  delay.render(channels, channels, lines, 4, 9);
+  delay.render({channels, std::size(channels)}, channels, lines, 4, 9);
   EXPECT_EQ(signal[4], 1);
   EXPECT_NEAR(signal[8], 1 - 1 / 6.0, 1e-5);
 }
@@ -116,7 +116,7 @@ TEST(GlidingDelay, ChannelsGlideTogetherAndWithoutClicks) {
         s[i] = 0.5f * std::sin(float(2 * M_PI * 441 / 48000) * float((block * 64 + i) % 48000));
     }
     float* channels[] = {signals[0].data(), signals[1].data()};
-    delay.render(channels, channels, line, 48000, 64);
+    delay.render({channels, std::size(channels)}, channels, line, 48000, 64);
     ASSERT_EQ(signals[0], signals[1]) << block;
     for (float x : signals[0]) {
       if (block > 200) steepest = std::max(steepest, std::fabs(x - last));
@@ -136,11 +136,11 @@ TEST(GlidingDelay, FullFeedbackOfALoudSignalDiesAway) {
   float* lines[] = {line.data()};
   for (int i = 0; i < 100; ++i) {
     std::fill(signal.begin(), signal.end(), 3.f);
-    delay.render(channels, channels, lines, 100, 100);
+    delay.render({channels, std::size(channels)}, channels, lines, 100, 100);
   }
   for (int i = 0; i < 2000; ++i) {
     std::fill(signal.begin(), signal.end(), 0.f);
-    delay.render(channels, channels, lines, 100, 100);
+    delay.render({channels, std::size(channels)}, channels, lines, 100, 100);
   }
   EXPECT_LT(std::fabs(signal[50]), 0.05f);
 }
@@ -157,13 +157,13 @@ TEST(GlidingDelay, ComesToRestExactlyAtAnyLength) {
   for (int i = 0; i < 20; ++i) {
     const unsigned length = (seed = seed * 1103515245 + 12345) % kLine;
     delay.setLength(length);
-    for (int block = 0; block < 100; ++block) delay.render(channels, channels, lines, kLine, 4096);
+    for (int block = 0; block < 100; ++block) delay.render({channels, std::size(channels)}, channels, lines, kLine, 4096);
     std::fill(signal.begin(), signal.end(), 0.f);
     std::fill(line.begin(), line.end(), 0.f);
     signal[0] = 1;
     unsigned arrived = 0;
     for (unsigned at = 0; !arrived && at < 2 * kLine; at += 4096) {
-      delay.render(channels, channels, lines, kLine, 4096);
+      delay.render({channels, std::size(channels)}, channels, lines, kLine, 4096);
       for (unsigned k = 0; k < 4096; ++k) {
         if (signal[k] == 1) arrived = at + k;
       }
@@ -183,7 +183,7 @@ TEST(GlidingDelay, StaysInTheLineWhateverItsLength) {
     float* lines[] = {line.data()};
     for (unsigned length : {9000u, 0u, 1u, frames}) {
       delay.setLength(length);
-      delay.render(channels, channels, lines, frames, signal.size());
+      delay.render({channels, std::size(channels)}, channels, lines, frames, signal.size());
       delay.renderCv(signal.data(), signal.data(), line.data(), frames, signal.size());
     }
   }

@@ -61,6 +61,7 @@ TEST_F(EndpointModules, AMutedMidiOutputEndsItsNotes) {
   EXPECT_EQ(listener->take(kNoteOn).size(), 3u) << "it has found its source, and keeps the order";
   EXPECT_NE(out->getIntParamById(495), 0);
   out->setIntParamById(334, 1);
+  stack->queueSetPreset(stack->getNextPresetNum(), 0);  // a part without frames comes first
   source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, 70, 0.5f));
   pass();
   ASSERT_EQ(listener->heard.size(), 3u);

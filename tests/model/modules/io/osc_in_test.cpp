@@ -42,7 +42,7 @@ TEST_F(OscInputs, NumbersBecomeControlSignals) {
   EXPECT_EQ(outputs(module), (std::vector<float>{0.2f, 0.8f, 0, 0, 0, 0, 0, 0}));
   arrive(OscEvent::newOscEvent(mm(), "/1/aq", 0.5f));
   EXPECT_EQ(outputs(module), (std::vector<float>{0.5f, 0, 0, 0, 0, 0, 0, 0}));
-  EXPECT_EQ(module->getFloatParamById(OscIn::kOscInputValue, 0), 0.5f);
+  EXPECT_EQ(module->getFloatParamById(OscIn::kInputValue, 0), 0.5f);
 
   arrive({1, 2, 3, 4, 5, 6, 7, 8, 9});
   const std::vector<float> eight{1, 2, 3, 4, 5, 6, 7, 8};
