@@ -74,8 +74,8 @@ class Dispatcher final : public KaleiDomain {
 
   void handleEvent(Event*) override;
   bool handlingOfflineEvent() override { return offline_; }
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
 
   bool isProduct(ProductFlag flag) const { return productFlags_ & flag; }
   const platform::Settings& getSettings() const override { return settings_; }

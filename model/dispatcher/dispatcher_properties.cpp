@@ -14,13 +14,13 @@ AudioDeviceInfo* infoOf(MemoryManager* mm, const platform::AudioDeviceDesc* devi
 }
 }  // namespace
 
-void Dispatcher::setProperty(unsigned id, Object* value, Object* arg) {
+void Dispatcher::setProperty(unsigned id, int index, Object* value, Object* arg) {
   if (const auto* device = dynamic_cast<Integer*>(value); device && id == kSchedulerDevice) {
     getUserPrefs()->schedulingDeviceId = device->getIntValue();
     return;
   }
   if (id != kEngineMidiScheduling && id != kSchedulerAutoAdjust && id != kSchedulerFineAdjust)
-    return KaleiDomain::setProperty(id, value, arg);
+    return KaleiDomain::setProperty(id, index, value, arg);
   if (!value) return;
   for (unsigned domain = quarlo_base::kFirstPluginRenderDomain; domain < quarlo_base::kFirstPluginUiDomain; ++domain)
     if (getConnection(domain))
@@ -28,7 +28,7 @@ void Dispatcher::setProperty(unsigned id, Object* value, Object* arg) {
           mm(), getEntityId(), quarlo_primitive::domainEntity(domain), id, nullptr, value->clone()));
 }
 
-Object* Dispatcher::getProperty(unsigned id, Object* arg) {
+Object* Dispatcher::getProperty(unsigned id, int index, Object* arg) {
   const auto list = [this](size_t size, auto elementAt) {
     ArrayList* all = ArrayList::newArray(mm(), size);
     for (size_t i = 0; i < size; ++i) all->add(elementAt(i));
@@ -82,7 +82,7 @@ Object* Dispatcher::getProperty(unsigned id, Object* arg) {
     case kGeneratorLib:
       return getLibraryByKey(kGeneratorLibrary) ? getLibraryByKey(kGeneratorLibrary)->clone() : nullptr;
     default:
-      return KaleiDomain::getProperty(id, arg);
+      return KaleiDomain::getProperty(id, index, arg);
   }
 }
 

@@ -56,8 +56,8 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   music::SyncFollower& followSync(const MidiEndpoint* source) override;
 
   void handleEvent(Event*) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void shutdown() override;
 
   size_t getNumSessions() const { return sessions_.size(); }

@@ -52,7 +52,7 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
   main_.setRecEnable(session->mainRecEnable);
   alt_.setRecEnable(session->altRecEnable);
   for (const unsigned id : {kMainVolume, kAltVolume, kMainRecEnable, kAltRecEnable})
-    notifyPropertyChanged(getEntityId(), id, nullptr, getProperty(id, nullptr));
+    notifyPropertyChanged(getEntityId(), id, nullptr, getProperty(id, 0, nullptr));
 }
 
 void AppEngine::closeSession(Session* closing) {
@@ -216,7 +216,7 @@ void AppEngine::handlePropertyChanged(PropertyChangedMessage* message) {
 
 // Properties ----------------------------------------------------------------------------------------------------------
 
-void AppEngine::setProperty(unsigned id, Object* value, Object* arg) {
+void AppEngine::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const auto* number = dynamic_cast<Float*>(value);
   const auto* integer = dynamic_cast<Integer*>(value);
   const auto* ref = dynamic_cast<PortRefObject*>(value);
@@ -249,11 +249,11 @@ void AppEngine::setProperty(unsigned id, Object* value, Object* arg) {
       if (!bus.getRecEnable()) return bus.stopRecording();
       return bus.startRecording(sessions_[0]->getPathName(), sessions_[0]->getTakeNumber());
     default:
-      Engine::setProperty(id, value, arg);
+      Engine::setProperty(id, index, value, arg);
   }
 }
 
-Object* AppEngine::getProperty(unsigned id, Object* arg) {
+Object* AppEngine::getProperty(unsigned id, int index, Object* arg) {
   const auto number = [this](float v) { return Float::newFloat(mm(), v); };
   const auto flag = [this](bool on) { return Integer::newInteger(mm(), on); };
   const auto ports = [this](PortMode mode, bool midiOnly) {
@@ -289,7 +289,7 @@ Object* AppEngine::getProperty(unsigned id, Object* arg) {
     case kAltRecEnable:
       return flag(alt_.getRecEnable());
     default:
-      return Engine::getProperty(id, arg);
+      return Engine::getProperty(id, index, arg);
   }
 }
 

@@ -288,13 +288,13 @@ void Engine::handlePreviewMessage(StandardMessage* message) {
   const unsigned type = message->getEventType();
   switch (type) {
     case kPreviewLoadFile:
-      return previewPlayer_->setProperty(kFile, message->getValue(), nullptr);
+      return previewPlayer_->setProperty(kFile, 0, message->getValue(), nullptr);
     case kPreviewPlay:
     case kPreviewStop:
       return previewPlayer_->setIntParamById(kPlay, type == kPreviewPlay);
     default: {
       const unsigned id = type == kPreviewGetWaveform ? kWaveform : kPosition;
-      if (Object* answer = previewPlayer_->getProperty(id, id == kWaveform ? message->getArg() : nullptr))
+      if (Object* answer = previewPlayer_->getProperty(id, 0, id == kWaveform ? message->getArg() : nullptr))
         sendMessage(PropertyChangedMessage::newMsg(mm(), getEntityId(), message->getSourceEid(), id, nullptr, answer));
     }
   }
@@ -431,7 +431,7 @@ void Engine::handlePropertyChanged(PropertyChangedMessage* message) {
   if (message->propertyId == kGeneratorLib && message->value) setLibraryByKey(kGeneratorLibrary, message->value);
 }
 
-void Engine::setProperty(unsigned id, Object* value, Object* arg) {
+void Engine::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const auto* number = dynamic_cast<Integer*>(value);
   if (id == kEngineMidiScheduling && number) return setForwardMidi(number->getIntValue() != 0);
   if (id == kSchedulerDevice && number) {
@@ -441,10 +441,10 @@ void Engine::setProperty(unsigned id, Object* value, Object* arg) {
                                                      value->clone()));
     return;
   }
-  KaleiDomain::setProperty(id, value, arg);
+  KaleiDomain::setProperty(id, index, value, arg);
 }
 
-Object* Engine::getProperty(unsigned id, Object* arg) {
+Object* Engine::getProperty(unsigned id, int index, Object* arg) {
   switch (id) {
     case kEngineTotalSampleMemMB:
       return Float::newFloat(mm(), context_->totalSampleMemMB);
@@ -453,7 +453,7 @@ Object* Engine::getProperty(unsigned id, Object* arg) {
     case kEngineStackDisplay:
       return Integer::newInteger(mm(), 0);
     default:
-      return KaleiDomain::getProperty(id, arg);
+      return KaleiDomain::getProperty(id, index, arg);
   }
 }
 

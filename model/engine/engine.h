@@ -62,8 +62,8 @@ class Engine : public EngineDomain {
 
   void handleEvent(Event*) override;
   void sendCommand(Command*) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
 
   // How many offline commands are out. Only the last to come back lets the model go.
   unsigned getModelLock() const { return commandsOut_; }
@@ -74,8 +74,8 @@ class Engine : public EngineDomain {
 
   // For engines whose host calls unevenly: with scheduling on, what a pass plays goes to the MIDI scheduler. An engine
   // without a link to one can't be switched to it.
-  bool getForwardMidiToScheduler() const { return forwardMidi_; }
-  void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, MidiOutputEndpoint* second = nullptr);
+  bool getForwardMidiToScheduler() const override { return forwardMidi_; }
+  void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint*, MidiOutputEndpoint* second = nullptr) override;
 
   void resetMidiScheduling();  // the transport has stopped
 

@@ -64,9 +64,9 @@ void MidiScheduler::superviseTimer() {
   timer_->start();
 }
 
-void MidiScheduler::setProperty(unsigned id, Object* value, Object* arg) {
+void MidiScheduler::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const auto* device = dynamic_cast<Integer*>(value);
-  if (id != kSchedulerDevice || !device) return KaleiDomain::setProperty(id, value, arg);
+  if (id != kSchedulerDevice || !device) return KaleiDomain::setProperty(id, index, value, arg);
   info("MST, set scheduler dev id: %d (curr: %u)\n", device->getIntValue(), getSchedulingDevice());
   setSchedulingDevice(device->getIntValue());
 }

@@ -38,7 +38,7 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
   void runScheduler(uint64_t hostNs, double frames);  // of the engines' rate; the timer calls it
 
   void handleEvent(Event*) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
   void idle() override;
 
  private:

@@ -1,6 +1,7 @@
 // The module library as the musician sees it. A new module type completes its row here with kindOf<Type>, and with that
 // is in the browser, in files and in templates.
 #include "model/library/module_library.h"
+#include "model/library/prototype_settings.h"
 #include "model/modules/audio/audio_envelope.h"
 #include "model/modules/audio/env_follower.h"
 #include "model/modules/audio/sine_osc.h"
@@ -35,15 +36,15 @@ constexpr LibraryEntry kNoteSequencers[] = {
 };
 
 constexpr LibraryEntry kCvSequencers[] = {
-    {"IntervalSeq", "Qz05_PtchSeq", &kindOf<ControlSeq>},
+    LibraryEntry{"IntervalSeq", "Qz05_PtchSeq", &kindOf<ControlSeq>}.adjustedBy(describeIntervalSeq),
     {"GateSeq", "Qz05_GateSeq"},
-    {"VelocitySeq", "Qz05_VelSeq", &kindOf<ControlSeq>},
+    LibraryEntry{"VelocitySeq", "Qz05_VelSeq", &kindOf<ControlSeq>}.adjustedBy(describeVelocitySeq),
     {"ControlSeq", "Qz05_CtlSeq", &kindOf<ControlSeq>, kHiddenEntry},
-    {"ModulationSeq", "Qz05_ModSeq", &kindOf<ControlSeq>},
+    LibraryEntry{"ModulationSeq", "Qz05_ModSeq", &kindOf<ControlSeq>}.adjustedBy(describeModulationSeq),
 };
 
 constexpr LibraryEntry kCvGenerators[] = {
-    {"LFO", "Qz05_Lfo", &kindOf<DualLfo>},
+    LibraryEntry{"LFO", "Qz05_Lfo", &kindOf<DualLfo>}.adjustedBy(describeLfo),
     {"Dual LFO", "Qz05_DualLfo", &kindOf<DualLfo>},
     {"Envelope", "Qz05_Envelope"},
     {"Triple XY", "Qz05_TripleXY"},

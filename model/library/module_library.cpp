@@ -1,6 +1,7 @@
 #include "model/library/module_library.h"
 
 #include "model/library/audio_unit_info.h"
+#include "model/library/prototype_settings.h"
 #include "model/modules/hosted/rewire_module.h"
 #include "model/rack/composite/composite_mod.h"
 #include "model/rack/module/class_descriptions.h"
@@ -23,18 +24,20 @@ void forEachKind(bool plugin, Visit visit) {
 
 // The description is made once for the process. Types that come under several names have one for each.
 const ModuleMeta* describe(const LibraryEntry& entry) {
-  static std::map<std::string, std::pair<const ModuleKind*, const ModuleMeta*>, std::less<>>& described =
-      *new std::map<std::string, std::pair<const ModuleKind*, const ModuleMeta*>, std::less<>>;
+  static auto& described = *new std::map<std::string, std::pair<const ModuleKind*, ModuleMeta*>, std::less<>>;
   auto& [kind, known] = described[entry.refString];
   if (kind == entry.kind && lookupModuleMetaByRef(entry.refString) == known) return known;
 
   const HeapScope heap;
   ModuleMeta* meta = entry.kind->describe();
   if (!meta->refString->equals(entry.refString)) {
-    adjustDescription(meta);  // describing has registered it anew under its own name
+    // Describing has registered the type anew under its own name, which may be another row's.
+    if (const auto own = described.find(meta->refString->view()); own != described.end() && own->second.second)
+      registerModuleMeta(own->second.second);
     meta = static_cast<ModuleMeta*>(meta->clone());
     meta->refString = String::newFromCString(nullptr, entry.refString);
   }
+  if (entry.adjust) entry.adjust(*meta);
   adjustDescription(meta);
   registerModuleMeta(meta);
   registerClassDescription(entry.kind->streamed().info->typeCode, meta);

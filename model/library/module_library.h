@@ -21,8 +21,9 @@ struct ModuleKind {
   StandardModule* (*make)(MemoryManager*, const ModuleMeta*);
   quarlo_base::ObjectMeta (*streamed)();
 };
-template <class Type>
-inline constexpr ModuleKind kindOf{&Type::createModuleMeta,
+// A type that comes in sizes takes them as arguments of its createModuleMeta(): kindOf<AudioSwitch, 4>.
+template <class Type, auto... kArguments>
+inline constexpr ModuleKind kindOf{[] { return Type::createModuleMeta(kArguments...); },
                                    [](MemoryManager* mm, const ModuleMeta* meta) -> StandardModule* {
                                      Type* module = Type::make(mm);
                                      module->init();
@@ -45,6 +46,13 @@ struct LibraryEntry {
   const ModuleKind* kind = nullptr;
   unsigned flags = 0;
   const char* setting = nullptr;  // there only when the user has switched this on
+  void (*adjust)(ModuleMeta&) = nullptr;  // what this row's description has otherwise than its type's
+
+  constexpr LibraryEntry adjustedBy(void (*function)(ModuleMeta&)) const {
+    LibraryEntry changed = *this;
+    changed.adjust = function;
+    return changed;
+  }
 };
 struct LibraryCategory {
   const char* name;
@@ -98,10 +106,5 @@ class ModuleLibrary {
   std::vector<StandardModule*> mixed_;        // prototypes of other programs
   bool knowsInstruments_ = false;             // false: this process hosts no units
 };
-
-// What a type's prototype holds beyond the initial values of its tables: changes of the description, made before any
-// module has it, and values of the prototype.
-void adjustDescription(ModuleMeta*);
-void adjustPrototype(StandardModule*);
 
 }  // namespace quarlo_model

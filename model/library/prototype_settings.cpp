@@ -1,6 +1,6 @@
 // What the library's modules start with, beyond the initial values of their types' tables. Rows of types that are still
 // to come wait for them.
-#include "model/library/module_library.h"
+#include "model/library/prototype_settings.h"
 
 namespace quarlo_model {
 namespace {
@@ -110,7 +110,15 @@ ParamValue valueOf(const ParamMeta& meta, float value) {
   return meta.type == kIntParam ? ParamValue(int(value)) : ParamValue(value);
 }
 
-// The one-voice form of the double oscillator.
+// What follows a sequencer finds its output by its kind; the module itself names it so for other kinds.
+void describeOutput(ModuleMeta& meta, unsigned subType, const char* name) {
+  PortMeta* out = meta.getPortMetaForParamId(185);
+  out->portSubType = subType;
+  out->name = String::newFromCString(nullptr, name);
+}
+
+}  // namespace
+
 void describeLfo(ModuleMeta& meta) {
   const auto text = [](const char* s) { return String::newFromCString(nullptr, s); };
   meta.moduleTitle = text("LFO");
@@ -124,24 +132,14 @@ void describeLfo(ModuleMeta& meta) {
     if (PortMeta* port = meta.getPortMetaForParamId(unused)) port->flags = kPortHidden;
 }
 
-}  // namespace
+void describeIntervalSeq(ModuleMeta& meta) { describeOutput(meta, 1, "Interval Out"); }
+void describeVelocitySeq(ModuleMeta& meta) { describeOutput(meta, 4, "Velocity Out"); }
+void describeModulationSeq(ModuleMeta& meta) {
+  meta.controllerClassName = String::newFromCString(nullptr, "KCModulationSeqCtlr");
+}
 
 void adjustDescription(ModuleMeta* meta) {
   const std::string_view refString = meta->refString->view();
-  if (refString == "Qz05_Lfo") describeLfo(*meta);
-  // What follows a sequencer finds its output by its kind; the module itself names it so for other kinds.
-  const auto describeOutput = [meta](unsigned subType, const char* name) {
-    PortMeta* out = meta->getPortMetaForParamId(185);
-    out->portSubType = subType;
-    out->name = String::newFromCString(nullptr, name);
-  };
-  if (refString == "Qz05_PtchSeq") describeOutput(1, "Interval Out");
-  if (refString == "Qz05_VelSeq") describeOutput(4, "Velocity Out");
-  const auto editWith = [meta](const char* editor) {
-    meta->controllerClassName = String::newFromCString(nullptr, editor);
-  };
-  if (refString == "Qz05_CtlSeq") editWith("KCControlSeqCtlr");  // and so its variants, but one
-  if (refString == "Qz05_ModSeq") editWith("KCModulationSeqCtlr");
   for (const Setting& setting : kSettings)
     if (setting.initial && refString == setting.refString)
       if (ParamMeta* param = meta->getParamMetaForParamId(setting.paramId))

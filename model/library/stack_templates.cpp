@@ -107,7 +107,7 @@ Session* createDefaultSession(MemoryManager* mm, const ModuleLibrary& library, s
   constexpr unsigned kTimingOffsets = 144;
   Session* session = Session::newSession(mm, String::newFromCString(mm, name));
   Group* clockStack = newGroup(mm, "Clock", kClockStack);
-  clockStack->setProperty(kGroupResetOnPresetChange, Integer::newInteger(mm, 0), nullptr);
+  clockStack->setProperty(kGroupResetOnPresetChange, 0, Integer::newInteger(mm, 0), nullptr);
   session->addGroup(clockStack);
   add(clockStack, library, "Qz05_GroupIn", "Group In");
   if (StandardModule* clock = add(clockStack, library, "Qz05_GrvClk", "Master Clock")) {

@@ -25,10 +25,12 @@ void EngineContext::setRates(double rate, unsigned control, unsigned frames) {
 }
 
 unsigned EngineContext::getBufferLengthForType(unsigned portType) const {
+  constexpr unsigned kControlLengthPort = 5;  // a kind that files may name and no module has
   switch (portType) {
     case kCvPort:
     case kMidiPort:
     case kClockPort:
+    case kControlLengthPort:
       return controlBufferLength;
     case kAudioPort:
       return audioBufferLength;

@@ -9,6 +9,9 @@ class OscEvent;
 
 namespace quarlo_model {
 
+class MediaBuffer;
+class MidiOutputEndpoint;
+
 // An engine as the modules and controllers in it see it.
 class EngineDomain : public KaleiDomain {
  public:
@@ -21,6 +24,9 @@ class EngineDomain : public KaleiDomain {
   // the remote controllers, OSC from the dispatcher.
   virtual void domainHandleMidiLearnEvent(quarlo_event::MidiEvent*) = 0;
   virtual void handleOscEvent(quarlo_event::OscEvent*) = 0;
+
+  virtual bool getForwardMidiToScheduler() const { return false; }
+  virtual void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint*, MidiOutputEndpoint* second = nullptr) {}
 };
 
 }  // namespace quarlo_model

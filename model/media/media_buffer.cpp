@@ -71,12 +71,15 @@ void MediaBuffer::adjustBuffers(const RenderContext& context) {
   window_ = block_.data() + size_t(offset) * elementSize_;
 }
 
-void MediaBuffer::zeroBufferData() {
+void MediaBuffer::zeroBufferData() { MediaBuffer::zeroBufferData(numActiveElements_); }
+
+void MediaBuffer::zeroBufferData(unsigned count) {
+  count = std::min(count, numActiveElements_);
   if (portType_ == kMidiPort) {
-    for (MidiEvent** slot = midi(); slot != midi() + numActiveElements_; ++slot)
+    for (MidiEvent** slot = midi(); slot != midi() + count; ++slot)
       if (MidiEvent* chain = std::exchange(*slot, nullptr)) chain->release();
   } else {
-    std::memset(window_, 0, size_t(numActiveElements_) * elementSize_);
+    std::memset(window_, 0, size_t(count) * elementSize_);
   }
   writeIndex_ = 0;
 }
@@ -120,6 +123,10 @@ MediaBufferAudio* MediaBufferAudio::newBuffer(MemoryManager* mm, unsigned frames
   MediaBufferAudio* buffer = make(mm);
   buffer->allocate(frames, channels, lock);
   return buffer;
+}
+
+MediaBufferAudio* MediaBufferAudio::newAudioBuffer(MemoryManager* mm, const EngineContext* context, unsigned channels) {
+  return newBuffer(mm, context->audioBufferLength, channels);
 }
 
 void MediaBufferAudio::allocate(unsigned frames, unsigned channels, bool lock) {
@@ -180,9 +187,22 @@ void MediaBufferAudio::adjustBuffers(unsigned frames, unsigned offset) {
   for (unsigned i = 0; i < numChannels_; ++i) channels_[i] = bases_[i] + offset;
 }
 
-void MediaBufferAudio::zeroBufferData() {
-  for (unsigned i = 0; i < numChannels_; ++i) std::fill_n(channels_[i], numActiveElements_, 0.f);
+void MediaBufferAudio::sanitize(unsigned frames) {
+  adjustBuffers(frames, numChannels_ ? unsigned(channels_[0] - bases_[0]) : 0);
+}
+
+void MediaBufferAudio::zeroBufferData() { MediaBufferAudio::zeroBufferData(numActiveElements_); }
+
+void MediaBufferAudio::zeroBufferData(unsigned frames) {
+  for (unsigned i = 0; i < numChannels_; ++i) std::fill_n(channels_[i], std::min(frames, numActiveElements_), 0.f);
   writeIndex_ = 0;
+}
+
+void MediaBufferAudio::decrementZoneRefCount() {
+  if (zoneRefCount_ <= 0)
+    return error("MediaBufferAudio, decrementZoneRefCount(), ref count already zero!, this: %p\n",
+                 static_cast<void*>(this));
+  --zoneRefCount_;
 }
 
 unsigned MediaBufferAudio::copyFrom(const MediaBuffer& source, const RenderContext& context, unsigned first) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -12,6 +13,7 @@ class MidiEvent;
 
 namespace quarlo_model {
 
+class EngineContext;
 class RenderContext;
 class SamplePages;
 
@@ -37,10 +39,12 @@ class MediaBuffer : public Class<MediaBuffer, Object> {
 
   virtual void adjustBuffers(const RenderContext&);  // moves the window to the current part of the pass
   virtual void zeroBufferData();                     // of the window; MIDI events are let go
+  virtual void zeroBufferData(unsigned count);       // its first elements
   bool isEmpty() const;                              // MIDI: no event in the window
   bool isFull() const { return writeIndex_ >= numActiveElements_; }
   void resetCopy() { writeIndex_ = 0; }
   unsigned getWriteIndex() const { return writeIndex_; }  // elements that copyFrom() has appended
+  void setWriteIndex(unsigned n) { writeIndex_ = std::min(n, rawNumElements_); }
   // Appends from the source's window, `first` on, as much as fits; MIDI events as clones. Answers how many elements.
   virtual unsigned copyFrom(const MediaBuffer& source, const RenderContext&, unsigned first);
   virtual void addFrom(const MediaBuffer& source);  // the window: values are summed, MIDI events added as clones
@@ -62,6 +66,7 @@ class MediaBufferAudio : public Class<MediaBufferAudio, MediaBuffer> {
   static constexpr ClassInfo kClass{typeCode("mbad"), "MediaBufferAudio", "MediaBufferAudio"};
   static constexpr unsigned kMaxChannels = 12;
   static MediaBufferAudio* newBuffer(MemoryManager* mm, unsigned frames, unsigned channels, bool lock = false);
+  static MediaBufferAudio* newAudioBuffer(MemoryManager* mm, const EngineContext*, unsigned channels);  // for a pass
   void fields(Fields&) override {}
 
   unsigned getNumChannels() const { return numChannels_; }
@@ -73,11 +78,19 @@ class MediaBufferAudio : public Class<MediaBufferAudio, MediaBuffer> {
 
   void adjustBuffers(const RenderContext&) override;
   void adjustBuffers(unsigned frames, unsigned offset);
+  void sanitize(unsigned frames);  // so many frames from where the window begins, whatever was made of its length
   void zeroBufferData() override;
+  void zeroBufferData(unsigned frames) override;
   unsigned copyFrom(const MediaBuffer& source, const RenderContext&, unsigned first) override;
   unsigned copyFrom2(const MediaBufferAudio& source, unsigned start, unsigned end);
   void addFrom(const MediaBuffer& source) override;
   float getFirstFloatValue() const override { return numChannels_ && numActiveElements_ ? channels_[0][0] : 0; }
+
+  // How many zones of a sampler play it.
+  int getZoneRefCount() const { return zoneRefCount_; }
+  void setZoneRefCount(int count) { zoneRefCount_ = count; }
+  void incrementZoneRefCount() { ++zoneRefCount_; }
+  void decrementZoneRefCount();
 
  protected:
   void allocate(unsigned frames, unsigned channels, bool lock);  // without memory: 0 frames
@@ -92,6 +105,7 @@ class MediaBufferAudio : public Class<MediaBufferAudio, MediaBuffer> {
   float* samples_ = nullptr;      // all channels, one after the other
   SamplePages* pages_ = nullptr;  // where they lie; null: in the domain's pools
   unsigned numChannels_ = 0, ownChannels_ = 0;
+  int zoneRefCount_ = 0;
   float* bases_[kMaxChannels] = {};
   float* channels_[kMaxChannels] = {};
 };

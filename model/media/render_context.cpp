@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "model/media/engine_domain.h"
+
 namespace quarlo_model {
 
 Object* RenderContext::clone() {
@@ -66,8 +68,24 @@ bool RenderContext::renderRta() {
   return changed;
 }
 
-MusicalTimeLocation getMusicalTimeLocation(const RenderContext& c) {
-  const double beat = c.currentBeat, whole = std::floor(beat);
+bool RenderContext::getForwardMidi() const { return engine && rewireMode && engine->getForwardMidiToScheduler(); }
+
+void RenderContext::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint) {
+  if (!engine) return error("RenderContext.forwardMidi, no engine!\n");
+  engine->forwardMidi(midi, endpoint);
+}
+
+BeatAndTempo KEGetBeatAndTempo(const RenderContext& c) {
+  const double secondsIntoPass = c.transportRunning ? c.audioFrameOffset / c.sampleRate : 0;
+  return {c.currentBeat + secondsIntoPass * c.tempo / 60, c.tempo};
+}
+
+TransportState KEGetTransportState(const RenderContext& c) {
+  return {c.transportRunning, c.transportChanged, c.sampleRate * KEGetBeatAndTempo(c).beat / (c.tempo / 60.0)};
+}
+
+MusicalTimeLocation KEGetMusicalTimeLocation(const RenderContext& c) {
+  const double beat = KEGetBeatAndTempo(c).beat, whole = std::floor(beat);
   const double toNext = beat == whole ? 1 : whole + 1 - beat;
   const unsigned perBar = c.beatsPerBar ? c.beatsPerBar : 1;
   return {uint32_t(toNext * 60 * c.sampleRate / c.tempo), float(perBar), 4, perBar * std::floor(whole / perBar)};

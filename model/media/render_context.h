@@ -4,12 +4,15 @@
 
 namespace quarlo_model {
 
+class MidiOutputEndpoint;
+
 enum RtaRecordState : unsigned { kRtaIdle = 0, kRtaRecording = 2, kRtaEnded = 3 };
 enum RtaQueuedState : unsigned { kRtaNothingQueued = 0, kRtaStartQueued = 1, kRtaStopQueued = 2 };
 enum RtaQuantizeMode : unsigned { kRtaImmediate = 0, kRtaOnBar = 1, kRtaOnBeat = 2 };
 
-// The state of the current pass. A stack that changes its preset inside a pass renders it in two parts: the frame
-// counts are then those of the part, and the buffers begin at its first frame.
+// The state of the current pass. A stack that changes its preset inside a pass renders it in two parts (PassPart):
+// frame counts, time stamps and the places of beat and bar are then those of the part, and the buffers begin at its
+// first frame. No module adds or subtracts an offset.
 class RenderContext : public Class<RenderContext, EngineContext> {
  public:
   static constexpr ClassInfo kClass{typeCode("rctx"), "RenderContext", "RenderContext"};
@@ -25,13 +28,18 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   Object* clone() override;  // for sizes; tempo, beats and automation start afresh
 
   uint64_t renderCount = 0;
-  uint64_t sampleTime = 0;     // of the pass's first frame
+  uint64_t sampleTime = 0;     // of this part's first frame
   uint64_t passHostTime = 0;   // when that frame sounds
   unsigned audioFrames = 0;    // of this part
   unsigned controlFrames = 0;  // of this part: every loop over control values or MIDI slots runs this many times
   unsigned audioFrameOffset = 0, controlFrameOffset = 0;  // of the part within the pass
+  bool isLastPart = true;
 
   bool rewireMode = false;
+  // Inside another program the engine's scheduler may send what goes to MIDI devices, in place of the ports.
+  bool getForwardMidi() const;
+  void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint*);
+
   bool transportRunning = false, transportChanged = false;
   void setTransportRunning(bool running) {
     transportChanged = running != transportRunning;
@@ -42,7 +50,7 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   double currentBeat = 1;  // at the first frame of the pass
   double passBeat = 1;     // what automation recording goes by
   bool newBar = false;
-  int newBarOffset = -1, newBeatOffset = -1;  // control frame where one begins; -1: none in this pass
+  int newBarOffset = -1, newBeatOffset = -1;  // control frame where one begins; -1: none in this part
   Ref<MediaBuffer> clockBuffer;               // the beat at each control frame
   bool trackRecord = false;
 
@@ -67,44 +75,26 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   bool rtaStopOnBeat_ = false;
 };
 
-// For its life the context stands for the frames from the given ones to the end of the current part.
-class RestOfPart {
- public:
-  RestOfPart(RenderContext& context, unsigned firstControlFrame, unsigned firstAudioFrame)
-      : context_(context),
-        controlFrames_(context.controlFrames),
-        audioFrames_(context.audioFrames),
-        controlFrameOffset_(context.controlFrameOffset),
-        audioFrameOffset_(context.audioFrameOffset) {
-    const auto move = [](unsigned& frames, unsigned& offset, unsigned first) {
-      const unsigned end = offset + frames;
-      offset = first < end ? first : end;
-      frames = end - offset;
-    };
-    move(context.controlFrames, context.controlFrameOffset, firstControlFrame);
-    move(context.audioFrames, context.audioFrameOffset, firstAudioFrame);
-  }
-  ~RestOfPart() {
-    context_.controlFrames = controlFrames_;
-    context_.audioFrames = audioFrames_;
-    context_.controlFrameOffset = controlFrameOffset_;
-    context_.audioFrameOffset = audioFrameOffset_;
-  }
-  RestOfPart(const RestOfPart&) = delete;
-  bool isEmpty() const { return !context_.controlFrames && !context_.audioFrames; }
-
- private:
-  RenderContext& context_;
-  const unsigned controlFrames_, audioFrames_, controlFrameOffset_, audioFrameOffset_;
+// What a hosted unit may ask of the transport, for the first frame of the part that renders.
+struct BeatAndTempo {
+  double beat, tempo;
 };
+BeatAndTempo KEGetBeatAndTempo(const RenderContext&);
 
-// What a hosted unit may ask of the transport.
+struct TransportState {
+  bool playing, changed;
+  double sampleInTimeline;
+  bool cycling = false;  // a unit is not told of the transport's loop
+  double cycleStart = 0, cycleEnd = 0;
+};
+TransportState KEGetTransportState(const RenderContext&);
+
 struct MusicalTimeLocation {
   uint32_t framesToNextBeat;
   float beatsPerBar;
   uint32_t beatUnit;
   double barDownbeat;
 };
-MusicalTimeLocation getMusicalTimeLocation(const RenderContext&);
+MusicalTimeLocation KEGetMusicalTimeLocation(const RenderContext&);
 
 }  // namespace quarlo_model

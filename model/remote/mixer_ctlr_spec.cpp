@@ -120,9 +120,9 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
     return value == MixerCtlrSpec::kOtherState ? !current : value >= 0.5f;
   }
   void toggle(Entity& entity, unsigned propertyId, float value) {
-    const auto* current = dynamic_cast<Integer*>(entity.getProperty(propertyId, nullptr));
+    const auto* current = dynamic_cast<Integer*>(entity.getProperty(propertyId, 0, nullptr));
     const bool on = stateFor(value, current && current->getIntValue());
-    entity.setProperty(propertyId, Integer::newInteger(mm(), on), nullptr);
+    entity.setProperty(propertyId, 0, Integer::newInteger(mm(), on), nullptr);
   }
 
   void set(Group& stack, MixerParam param, unsigned element, float value) {

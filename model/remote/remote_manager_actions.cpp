@@ -62,7 +62,7 @@ void RemoteManager::toggleModuleRtaPlayback() {
 }
 
 void RemoteManager::exitCurrPlaylistLoop() {
-  if (currGroup_) currGroup_->setProperty(kGroupPlaylistExitLoop, Integer::newInteger(mm(), 1), nullptr);
+  if (currGroup_) currGroup_->setProperty(kGroupPlaylistExitLoop, 0, Integer::newInteger(mm(), 1), nullptr);
 }
 
 void RemoteManager::performForGroup(unsigned eventType) {
@@ -87,14 +87,14 @@ void RemoteManager::stepPreset(Group& stack, int step) {
 
 void RemoteManager::setEngineProperty(unsigned propertyId, Object* value) {
   quarlo_base::Domain* domain = getDomain();
-  domain->setProperty(propertyId, value, nullptr);
+  domain->setProperty(propertyId, 0, value, nullptr);
   domain->notifyPropertyChanged(domain->getEntityId(), propertyId, nullptr, value);
 }
 
 // A knob's position from 0 to 127, or the steps of one without ends: up below 65, else down.
 void RemoteManager::handleMixerVolume(unsigned propertyId, float value, bool relative) {
   constexpr float kLoudest = 110, kPerPosition = 0.8661417f;  // 110 / 127
-  const auto* current = session_ ? dynamic_cast<Float*>(getDomain()->getProperty(propertyId, nullptr)) : nullptr;
+  const auto* current = session_ ? dynamic_cast<Float*>(getDomain()->getProperty(propertyId, 0, nullptr)) : nullptr;
   if (!current) return;
   const float step = value < 65 ? 0.5f : -0.5f;
   const float volume = relative ? std::clamp(current->getFloatValue() + step, 0.f, kLoudest) : value * kPerPosition;
@@ -102,7 +102,7 @@ void RemoteManager::handleMixerVolume(unsigned propertyId, float value, bool rel
 }
 
 void RemoteManager::toggleIntProperty(unsigned propertyId) {
-  const auto* current = dynamic_cast<Integer*>(getDomain()->getProperty(propertyId, nullptr));
+  const auto* current = dynamic_cast<Integer*>(getDomain()->getProperty(propertyId, 0, nullptr));
   setEngineProperty(propertyId, Integer::newInteger(mm(), !current || current->getIntValue() == 0));
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/media/pass_part.h"
 #include "model/rack/module/module_stack.h"
 #include "support/domain_fixture.h"
 
@@ -79,16 +80,12 @@ class StackFixture : public DomainFixture {
     engine->preRender(context);
     session->preRender(context);
     if (beforeStack) beforeStack();
-    const unsigned all = context->controlFrames, samples = context->audioFrames;
     if (splitAt) {
-      context->controlFrames = splitAt;
-      context->audioFrames = splitAt * context->controlRate;
+      const auto first = quarlo_model::PassPart::before(*context, splitAt);
       renderModules();
-      context->controlFrames = all;
-      context->audioFrames = samples;
     }
     {
-      const quarlo_model::RestOfPart rest(*context, splitAt, splitAt * context->controlRate);
+      const auto rest = quarlo_model::PassPart::from(*context, splitAt);
       renderModules();
     }
     session->postRender(context);

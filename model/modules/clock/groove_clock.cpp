@@ -308,9 +308,7 @@ void GrooveClock::handleEvent(Event* event) {
 platform::BlockTime GrooveClock::blockTime() const {
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   if (!context) return {0, 0, 44100};
-  const unsigned offset = context->audioFrameOffset;
-  return {context->sampleTime + offset, context->passHostTime + uint64_t(offset * context->hostTicksPerAudioFrame),
-          context->sampleRate};
+  return {context->sampleTime, context->passHostTime, context->sampleRate};
 }
 
 void GrooveClock::render(RenderContext* context) {
@@ -372,7 +370,7 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
   }
   sender_.block(blockTime(), {out.standard, frames}, context.msPerControlFrame, getCurrentTempo());
   if (isMaster_) {
-    context.currentBeat = out.groove[0];
+    if (!context.controlFrameOffset) context.currentBeat = out.groove[0];
     context.passBeat = beatBegan ? beat : out.groove[0];
     renderRta(context);
   }
@@ -384,7 +382,7 @@ double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
   const unsigned frame = i + context.controlFrameOffset;
   const bool forced = music::isForcedBeat(previousFrameBeat_, beat);
   sendEventToEngine(kClockNewBeat, frame);
-  if (isMaster_) context.newBeatOffset = int(frame);
+  if (isMaster_) context.newBeatOffset = int(i);
   const int bar = music::barPosition(beat, beatsPerBar()).bar;
   if (bar != currBar_ || forced) {
     if (transLoopMode_ == 1 && bar == transLoopEnd_ && transLoopEnd_ > transLoopStart_) {
@@ -401,7 +399,7 @@ double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
     }
     if (isMaster_) {
       context.newBar = true;
-      context.newBarOffset = int(frame);
+      context.newBarOffset = int(i);
     }
   }
   showPosition(beat);

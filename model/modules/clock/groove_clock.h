@@ -128,7 +128,6 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
   void connectionsWereChanged(unsigned paramId) override;
   void handleEvent(Event*) override;
-  using ModuleType::getProperty, ModuleType::setProperty;
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
 

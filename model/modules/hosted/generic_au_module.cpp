@@ -178,7 +178,7 @@ void GenericAuModule::handleFileMessage(const FileMessage& message) {
 
 // The engine and the windows ------------------------------------------------------------------------------------------
 
-Object* GenericAuModule::getProperty(unsigned id, Object* arg) {
+Object* GenericAuModule::getProperty(unsigned id, int index, Object* arg) {
   switch (id) {
     case kPropAuMeta:
       return auMeta_->clone();
@@ -192,13 +192,13 @@ Object* GenericAuModule::getProperty(unsigned id, Object* arg) {
     case kPropAutoSavePresets:
       return Integer::newInteger(mm(), int(autoSavePresets_));
     default:
-      return ModuleType::getProperty(id, arg);
+      return ModuleType::getProperty(id, index, arg);
   }
 }
 
-void GenericAuModule::setProperty(unsigned id, Object* value, Object* arg) {
+void GenericAuModule::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const auto* number = dynamic_cast<Integer*>(value);
-  if (id != kPropInputChannelMode && id != kPropAutoSavePresets) return ModuleType::setProperty(id, value, arg);
+  if (id != kPropInputChannelMode && id != kPropAutoSavePresets) return ModuleType::setProperty(id, index, value, arg);
   if (!number) return;
   if (id == kPropInputChannelMode) inputChannelMode_ = number->getIntValue();
   if (id == kPropAutoSavePresets) autoSavePresets_ = uint32_t(number->getIntValue());

@@ -49,9 +49,8 @@ class GenericAuModule final : public ModuleType<GenericAuModule> {
   void wasRead() override;
   void copyFrom(Object* source) override;
   void handleEvent(Event*) override;
-  using ModuleType::getProperty, ModuleType::setProperty;
-  Object* getProperty(unsigned id, Object* arg) override;
-  void setProperty(unsigned id, Object* value, Object* arg) override;
+  Object* getProperty(unsigned id, int index, Object* arg) override;
+  void setProperty(unsigned id, int index, Object* value, Object* arg) override;
   void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages) override;
 
   AudioUnitMeta* getAuMeta() const { return auMeta_; }

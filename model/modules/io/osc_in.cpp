@@ -43,41 +43,30 @@ void OscIn::copyFrom(Object* source) {
 
 // The address ---------------------------------------------------------------------------------------------------------
 
-void OscIn::listen(bool on) {
-  Domain* domain = getDomain();
-  const uint32_t hash = Event::eventHashFor(kOscEvent, 0, int(address_->hash()));
-  auto& news = domain->getNotificationManager();
-  if (on) {
-    news.subscribe(getEntityId(), domain->getEntityId(), hash);
-  } else {
-    news.unsubscribe(getEntityId(), domain->getEntityId(), hash);
-  }
-}
-
 void OscIn::initProductionData() {
-  listen(true);
+  subscribeToOscEvent(address_);
   ModuleType::initProductionData();
 }
 
 void OscIn::deInitProductionData() {
-  listen(false);
+  unSubscribeFromOscEvent(address_);
   ModuleType::deInitProductionData();
 }
 
-void OscIn::setProperty(unsigned id, Object* value, Object* arg) {
+void OscIn::setProperty(unsigned id, int index, Object* value, Object* arg) {
   auto* address = id == kPropOscAddress ? dynamic_cast<String*>(value) : nullptr;
-  if (!address) return ModuleType::setProperty(id, value, arg);
-  listen(false);
+  if (!address) return ModuleType::setProperty(id, index, value, arg);
+  unSubscribeFromOscEvent(address_);
   address_ = address;
-  listen(true);
+  subscribeToOscEvent(address_);
   std::ranges::fill(values_, 0.f);
   activeValues_ = 1;
   valuesChanged_ = true;
 }
 
-Object* OscIn::getProperty(unsigned id, Object* arg) {
+Object* OscIn::getProperty(unsigned id, int index, Object* arg) {
   if (id == kPropOscAddress) return address_->clone();
-  if (id != kPropOscValue) return ModuleType::getProperty(id, arg);
+  if (id != kPropOscValue) return ModuleType::getProperty(id, index, arg);
   const auto* number = dynamic_cast<Integer*>(arg);
   const int n = number ? number->getIntValue() : 0;
   return n >= 1 && n < int(kOutputs) ? Float::newFloat(mm(), values_[n]) : nullptr;

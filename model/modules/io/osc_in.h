@@ -45,9 +45,8 @@ class OscIn final : public ModuleType<OscIn> {
   void copyFrom(Object* source) override;
   void initProductionData() override;
   void deInitProductionData() override;
-  using ModuleType::getProperty, ModuleType::setProperty;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages) override;
   void handleEvent(Event*) override;
   void render(RenderContext*) override;
@@ -56,7 +55,6 @@ class OscIn final : public ModuleType<OscIn> {
   void initSelf() override;
 
  private:
-  void listen(bool on);
   void take(const quarlo_event::OscEvent&);
   void takeNumber(unsigned output, float value);
 

@@ -145,15 +145,15 @@ void ControlSeq::getMinMaxValuesForParam(unsigned id, unsigned index, const Para
   *max = getFloatParamById(kSeqMaxValueID);
 }
 
-void ControlSeq::setParamFromMidiCc(unsigned id, unsigned index, float value) {
-  if (id != kSeqStepValueID) return ModuleType::setParamFromMidiCc(id, index, value);
+void ControlSeq::handleMidiCcAssign(unsigned id, unsigned index, float value) {
+  if (id != kSeqStepValueID) return ModuleType::handleMidiCcAssign(id, index, value);
   const float min = getFloatParamById(kSeqMinValueID), scaled = min + (getFloatParamById(kSeqMaxValueID) - min) * value;
   setParamById(id, index, rounds() ? std::round(scaled) : scaled, {.refNum = 0, .fromController = true});
   if (getGroup()) getGroup()->setSessionChanged();
 }
 
-void ControlSeq::setParamFromOsc(unsigned id, unsigned index, float value) {
-  if (id != kSeqStepValueID) return ModuleType::setParamFromOsc(id, index, value);
+void ControlSeq::handleOscAssign(unsigned id, unsigned index, float value) {
+  if (id != kSeqStepValueID) return ModuleType::handleOscAssign(id, index, value);
   const float min = getFloatParamById(kSeqMinValueID);
   setParamById(id, index, min + (getFloatParamById(kSeqMaxValueID) - min) * value,
                {.refNum = 0, .fromController = true});

@@ -10,8 +10,9 @@ namespace quarlo_module {
 // has it as several types: for intervals, velocities, modulation.
 class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
  public:
-  static constexpr ModuleDecl kClass{
-      {typeCode("cseq"), "ControlSeq", "CtlSeq"}, "CV Sequencer", "Qz05_CtlSeq", "CtlSeq"};
+  static constexpr ModuleDecl kClass =
+      ModuleDecl{{typeCode("cseq"), "ControlSeq", "CtlSeq"}, "CV Sequencer", "Qz05_CtlSeq", "CtlSeq"}.editedBy(
+          "ControlSeq");
   static constexpr auto kParams = extend(
       Sequencer::kParams,
       {intParam(kSeqRangeID, "Range", kSet | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
@@ -42,8 +43,8 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   void autoConnect() override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWasSet(unsigned n) override;
-  void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
-  void setParamFromOsc(unsigned id, unsigned index, float value) override;
+  void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
+  void handleOscAssign(unsigned id, unsigned index, float value) override;
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
 
   using Sequencer::resetSeq;

@@ -105,8 +105,8 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void performTransformation(int number, ParamValueArray* args) override;
   void addSupportedEvoTransformations(ParamValueArray*) override;
   void setupDefaultEvolveSettings() override;
-  void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
-  void setParamFromOsc(unsigned id, unsigned index, float value) override;
+  void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
+  void handleOscAssign(unsigned id, unsigned index, float value) override;
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
 
  protected:

@@ -62,16 +62,16 @@ void MonoNote::setupDefaultEvolveSettings() {
 
 // Controllers ---------------------------------------------------------------------------------------------------------
 
-void MonoNote::setParamFromMidiCc(unsigned id, unsigned index, float value) {
-  if (id != kSeqStepValueID) return ModuleType::setParamFromMidiCc(id, index, value);
+void MonoNote::handleMidiCcAssign(unsigned id, unsigned index, float value) {
+  if (id != kSeqStepValueID) return ModuleType::handleMidiCcAssign(id, index, value);
   const float min = getFloatParamById(kSeqMinValueID), max = getFloatParamById(kSeqMaxValueID);
   setParamById(id, index, std::round(min + (max - min) * music::limitValue(value, 0, 1)),
                {.refNum = 0, .fromController = true});
   if (getGroup()) getGroup()->setSessionChanged();
 }
 
-void MonoNote::setParamFromOsc(unsigned id, unsigned index, float value) {
-  if (id != kSeqStepValueID) return ModuleType::setParamFromOsc(id, index, value);
+void MonoNote::handleOscAssign(unsigned id, unsigned index, float value) {
+  if (id != kSeqStepValueID) return ModuleType::handleOscAssign(id, index, value);
   const float min = getFloatParamById(kSeqMinValueID), max = getFloatParamById(kSeqMaxValueID);
   setParamById(id, index, min + (max - min) * music::limitValue(value, 0, 1), {.refNum = 0, .fromController = true});
 }

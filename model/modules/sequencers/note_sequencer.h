@@ -85,7 +85,6 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   void addSupportedEvoTransformations(ParamValueArray*) override;
   void performTransformation(int number, ParamValueArray* args) override;
 
-  using Sequencer::setProperty;
   void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
 
   // The step engine: note_sequencer_engine.cpp -----------------------------------------------------------------------

@@ -152,8 +152,8 @@ void Sequencer::sizeWasSet(int oldSize, int newSize) {
 }
 
 // A controller on one of the ends reaches all steps that there are.
-void Sequencer::setParamFromMidiCc(unsigned id, unsigned index, float value) {
-  if (id != kSeqStartStepID && id != kSeqEndStepID) return StandardModule::setParamFromMidiCc(id, index, value);
+void Sequencer::handleMidiCcAssign(unsigned id, unsigned index, float value) {
+  if (id != kSeqStartStepID && id != kSeqEndStepID) return StandardModule::handleMidiCcAssign(id, index, value);
   const int step = int(std::round(float(seqSize() - 1) * music::limitValue(value, 0, 1)));
   setParamById(id, index, step, {.refNum = 0, .fromController = true});
   if (getGroup()) getGroup()->setSessionChanged();

@@ -94,7 +94,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void handleEvent(Event*) override;
   bool isSequencer() const override { return true; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
-  void setParamFromMidiCc(unsigned id, unsigned index, float value) override;
+  void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
   using StandardModule::randomize;
   void randomize(float amount) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;

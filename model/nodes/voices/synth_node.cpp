@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/media/pass_part.h"
 #include "model/music/units.h"
 #include "model/nodes/audio_channels.h"
 #include "model/nodes/voices/poly_node.h"
@@ -83,7 +84,7 @@ MediaBuffer* SynthNode::render(RenderContext* context, MediaBuffer* offer) {
   if (const unsigned slot = std::exchange(startSlot_, 0)) {
     // The sub-nodes see a shorter block, and fill their buffers from the start as ever; then the sound is moved.
     const unsigned lead = std::min(slot * context->controlRate, context->audioFrames);
-    const RestOfPart rest(*context, context->controlFrameOffset + slot, context->audioFrameOffset + lead);
+    const auto rest = PassPart::from(*context, context->controlFrameOffset + slot, context->audioFrameOffset + lead);
     renderSound(context, *out);
     for (unsigned c = 0; c < out->getNumChannels(); ++c) {
       float* samples = out->channel(c);

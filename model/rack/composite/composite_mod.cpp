@@ -24,8 +24,8 @@ Object* CompositeMod::clone() {
   return clone;
 }
 
-Object* CompositeMod::getProperty(unsigned id, Object* arg) {
-  if (id != kPropUiBindings) return StandardModule::getProperty(id, arg);
+Object* CompositeMod::getProperty(unsigned id, int index, Object* arg) {
+  if (id != kPropUiBindings) return StandardModule::getProperty(id, index, arg);
   const auto* composite = dynamic_cast<CompModMeta*>(getModuleMeta()->compModMeta.get());
   return composite ? composite->uiBindings->clone() : nullptr;
 }

@@ -18,8 +18,7 @@ class CompositeMod final : public Class<CompositeMod, StandardModule> {
     f.emptySegment();
   }
   Object* clone() override;
-  using StandardModule::getProperty;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
 };
 
 }  // namespace quarlo_module

@@ -57,7 +57,7 @@ void Group::handleEvent(Event* event) {
     case kPropertyChanged: {  // of the session
       auto* message = PropertyChangedMessage::cast(event);
       if (message && message->propertyId == kGroupSoloState && groupOut_)
-        groupOut_->setProperty(kGroupSoloState, message->value, nullptr);
+        groupOut_->setProperty(kGroupSoloState, 0, message->value, nullptr);
       return;
     }
     case kFileWillBeSaved:

@@ -13,7 +13,7 @@ int intOf(Object* value) {
 Color* grey(MemoryManager* mm) { return Color::newColor(mm, 0.5f, 0.5f, 0.5f); }  // a bypassed stack
 }  // namespace
 
-Object* Group::getProperty(unsigned id, Object* arg) {
+Object* Group::getProperty(unsigned id, int index, Object* arg) {
   const auto integer = [this](int value) { return Integer::newInteger(mm(), value); };
   const auto eidOf = [this](const StandardModule* module) {
     return module ? quarlo_base::EntityRef::newEntityRef(mm(), module->getEntityId()) : nullptr;
@@ -68,15 +68,15 @@ Object* Group::getProperty(unsigned id, Object* arg) {
     case kGroupGrooveAmount:
       return quarlo_base::Float::newFloat(mm(), grooveAmount_);
     case kPropColor:
-      return bypass_ ? grey(mm()) : ModuleStack::getProperty(id, arg);
+      return bypass_ ? grey(mm()) : ModuleStack::getProperty(id, index, arg);
     case kGroupSoloState:
       return integer(groupOut_ ? groupOut_->getIntParamById(113) : 0);
     default:
-      return ModuleStack::getProperty(id, arg);
+      return ModuleStack::getProperty(id, index, arg);
   }
 }
 
-void Group::setProperty(unsigned id, Object* value, Object* arg) {
+void Group::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const int n = intOf(value);
   const auto presetOfArg = [&]() -> PresetDetail* {  // null with an error: there is none
     PresetDetail* detail = arg ? getPresetDetail(size_t(intOf(arg))) : nullptr;
@@ -150,7 +150,7 @@ void Group::setProperty(unsigned id, Object* value, Object* arg) {
       if (auto* amount = quarlo_base::Float::cast(value)) setGrooveAmount(amount->getFloatValue());
       return;
     default:
-      return ModuleStack::setProperty(id, value, arg);
+      return ModuleStack::setProperty(id, index, value, arg);
   }
   notifyProperty(id, value, arg);
 }

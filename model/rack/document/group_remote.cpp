@@ -13,7 +13,9 @@ GroupRemoteInfo* Group::getGroupRemoteInfo(RemoteSurface* manager) {
   if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
   if (auto* info = remoteInfos_->get<GroupRemoteInfo>(id)) return info;
   GroupRemoteInfo* info = GroupRemoteInfo::make(mm());
+  info->remoteManagerEid = manager->getEntityId();
   info->pageSize = manager->getPageSize();
+  info->pageType = manager->getPageType();
   debug("StandardGroup.createGroupRemoteInfo: %p pageSize: %u\n", static_cast<void*>(info), info->pageSize);
   remoteInfos_->set(id, info);
   return info;
@@ -44,7 +46,7 @@ StandardModule* Group::selectModuleForRemote(RemoteSurface* manager, float posit
 // Past modules with nothing to control.
 StandardModule* Group::stepRemoteBy(RemoteSurface* manager, int step) {
   int index = int(getGroupRemoteInfo(manager)->currModuleIndex) + step;
-  while (index >= 0 && getModule(unsigned(index)) && !getModule(unsigned(index))->isRemoteable()) index += step;
+  while (index >= 0 && getModule(unsigned(index)) && !getModule(unsigned(index))->getIsRemoteable()) index += step;
   return moveRemoteTo(manager, index);
 }
 StandardModule* Group::selectPrevModuleForRemote(RemoteSurface* manager) { return stepRemoteBy(manager, -1); }

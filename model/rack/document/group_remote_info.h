@@ -8,7 +8,8 @@ namespace quarlo_model {
 class GroupRemoteInfo : public Class<GroupRemoteInfo, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("grin"), "GroupRemoteInfo", "GroupRemoteInfo"};
-  unsigned pageSize = 0;  // of the controller
+  entityId remoteManagerEid;
+  unsigned pageSize = 0, pageType = 0, knobMode = 0;  // of the controller
   unsigned currModuleIndex = 0;
   bool active = false;  // the controller has the stack in focus
 };

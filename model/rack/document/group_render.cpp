@@ -1,7 +1,7 @@
 // One pass of a stack, and what leads up to it.
+#include "model/media/pass_part.h"
 #include "model/rack/document/group.h"
 #include "model/rack/document/master_clock.h"
-#include "model/rack/document/pass_split.h"
 #include "model/rack/document/session.h"
 #include "model/rack/port/patchbay.h"
 #include "model/rack/stack_io/group_in.h"
@@ -58,11 +58,15 @@ void Group::render(RenderContext* context) {
     if (presetChangeCvOffset_ == 0) handleTimelineAndPresetEvents();
     return renderModules(context);
   }
-  PassSplit split(*context, unsigned(presetChangeCvOffset_));
-  renderModules(context);
-  if (pendingLocateBeat_ >= 0) applyLocate(split.controlFrame());
+  const unsigned frame = std::min(unsigned(presetChangeCvOffset_), context->controlFrames);
+  {
+    const auto first = PassPart::before(*context, frame);
+    forEachActiveModule([context](StandardModule* module) { module->tweakBuffers(context); });
+    renderModules(context);
+  }
+  const auto second = PassPart::from(*context, frame);
+  if (pendingLocateBeat_ >= 0) applyLocate(frame);
   handleTimelineAndPresetEvents();
-  split.secondPart();
   renderModules(context);
 }
 
@@ -191,6 +195,7 @@ void connectModule(StandardModule* module, bool automatically) {
   if (module->forceAutoconnect() || automatically) {
     module->autoConnect();
     module->copyAllRoutingsToAllPresets();
+    module->addedToEngine(true);
   }
   module->setNeedsAutoconnect(false);
   module->updateConnections();

@@ -154,7 +154,7 @@ void Session::moduleWillBeDeleted(StandardModule* module) {
 
 void Session::updateSoloStatus() {
   const auto isSoloed = [](Group& group) {
-    const auto* solo = dynamic_cast<Integer*>(group.getProperty(kGroupSoloState, nullptr));
+    const auto* solo = dynamic_cast<Integer*>(group.getProperty(kGroupSoloState, 0, nullptr));
     return solo && solo->getIntValue();
   };
   const unsigned status = findGroup(*this, isSoloed) != nullptr;

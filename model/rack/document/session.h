@@ -88,8 +88,8 @@ class Session final : public Class<Session, KaleiModelObject> {
   // Events and properties ---------------------------------------------------------------------------------------------
   void handleEvent(Event*) override;
   bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void setIntProperty(unsigned propertyId, int value) override;  // kGroupSoloState only
 
   bool olh_setupForRendering(Domain* offlineDomain, ArrayList* messages, entityId ui, EngineContext*, int64_t refNum);

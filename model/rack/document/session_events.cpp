@@ -132,7 +132,7 @@ void Session::startGroup(OfflineCommand* command) {
 
 // Properties ----------------------------------------------------------------------------------------------------------
 
-Object* Session::getProperty(unsigned id, Object* arg) {
+Object* Session::getProperty(unsigned id, int index, Object* arg) {
   const auto integer = [this](int value) { return Integer::newInteger(mm(), value); };
   switch (id) {
     case kSessionProtoList:
@@ -164,11 +164,11 @@ Object* Session::getProperty(unsigned id, Object* arg) {
     case kGroupSoloState:
       return integer(int(soloStatus_));
     default:
-      return KaleiModelObject::getProperty(id, arg);
+      return KaleiModelObject::getProperty(id, index, arg);
   }
 }
 
-void Session::setProperty(unsigned id, Object* value, Object* arg) {
+void Session::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const auto* integer = dynamic_cast<Integer*>(value);
   const int n = integer ? integer->getIntValue() : 0;
   switch (id) {
@@ -199,7 +199,7 @@ void Session::setProperty(unsigned id, Object* value, Object* arg) {
     case kSessionArrangementEnabled:
       return setArrangementEnabled(n);
     default:
-      KaleiModelObject::setProperty(id, value, arg);
+      KaleiModelObject::setProperty(id, index, value, arg);
   }
 }
 

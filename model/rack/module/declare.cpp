@@ -17,7 +17,7 @@ ModuleMeta* declareModule(const ModuleDecl& decl, std::span<const ParamDecl> par
   meta->shortName = text(decl.shortName);
   meta->refString = text(decl.refString);
   meta->interfaceBuilderFilename = text((uiName + "Proto").c_str());
-  meta->controllerClassName = text(("KC" + uiName + "Ctlr").c_str());
+  meta->controllerClassName = text(("KC" + (decl.editorName ? decl.editorName : uiName) + "Ctlr").c_str());
   if (decl.routingUiName) {
     meta->routingIBFilename = text((std::string(decl.routingUiName) + "Proto").c_str());
     meta->routingCtlrClassName = text(("KC" + std::string(decl.routingUiName) + "Ctlr").c_str());

@@ -14,6 +14,13 @@ struct ModuleDecl : ClassInfo {
   const char* uiName =
       nullptr;  // "PitchBender": its panel is PitchBenderProto, its editor KCPitchBenderCtlr; null: the class's name
   const char* routingUiName = nullptr;  // the same for a second panel
+  const char* editorName = nullptr;     // "GroupIn": KCGroupInCtlr edits it, whatever its panel is called
+
+  constexpr ModuleDecl editedBy(const char* editor) const {
+    ModuleDecl changed = *this;
+    changed.editorName = editor;
+    return changed;
+  }
 };
 
 struct ParamDecl {
@@ -86,6 +93,27 @@ constexpr std::array<ParamDecl, N + M> extend(const std::array<ParamDecl, N>& ba
   return all;
 }
 inline constexpr std::array<ParamDecl, 0> kNoParams{};
+
+// Inherited rows that a type needs otherwise. They keep their places, so the base's code finds them; an id that the
+// table lacks does not compile.
+//   amend(Base::kParams, kKey, [](ParamDecl& key) { key.numIndexedItems = 16; })
+//   amend(Base::kParams, {intParam(kKey, "Key", kPfNotify, 0, 11, 0, 16), ...})
+template <size_t N, class Change>
+constexpr std::array<ParamDecl, N> amend(std::array<ParamDecl, N> params, unsigned id, Change change) {
+  for (size_t i = N; i-- > 0;) {
+    if (params[i].id != id) continue;
+    const unsigned flags = params[i].flags;
+    change(params[i]);
+    if ((flags ^ params[i].flags) & kPfNoPreset) throw "the offsets of the rows after it would move";
+    return params;
+  }
+  throw "no such parameter";
+}
+template <size_t N, size_t M>
+constexpr std::array<ParamDecl, N> amend(std::array<ParamDecl, N> params, const ParamDecl (&rows)[M]) {
+  for (const ParamDecl& row : rows) params = amend(params, row.id, [&](ParamDecl& old) { old = row; });
+  return params;
+}
 
 // The place of a parameter among the values of a preset. An unknown id does not compile.
 template <size_t N>

@@ -20,7 +20,9 @@ void KaleiModelObject::fields(Fields& f) {
   f.ref(uiStateProps_);
   f.own(patchbay_);
   for (auto& [refNum, command] : undoableCommands_) f.own(command);
-  if (f.reading() && !name) name = String::newFromCString(mm(), "Untitled");
+  if (!f.reading()) return;
+  state_ = kKmoWasRead;
+  if (!name) name = String::newFromCString(mm(), "Untitled");
 }
 
 void KaleiModelObject::subObjects(Fields& f) {
@@ -55,7 +57,7 @@ void KaleiModelObject::store(Ref<T>& place, unsigned propertyId, Object* value) 
   notifyProperty(propertyId, place);
 }
 
-void KaleiModelObject::setProperty(unsigned propertyId, Object* value, Object* arg) {
+void KaleiModelObject::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {
   switch (propertyId) {
     case kPropName:
       return store(name, propertyId, value);
@@ -87,11 +89,11 @@ void KaleiModelObject::setProperty(unsigned propertyId, Object* value, Object* a
       if (auto* key = Integer::cast(arg)) setUiStateProperty(key->getIntValue(), value);
       return;
     default:
-      Entity::setProperty(propertyId, value, arg);
+      Entity::setProperty(propertyId, index, value, arg);
   }
 }
 
-Object* KaleiModelObject::getProperty(unsigned propertyId, Object* arg) {
+Object* KaleiModelObject::getProperty(unsigned propertyId, int index, Object* arg) {
   const auto copyOf = [](Object* o) { return o ? o->clone() : nullptr; };
   switch (propertyId) {
     case kPropName:
@@ -113,12 +115,15 @@ Object* KaleiModelObject::getProperty(unsigned propertyId, Object* arg) {
     case kPropOrigBpm:
       return Float::newFloat(mm(), origBpm);
     default:
-      return Entity::getProperty(propertyId, arg);
+      return Entity::getProperty(propertyId, index, arg);
   }
 }
 
 PropertyChangedMessage* KaleiModelObject::olh_makePropertyChangedMsg(Domain* offlineDomain, entityId target,
                                                                      unsigned propertyId, Object* arg, Object* value) {
+  if (const Domain* current = Domain::current(); current && current != offlineDomain)
+    error("MEM ERR, KMO WRONG DOMAIN, offlineDom: %p thread: %p\n", static_cast<void*>(offlineDomain),
+          static_cast<const void*>(current));
   return PropertyChangedMessage::newMsg(offlineDomain->getMemoryManager(), getEntityId(), target, propertyId, arg,
                                         value);
 }

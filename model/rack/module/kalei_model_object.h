@@ -13,6 +13,8 @@
 
 namespace quarlo_model {
 
+enum KmoStateId : unsigned { kKmoCreated = 1, kKmoWasRead = 2, kKmoInRenderLoop = 5, kKmoLoadingPreset = 6 };
+
 // What projects, stacks and modules have in common: what the musician calls them and says of them, and what the windows
 // keep with them. Each change of a property is announced to its subscribers.
 class KaleiModelObject : public Class<KaleiModelObject, Entity> {
@@ -20,8 +22,8 @@ class KaleiModelObject : public Class<KaleiModelObject, Entity> {
   static constexpr ClassInfo kClass{typeCode("kmo "), "KaleiModelObject", "KaleiModelObject"};
   void fields(Fields&) override;
   void subObjects(Fields&) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
 
   String* getName() const { return name; }
   const char* nameText() const { return name ? name->getCString() : ""; }  // for log lines
@@ -29,8 +31,13 @@ class KaleiModelObject : public Class<KaleiModelObject, Entity> {
   virtual Patchbay* getPatchbay() const { return getLocalPatchbay(); }
   void setPatchbay(Patchbay* patchbay) { patchbay_ = patchbay; }
 
-  virtual void setInRenderLoop(bool in) { inRenderLoop_ = in; }
+  virtual void setInRenderLoop(bool in) {
+    inRenderLoop_ = in;
+    state_ = kKmoInRenderLoop;
+  }
   bool isInRenderLoop() const { return inRenderLoop_; }
+  KmoStateId getState() const { return state_; }
+  void setState(KmoStateId state) { state_ = state; }
 
   // A value that the windows keep with the object.
   void setUiStateProperty(int key, Object* value);
@@ -65,6 +72,7 @@ class KaleiModelObject : public Class<KaleiModelObject, Entity> {
                      PoolAllocator<std::pair<const int64_t, Ref<Command>>>>
       undoableCommands_;
   bool inRenderLoop_ = false;
+  KmoStateId state_ = kKmoCreated;
 };
 
 }  // namespace quarlo_model

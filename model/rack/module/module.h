@@ -31,6 +31,9 @@ class Module : public Class<Module, KaleiModelObject> {
   static String* CreateCustomRefString(MemoryManager*, const String* refString, int moduleId);
   static bool IsCustomRefString(const String* refString) { return refString->hasChar(':'); }
   static String* GetBaseForCustomRefString(const String* refString);  // null: not a custom one
+  static int GetSubtypeIdForCustomRefString(const String* refString);  // the number; -1: not a custom one
+
+  std::string createExtraDataKey() const;  // its place in the state of a plug-in
 
   Ref<Object> ioConfig;  // the bus layout, for types that offer several
 

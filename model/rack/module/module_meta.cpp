@@ -52,6 +52,12 @@ Object* ModuleMeta::clone() {
   return clone;
 }
 
+void ModuleMeta::removePort(unsigned paramId) {
+  if (const PortMeta* port = getPortMetaForParamId(paramId)) portMetaList->remove(port);
+  if (const ParamMeta* list = getParamMetaForParamId(paramId)) paramMetaList->remove(list);
+  setupParamMetaMap();
+}
+
 void ModuleMeta::setupParamMetaMap() {
   byId_.clear();
   randomizationPairs_.clear();
@@ -83,7 +89,11 @@ int ModuleMeta::getOffsetForParamId(unsigned paramId) const {
   return meta ? meta->offset : -1;
 }
 
-ParamMeta* ModuleMeta::getParamMetaByOffset(unsigned offset) const { return paramMetaList->get<ParamMeta>(offset); }
+ParamMeta* ModuleMeta::getParamMetaByOffset(unsigned offset) const {
+  auto* meta = paramMetaList->get<ParamMeta>(offset);
+  if (!meta) error("ModuleMeta.getParamMetaByOffset, invalid offset: %u\n", offset);
+  return meta;
+}
 
 PortMeta* ModuleMeta::getPortMetaForParamId(unsigned paramId) const {
   for (const Ref<Object>& item : *portMetaList)

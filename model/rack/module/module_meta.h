@@ -33,6 +33,9 @@ class ModuleMeta : public Class<ModuleMeta, Object> {
 
   void addParamMeta(ParamMeta* meta) { paramMetaList->add(meta); }
   void addPortMeta(PortMeta* meta) { portMetaList->add(meta); }
+  // For a type that comes in sizes: takes a port and its list of connections out. Such lists stand last in the table,
+  // or the offsets of the rows after them would move.
+  void removePort(unsigned paramId);
   void setupParamMetaMap();  // after the last parameter: numbers the offsets and makes them findable
 
   ParamMeta* getParamMetaForParamId(unsigned paramId) const;  // null: there is none

@@ -20,7 +20,9 @@ class ModuleRemoteInfo : public Class<ModuleRemoteInfo, Object> {
 
   RemoteSurface* manager = nullptr;  // while it has the module in focus; then active is set too
   bool active = false;
+  entityId remoteManagerEid;
   unsigned pageSize = 0;  // knobs of the controller
+  unsigned pageType = 0, knobMode = 0;
   unsigned currPage = 0, currSection = 0, altSection = 0, currPart = 0, altPart = 0;
   int prevStep = 0;              // of a sequence, as last shown
   int prevNonThrottledStep = 0;  // the same, by a full update

@@ -7,16 +7,17 @@
 
 namespace quarlo_model {
 
+struct ParamChange {
+  uint32_t paramId;
+  int32_t index;  // -1: the whole list
+  ParamValue value;
+  int64_t refNum;  // of the command that made it, for its sender
+};
+
 // What changed since the last notice: the latest value of each parameter item, however often it changed, in the order
 // of the first change. It can't grow past the number of items, even if nobody ever listens.
 class ParamChangeLog {
  public:
-  struct Change {
-    uint32_t paramId;
-    int32_t index;  // -1: the whole list
-    ParamValue value;
-    int64_t refNum;  // of the command that made it, for its sender
-  };
   void add(uint32_t paramId, int32_t index, ParamValue value, int64_t refNum) {
     const auto [place, isNew] =
         places_.try_emplace(uint64_t(paramId) << 32 | uint32_t(index), uint32_t(changes_.size()));
@@ -36,7 +37,7 @@ class ParamChangeLog {
   }
 
  private:
-  std::vector<Change, PoolAllocator<Change>> changes_;
+  std::vector<ParamChange, PoolAllocator<ParamChange>> changes_;
   std::unordered_map<uint64_t, uint32_t, std::hash<uint64_t>, std::equal_to<uint64_t>,
                      PoolAllocator<std::pair<const uint64_t, uint32_t>>>
       places_;

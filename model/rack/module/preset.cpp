@@ -88,6 +88,11 @@ void Preset::reInitWithModuleMeta(const ModuleMeta* meta) {
 
 void Preset::fileWasLoaded(const ModuleMeta* meta) {
   if (!meta || meta->getNumPresetParams() == 0) return;  // an unknown type: what the file had stays
+  if (!current_.empty()) {  // laid out before, perhaps for another description: its values count as the file's
+    for (unsigned offset = 0; moduleMeta_ && offset < current_.size(); ++offset)
+      if (const ParamMeta* param = moduleMeta_->getParamMetaByOffset(offset))
+        loaded_.push_back({param->paramId, current_[offset], saved_[offset]});
+  }
   reInitWithModuleMeta(meta);
   const List<Loaded> loaded = std::exchange(loaded_, {});
   const auto take = [](const Slot& from, Slot& to) {

@@ -30,14 +30,15 @@ void StandardModule::initWithMeta(const ModuleMeta* meta) {
   refString_ = static_cast<String*>(meta->getRefString()->clone());
   name = static_cast<String*>(meta->getModuleTitle()->clone());
   initPresetData();
+  initStaticAndDefaultPresets();
 }
 
 void StandardModule::fields(Fields& f) {
   Module::fields(f);
   f.segment();
   Ref<Object> reserved;
-  f.ref(reserved);  // once two presets of initial values
-  f.ref(reserved);
+  f.ref(staticPreset_);
+  f.ref(defaultPreset_);
   f.u32(currPresetNum_);
   f.ref(presets_);
   bool presetChanged = std::atomic_ref(presetChanged_).load(std::memory_order_relaxed);  // saved while it renders
@@ -47,7 +48,7 @@ void StandardModule::fields(Fields& f) {
   f.ref(refString_);
   f.ref(paramDetailMap_);
   f.u32(moduleSize_);
-  f.ref(reserved);  // of composite modules
+  f.ref(compModMeta_);
   f.ref(reserved);
   f.s32(moduleError_);
   f.u32(needsAutoconnect_, 0);
@@ -63,11 +64,14 @@ void StandardModule::fields(Fields& f) {
   for (auto& path : ownPaths_) f.own(path);
   f.own(randomNumberGenerator_);
   f.own(remoteInfos_);
+  f.own(eventBuffers_);
   ports_.fields(f);
 }
 
 void StandardModule::subObjects(Fields& f) {
   Module::subObjects(f);
+  f.ref(staticPreset_);
+  f.ref(defaultPreset_);
   f.ref(presets_);
   f.ref(refString_);
   f.ref(paramDetailMap_);
@@ -76,6 +80,7 @@ void StandardModule::subObjects(Fields& f) {
   for (auto& settings : evolveSettings_) f.ref(settings);
   f.ref(generatorAlgName_);
   f.ref(linkedRemotes_);
+  f.ref(compModMeta_);
 }
 
 void StandardModule::wasRead() {
@@ -105,6 +110,7 @@ void StandardModule::wasRead() {
 }
 
 void StandardModule::fileWasLoaded() {
+  const Ref<ModuleMeta> oldMeta = customModuleMeta_;  // presets that are laid out point to it
   if (ioConfig) {
     String* customRef = CreateCustomRefString(mm(), sharedModuleMeta_->getRefString(), int(getModuleId()));
     if (ModuleMeta* custom = createCustomModuleMeta(ioConfig, customRef)) {
@@ -112,6 +118,14 @@ void StandardModule::fileWasLoaded() {
       refString_ = customRef;
     }
   }
+  if (moduleIsStatic()) {  // whatever else a file has would never be played
+    const Ref<Preset> only = currPreset_;
+    presets_->clear();
+    presets_->add(only);
+    currPresetNum_ = prevPresetNum_ = 0;
+  }
+  for (Preset* preset : {staticPreset_.get(), defaultPreset_.get()})
+    if (preset) preset->fileWasLoaded(getModuleMeta());
   for (unsigned n = 0; n < numPresets(); ++n) {
     if (!getPreset(n)) presets_->set(n, firstNonNullPreset()->clone());
     getPreset(n)->fileWasLoaded(getModuleMeta());
@@ -132,6 +146,13 @@ void StandardModule::unsetDomain(Domain* domain) {
 void StandardModule::setCustomModuleMeta(ModuleMeta* meta) {
   const Ref<ModuleMeta> old = customModuleMeta_;  // the presets point to it until now
   customModuleMeta_ = meta;
+  if (staticPreset_ || defaultPreset_) initStaticAndDefaultPresets();
+  setPresetsModuleMeta();
+}
+
+void StandardModule::setPresetsModuleMeta() {
+  for (Preset* preset : {staticPreset_.get(), defaultPreset_.get()})
+    if (preset) preset->setModuleMeta(getModuleMeta());
   forEachPreset([this](Preset* preset) { preset->setModuleMeta(getModuleMeta()); });
 }
 
@@ -144,7 +165,9 @@ void StandardModule::copyFrom(Object* object) {
   customModuleMeta_ = clone(source->customModuleMeta_);
   refString_ = clone(source->refString_);
   presets_ = clone(source->presets_);
-  forEachPreset([this](Preset* preset) { preset->setModuleMeta(getModuleMeta()); });
+  staticPreset_ = clone(source->staticPreset_);
+  defaultPreset_ = clone(source->defaultPreset_);
+  setPresetsModuleMeta();
   currPresetNum_ = source->currPresetNum_;
   currPreset_ = getPreset(currPresetNum_);
   paramDetailMap_ = clone(source->paramDetailMap_);
@@ -172,10 +195,12 @@ void StandardModule::reinitializeBuffers(EngineContext* context) {
   setEngineContext(context);
   preparedFor_ = context->getSizes();
   if (Patchbay* own = getLocalPatchbay()) own->reinitializeBuffers(context);
+  if (eventBuffers_) allocEventBuffers(context);
   ports_.forEach([&](Port& port) { port.reinitializeBuffers(context); });
 }
 
 void StandardModule::willBeDeleted() {
+  StandardModule::willBeMoved();  // an insert effect closes the chain
   clearPortRefsForAllPresets();
   shutdownConnections();
   setInRenderLoop(false);

@@ -1,10 +1,13 @@
 #pragma once
 #include <array>
 #include <functional>
+#include <map>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
 #include "model/media/render_context.h"
+#include "model/nodes/voice_owner.h"
 #include "model/rack/module/auto_evolve.h"
 #include "model/rack/module/declare.h"
 #include "model/rack/module/grid_hooks.h"
@@ -15,6 +18,11 @@
 #include "model/rack/port/port_table.h"
 #include "model/runtime/base/random_number.h"
 #include "model/runtime/events/module_ids.h"
+
+namespace platform {
+struct Property;
+using PropertyList = std::map<std::string, Property>;
+}  // namespace platform
 
 namespace quarlo_event {
 class FileMessage;
@@ -30,6 +38,7 @@ class GeneratorAlg;
 class MediaBufferAudio;
 class ModuleRemoteInfo;
 class PageRemote;
+class ParamValueTriple;
 class RemoteSurface;
 
 // The base of every module type: it holds the parameter values in presets, the ports, the assignments to controllers,
@@ -38,6 +47,8 @@ class RemoteSurface;
 // Which call comes when, on which thread:
 //   init, fields (reading), fileWasLoaded             dispatcher   own fields; repair of older files
 //   preProdSetup(context)                             dispatcher   every allocation: nodes, delay lines, generators
+//   preProdUISetup                                    windows      only if needsUiInit(): what that thread must open
+//   postPreProdSetup                                  dispatcher   after that, before the module goes to its engine
 //   autoConnect                                       engine       only autoConnectPort and its kin
 //   initProductionData                                engine       subscriptions to engine events; first values
 //   preRender, render, postRender                     engine       no allocation but MIDI clones; 0 frames occur
@@ -45,7 +56,7 @@ class RemoteSurface;
 //   willBeDeleted, deInitProductionData, postProdTeardown  engine  the reverse
 //
 // Its .cpp files go by topic: standard_module (life), _params, _presets, ...
-class StandardModule : public Class<StandardModule, Module>, public GridHooks {
+class StandardModule : public Class<StandardModule, Module>, public GridHooks, public quarlo_node::VoiceOwner {
  public:
   static constexpr ClassInfo kClass{typeCode("smod"), "StandardModule", "StandardModule"};
   enum : unsigned { kBypass = 109 };
@@ -60,16 +71,28 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void initWithMeta(const ModuleMeta*);  // a new module: preset 0 with the initial values
   void copyFrom(Object* source) override;
   virtual void fileWasLoaded();                          // once the whole document has been read
-  virtual bool moduleIsStatic() const { return false; }  // one set of values whatever the stack's preset
+  virtual bool moduleIsStatic() const { return false; }  // one preset, number 0, whatever the stack's is
 
   const ModuleMeta* getModuleMeta() const { return customModuleMeta_ ? customModuleMeta_.get() : sharedModuleMeta_; }
   String* getRefString() const { return refString_; }
   void setCustomModuleMeta(ModuleMeta* meta);
   virtual ModuleMeta* createCustomModuleMeta(Object* ioConfig, String* refString) { return nullptr; }
+  virtual ArrayList* getCustomIoConfigList() { return nullptr; }  // of ModuleIoConfig: the layouts that it offers
+  bool moduleMetaUpdated() const { return metaUpdated_; }         // the type has changed its own description
+  void setModuleMetaUpdated(bool updated) { metaUpdated_ = updated; }
+  virtual bool hasSubModules() const { return false; }
+  void setCompModMeta(Object* meta) { compModMeta_ = meta; }
+  Object* getCompModMeta() const { return compModMeta_; }
+  void setOwner(Entity* owner) { owner_ = owner; }  // whom it reports to; not held
+  Entity* getOwner() const { return owner_; }
 
   virtual void setEngineContext(EngineContext* context) { engineContext_ = context; }
   EngineContext* getEngineContext() const { return engineContext_; }  // the engine's own; not held
   virtual void preProdSetup(EngineContext*);
+  virtual bool needsUiInit() const { return false; }
+  virtual void preProdUISetup() {}
+  virtual void postPreProdSetup() {}
+  virtual void addedToEngine(bool autoConnected) {}  // right after autoConnect()
   virtual void initProductionData();
   virtual void deInitProductionData() {}
   virtual void postProdTeardown() {}
@@ -77,24 +100,33 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   RenderSizes preparedFor() const { return preparedFor_; }  // when the buffers were made last
   virtual void willBeDeleted();
   virtual void moduleWillBeDeleted(StandardModule*) {}  // another one of the stack
-  virtual void willBeMoved() {}                         // to another place in the stack
-  virtual void wasMoved() {}
+  virtual void willBeMoved();                           // to another place in the stack
+  virtual void wasMoved();
   virtual void reset();
   virtual float outputLatencyMs() const { return 0; }
 
   virtual bool isSequencer() const { return false; }
   virtual bool isNoteSequencer() const { return false; }
   virtual bool isKeyboardControllable() const { return false; }
-  virtual bool isRemoteable() const { return true; }  // controllers that step through a stack stop at it
+  bool getIsRemoteable() const { return isRemoteable_; }  // controllers that step through a stack stop at it
+  void setIsRemoteable(bool is) { isRemoteable_ = is; }
 
   // Rendering --------------------------------------------------------------------------------------------------------
   virtual void preRender(RenderContext*);  // before each part of a pass: overrides call the base
   virtual void render(RenderContext*) {}
   virtual void postRender(RenderContext*);
+  virtual void tweakBuffers(RenderContext*) {}  // the pass is cut short: before its first part
   virtual void locate(double beat) {}
   virtual void allNotesOff() {}
   virtual void setTimelineMute(bool mute) { timelineMute_ = mute; }
   bool getTimelineMute() const { return timelineMute_; }
+
+  // Events that a type puts off to a control frame. It makes the lists with its other buffers.
+  void allocEventBuffers(const EngineContext*);
+  void freeEventBuffers() { eventBuffers_ = nullptr; }
+  void scheduleEvent(Event*, unsigned frame);
+  void processScheduledEvents(unsigned frame);  // in their order; then they are gone
+  virtual void handleScheduledEvent(Event*) {}
 
   // Parameters -------------------------------------------------------------------------------------------------------
   // By offset, from the current preset: the way of the render code. Offsets are constants: offsetOf(Type::kParams, id).
@@ -115,13 +147,17 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void rawSetIndexedIntParamByOffset(unsigned offset, unsigned i, int v) {
     currPreset_->setIndexedParamByOffset(offset, i, v);
   }
+  void rawSetParamForAllPresets(unsigned id, unsigned index, ParamValue value);
 
   virtual ParamValue getParamById(unsigned id, unsigned index = 0) const {
     return currPreset_->getParamById(id, index);
   }
-  float getFloatParamById(unsigned id, unsigned index = 0) const { return getParamById(id, index).asFloat(); }
+  virtual float getFloatParamById(unsigned id, unsigned index = 0) const { return getParamById(id, index).asFloat(); }
   int getIntParamById(unsigned id, unsigned index = 0) const { return getParamById(id, index).asInt(); }
-  ParamValue getParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum) const;
+  virtual ParamValue getParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum) const;
+  // How many items controllers can reach; 1 for a single value. A type answers for the lists that it keeps outside
+  // presets, such as a sampler's zones.
+  virtual unsigned numParamItems(unsigned id) const;
 
   // The full setter: hooks, automation, notice to subscribers. Values are stored as they are; types clamp in
   // paramWasSet().
@@ -139,9 +175,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void setParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum, ParamValue value);
   void setAllIndexedParamsById(unsigned id, ParamValue value);
 
-  void copyParamValueToAllPreset(unsigned id, unsigned index);
+  virtual void copyParamValueToAllPreset(unsigned id, unsigned index);
   void copyAllParamValuesToAllPresets(bool withRoutings);
-  void setDefaultValueForParam(unsigned id, unsigned index);
+  virtual void setDefaultValueForParam(unsigned id, unsigned index);
   virtual void setAllParamsToDefault();
 
   void randomize();  // as much as "Rnd Mode" says
@@ -159,16 +195,16 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
     changedParams_.add(id, index, value, refNum);
   }
 
-  void setIndexedParamChanged(unsigned id);  // all items of a list
-  void setAllParamsChanged();
+  static constexpr unsigned kAllItems = ~0u;
+  virtual void setIndexedParamChanged(unsigned id, unsigned count = kAllItems);  // the first items of a list
+  virtual void setAllParamsChanged();
   // Sends what has changed to the windows, remotes and learned controllers; a timer calls it.
-  void notifyChangedParams();
+  virtual void notifyChangedParams();
 
   // Commands and properties ------------------------------------------------------------------------------------------
   void handleEvent(Event*) override;  // types that have events of their own treat them and pass on the rest
-  using Module::getProperty, Module::setProperty;
-  virtual Object* getProperty(unsigned propertyId, int index, Object* arg);
-  virtual void setProperty(unsigned propertyId, int index, Object* value, Object* arg);
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
 
   void loadModuleSettings(StandardModule* source);  // of the same type
   virtual void loadParamValuesFromModule(StandardModule* source);
@@ -178,7 +214,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
   bool olh_exportModule(Domain*, const std::string& path, bool zip);  // a copy with one preset: the current values
   PropertyChangedMessage* olh_getAllParamsChangedMsg(Domain*);
-  virtual void olh_gatherOtherChangedParams(Domain*, ParamValueArray*) {}
+  virtual void olh_gatherOtherChangedParams(Domain*, ParamValueArray*) {}  // with the next two
+  static void olh_setParamChanged(ParamValueArray*, unsigned id, int index, ParamValue value, int64_t refNum = 0);
+  virtual void olh_setIndexedParamChanged(ParamValueArray*, unsigned id);
   virtual void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages);
   void olh_buildAllUiUpdateMessages(Domain*, entityId ui, ArrayList* messages);  // that it is there, then the same
 
@@ -191,8 +229,17 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void learnOscAssignForParam(OscEvent*, unsigned id, unsigned index);
   void unlearnMidiAssignForParam(unsigned id, unsigned index);
   void unlearnOscAssignForParam(unsigned id, unsigned index);
-  virtual void setParamFromMidiCc(unsigned id, unsigned index, float value);  // 0 to 1
-  virtual void setParamFromOsc(unsigned id, unsigned index, float value);
+  virtual void handleMidiCcAssign(unsigned id, unsigned index, float value);  // 0 to 1
+  virtual void handleOscAssign(unsigned id, unsigned index, float value);
+  virtual void handleOscEvent(OscEvent*);
+  // The items of a list have moved, and their assignments follow. `newIndex` answers -1 for one that is gone.
+  void renumberAssignments(unsigned id, const std::function<int(unsigned index)>& newIndex);
+
+  // For types that listen themselves: the events come to handleEvent().
+  void subscribeToMidiEvent(unsigned eventType, int channel, int number);
+  void unSubscribeFromMidiEvent(unsigned eventType, int channel, int number);
+  void subscribeToOscEvent(const String* address);
+  void unSubscribeFromOscEvent(const String* address);
 
   // Evolution --------------------------------------------------------------------------------------------------------
   void setupEvolution();  // for types that evolve: at set-up, with their defaults
@@ -204,7 +251,10 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   virtual void addSupportedEvoTransformations(ParamValueArray*) {}
   virtual void performTransformation(int number, ParamValueArray* args);
   virtual void evolve(int dimension, unsigned count);
-  void autoEvolveCheckCounters(const RenderContext&);               // once a pass
+  virtual void devolve(int dimension, unsigned count);  // types that can take an evolution back keep what it changed
+  virtual void pushEvolveUndoTriple(int dimension, unsigned count, ParamValueTriple*) {}
+  virtual ParamValueTriple* popEvolveUndoTriple(int dimension, unsigned count) { return nullptr; }
+  void autoEvolveCheckCounters(const RenderContext&);               // once in each render()
   void autoEvolveCheckFlags(const RenderContext&, unsigned frame);  // at each control frame
 
   // Generators: whole patterns at the press of a button, by the algorithms of the engine's library.
@@ -244,7 +294,10 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   // Controllers ------------------------------------------------------------------------------------------------------
   // Each remote manager that has come to this module keeps its place here: a page, a section of it, a part. Knobs show
   // the parameters that declare kPfAssignable, page by page. See also GridHooks.
-  ModuleRemoteInfo* getModuleRemoteInfo(RemoteSurface*);  // made at the first call
+  ModuleRemoteInfo* getModuleRemoteInfo(RemoteSurface*);             // made at the first call
+  virtual ModuleRemoteInfo* createModuleRemoteInfo(RemoteSurface*);  // a type sets where a controller begins
+  void setModuleRemoteInfo(RemoteSurface*, ModuleRemoteInfo*);
+  void clearModuleRemoteInfo(RemoteSurface* manager) { setModuleRemoteInfo(manager, nullptr); }
   virtual void setRemoteManagerFocused(RemoteSurface*, bool focused);
   virtual void setupPageRemotes(const RemoteSurface&, Ref<ArrayList>& knobPages, Ref<ArrayList>& buttonPages);
 
@@ -257,9 +310,19 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void selectPrevSectionForRemote(RemoteSurface*);
   void selectNextSectionForRemote(RemoteSurface*);
   PageRemote* currKnobPageForRemote(RemoteSurface*);  // null: none
+  struct PageAndSection {
+    unsigned page, section;
+  };
+  PageAndSection getPageAndSectionForRemoteManager(RemoteSurface*);
+  struct RemotePageInfo {
+    String* name = nullptr;  // null: there is no page, or it has none
+    bool isSectioned = false;
+    int section = -1;
+  };
+  RemotePageInfo pageInfoForRemoteManager(RemoteSurface*);
 
-  void setKnobParamForRemote(RemoteSurface*, unsigned knob, float value);  // 0 to 1
-  void setButtonParamForRemote(RemoteSurface*, unsigned button, int value);
+  virtual void setKnobParamForRemote(RemoteSurface*, unsigned knob, float value);  // 0 to 1
+  virtual void setButtonParamForRemote(RemoteSurface*, unsigned button, int value);
   struct RemoteParamInfo {
     String* name = nullptr;  // null: nothing there
     unsigned paramId = 0, index = 0, type = kFloatParam;
@@ -270,10 +333,10 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void updateRemotesForChangedParams();
   void updateRemotesForPropertyChange(unsigned propertyId, Object* value);
   void updateRemotesForNewStep(unsigned step);  // sequencers, as they go on
-  virtual void gr_UpdateRemoteForParamChange(RemoteSurface*, unsigned id, int index, ParamValue value) {}
+  virtual void gr_UpdateRemoteForParamChange(RemoteSurface*, const ParamChange&) {}
   virtual void gr_UpdateRemoteForPropertyChange(RemoteSurface*, unsigned propertyId, Object* value) {}
   virtual void gr_UpdateGridForNewStep(RemoteSurface*, int previous, unsigned step) {}
-  virtual void kr_UpdateRemoteForParamChange(RemoteSurface*, unsigned id, int index, ParamValue value);
+  virtual void kr_UpdateRemoteForParamChange(RemoteSurface*, const ParamChange&);
   virtual void kr_UpdateRemoteForPropertyChange(RemoteSurface*, unsigned propertyId, Object* value) {}
   virtual void kr_UpdateFkbForNewStep(RemoteSurface*, int previous, unsigned step) {}
 
@@ -303,22 +366,33 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
 
   // A value on its way from and to controllers, which know 0 to 1.
   virtual void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const;
-  float getCCValueForParamValue(unsigned id, unsigned index, ParamValue value) const;
-  float scale0to1ValueToParam(float value, unsigned id, unsigned index) const;
+  virtual float getCCValueForParamValue(unsigned id, unsigned index, ParamValue value) const;
+  virtual float scale0to1ValueToParam(float value, unsigned id, unsigned index) const;
 
   // What a plug-in shows to its host: types add their parameters to the list of AuParamMeta.
   virtual void addAuParamsToMap(ArrayList*) {}
   void addKaleidorumParamToAuParamMap(unsigned paramId, unsigned index, ArrayList*);
   void addKaleidorumIndexedParamToAuParamMap(unsigned paramId, unsigned count, ArrayList*);
+  // What a type keeps in the plug-in's state beside its fields, under createExtraDataKey().
+  virtual void saveExtraAuPresetData(platform::PropertyList&) {}
+  virtual void restoreExtraAuPresetData(const platform::PropertyList&) {}
 
   // Finding partners in the stack. Types connect themselves in autoConnect() with what follows.
-  virtual void autoConnect() {}
+  virtual void autoConnect();
+  // An insert effect only names its way through. It then puts itself into the chain, and closes that again when it is
+  // moved or deleted, unless the musician has wired one of the two ports since.
+  struct InsertPorts {
+    unsigned inParamId, outParamId;
+    PortType type = kAudioPort;
+    unsigned subType = 0;
+  };
+  virtual std::optional<InsertPorts> insertPorts() const { return {}; }
   virtual bool forceAutoconnect() { return false; }
   void setNeedsAutoconnect(bool needs) { needsAutoconnect_ = needs; }
   bool getNeedsAutoconnect() const { return needsAutoconnect_; }
   void setIsAutoRouted(bool is) { isAutoRouted_ = is; }
   bool getIsAutoRouted() const { return isAutoRouted_; }
-  virtual void updateAutoRoutedFlagOnParamChange(unsigned paramId) { isAutoRouted_ = 0; }  // before the musician's edit
+  virtual void updateAutoRoutedFlagOnParamChange(unsigned paramId);  // before the musician's edit
   // To the nearest port of this kind: an output before this module (mode kOutputPort), or an input after it.
   Port* autoConnectPort(unsigned paramId, PortType, unsigned subType, PortMode);
   void autoConnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, PortType, unsigned subType);
@@ -345,7 +419,10 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void updateConnections(unsigned paramId);
   void shutdownConnections();  // the lists stay
   virtual void connectionsWereChanged(unsigned paramId) {}
-  virtual void portWasConnected(Port* own, Port* other);
+  virtual void portWillBeConnected(Port* own, Port* other) {}
+  virtual void portWasConnected(Port* own, Port* other);  // overrides call the base
+  virtual void portWillBeDisconnected(Port* own, Port* other) {}
+  virtual void portWasDisconnected(Port* own, Port* other) {}
   void printConnections() const;
 
   // Presets ----------------------------------------------------------------------------------------------------------
@@ -355,7 +432,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   Preset* getPreset(unsigned n) const { return presets_->get<Preset>(n); }  // null: there is none
 
   virtual void setCurrPreset(unsigned n, bool copy = false);  // copy: it first takes the current values
-  void rawSetCurrPresetNum(unsigned n) { currPresetNum_ = n; }
+  void rawSetCurrPresetNum(unsigned n);
   void setMinNumPresets(unsigned n);
   void snapshotPreset(unsigned n);  // appends a copy of the current one
   void dupPreset(unsigned n);       // the same, and makes it current
@@ -377,7 +454,12 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
         visit(meta->paramId);
   }
   Preset* firstNonNullPreset() const;
-  void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
+  virtual void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
+
+  // For overrides of the controllers' hooks. `value` runs from 0 to 1; no number, or no such item, sets nothing.
+  void setFromRange(unsigned id, unsigned index, float value, float min, float max);
+  using ParamDetails = std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>;
+  ParamDetails assignmentsFor(const Event*) const;  // a copy: a parameter's hook may change them
 
   EngineContext* engineContext_ = nullptr;
   RenderSizes preparedFor_{};
@@ -402,6 +484,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
  private:
   void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }
   Port* partnerOf(PortRef) const;
+  void initStaticAndDefaultPresets();
+  void setPresetsModuleMeta();
+  unsigned numPresetItems(const ParamMeta&) const;
   void portRefsChanged(unsigned paramId, unsigned presetNum);
   template <class F>
   void forEachPreset(F f) const {
@@ -425,6 +510,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   bool setEvolutionProperty(unsigned id, int index, Object* value);
 
   bool storeParamDetail(ParamDetail*);  // false: there is no such item
+  void listenTo(uint32_t eventHash, bool on);
   void assign(uint32_t eventHash, ParamDetail*);
   void unassign(uint32_t eventHash, ParamDetail*);
   void setupParamMidiAssign(ParamDetail*);
@@ -432,25 +518,27 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks {
   void setupParamOscAssign(ParamDetail*);
   void removeParamOscAssign(ParamDetail*);
   void notifyParamDetailChanged(ParamDetail*);
-  void forAssigned(uint32_t eventHash, void (StandardModule::*apply)(unsigned id, unsigned index, float value),
-                   float value);
-  void handleMidiNoteAssign(unsigned id, unsigned index, float);
-  void handleOscEvent(OscEvent*);
-  void setFromRange(unsigned id, unsigned index, float value, float min, float max);
+  void handleMidiCcEvent(MidiEvent*);
+  void handleMidiNoteEvent(MidiEvent*);
+  void handleMidiNoteAssign(unsigned id, unsigned index);
 
   PortTable ports_;
   const ModuleMeta* sharedModuleMeta_ = nullptr;  // lives as long as the process
   Ref<ModuleMeta> customModuleMeta_;
   Ref<String> refString_;
+  Ref<Object> compModMeta_;
+  Entity* owner_ = nullptr;
+  bool metaUpdated_ = false, isRemoteable_ = true;
+  Ref<ArrayList> eventBuffers_;               // a list for each control frame
+  Ref<Preset> staticPreset_, defaultPreset_;  // initial values, which files have a place for; nothing plays them
   Ref<ArrayList> presets_;
   Preset* currPreset_ = nullptr;  // the entry at currPresetNum_
   uint32_t currPresetNum_ = 0, prevPresetNum_ = 0;
   Ref<HashMap> paramDetailMap_;
   Ref<String> pathName_;                                           // of the project that samples belong to
   std::vector<Ref<String>, PoolAllocator<Ref<String>>> ownPaths_;  // while a copy for elsewhere is written
-  using Assignments = std::unordered_map<
-      uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>, std::hash<uint32_t>, std::equal_to<uint32_t>,
-      PoolAllocator<std::pair<const uint32_t, std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>>>>;
+  using Assignments = std::unordered_map<uint32_t, ParamDetails, std::hash<uint32_t>, std::equal_to<uint32_t>,
+                                         PoolAllocator<std::pair<const uint32_t, ParamDetails>>>;
   Assignments assignments_;                                 // by event; the details are those of the map
   Ref<ArrayList> evolveSettings_[AutoEvolve::kDimensions];  // of ParamValuePair: transformation, probability in percent
   AutoEvolve autoEvolve_;

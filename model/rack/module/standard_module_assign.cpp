@@ -14,7 +14,7 @@ namespace {
 // Sequences may have more steps than their lanes begin with.
 bool hasItem(const StandardModule& module, const ParamMeta* meta, unsigned index) {
   if (!meta || index == 0 || !meta->isIndexed()) return meta && index == 0;
-  return index < std::max(meta->numIndexedItems, module.currPreset()->getNumItems(meta->paramId));
+  return index < std::max(meta->numIndexedItems, module.numParamItems(meta->paramId));
 }
 }  // namespace
 
@@ -81,14 +81,52 @@ void StandardModule::setupParamMidiOscAssign() {
   });
 }
 
+void StandardModule::renumberAssignments(unsigned id, const std::function<int(unsigned)>& newIndex) {
+  const Ref<ArrayList> before = paramDetailMap_->get<ArrayList>(int(id));
+  if (!before) return;
+  ArrayList* after = ArrayList::newArray(mm(), before->size());
+  for (size_t i = 0; i < before->size(); ++i) {
+    auto* detail = before->get<ParamDetail>(i);
+    if (!detail) continue;
+    if (const int index = newIndex(unsigned(i)); index >= 0 && !after->get<ParamDetail>(size_t(index))) {
+      detail->index = unsigned(index);
+      after->set(detail->index, detail);
+    } else {
+      removeParamMidiAssign(detail);
+      removeParamOscAssign(detail);
+    }
+  }
+  paramDetailMap_->put(Integer::newInteger(mm(), int(id)), after);
+}
+
+void StandardModule::listenTo(uint32_t hash, bool on) {
+  Domain* domain = getDomain();
+  if (!domain) return;
+  if (on) return domain->getNotificationManager().subscribe(getEntityId(), domain->getEntityId(), hash);
+  if (!assignments_.contains(hash))  // else a parameter still listens
+    domain->getNotificationManager().unsubscribe(getEntityId(), domain->getEntityId(), hash);
+}
+
+void StandardModule::subscribeToMidiEvent(unsigned eventType, int channel, int number) {
+  listenTo(Event::eventHashFor(eventType, channel, number), true);
+}
+void StandardModule::unSubscribeFromMidiEvent(unsigned eventType, int channel, int number) {
+  listenTo(Event::eventHashFor(eventType, channel, number), false);
+}
+void StandardModule::subscribeToOscEvent(const String* address) {
+  listenTo(Event::eventHashFor(kOscEvent, 0, int(address->hash())), true);
+}
+void StandardModule::unSubscribeFromOscEvent(const String* address) {
+  listenTo(Event::eventHashFor(kOscEvent, 0, int(address->hash())), false);
+}
+
 // A note, controller or address may move several parameters: the module stays subscribed until the last has let go of
 // it.
 void StandardModule::assign(uint32_t hash, ParamDetail* detail) {
   auto& details = assignments_[hash];
   if (std::find(details.begin(), details.end(), detail) != details.end()) return;
   details.push_back(detail);
-  if (Domain* domain = getDomain())
-    domain->getNotificationManager().subscribe(getEntityId(), domain->getEntityId(), hash);
+  listenTo(hash, true);
 }
 
 void StandardModule::unassign(uint32_t hash, ParamDetail* detail) {
@@ -97,8 +135,7 @@ void StandardModule::unassign(uint32_t hash, ParamDetail* detail) {
   std::erase(details->second, detail);
   if (!details->second.empty()) return;
   assignments_.erase(details);
-  if (Domain* domain = getDomain())
-    domain->getNotificationManager().unsubscribe(getEntityId(), domain->getEntityId(), hash);
+  listenTo(hash, false);
 }
 
 void StandardModule::shutdownAllParamMidiOscAssign() {
@@ -163,23 +200,30 @@ void StandardModule::unlearnOscAssignForParam(unsigned id, unsigned index) {
   notifyParamDetailChanged(detail);
 }
 
-void StandardModule::forAssigned(uint32_t hash, void (StandardModule::*apply)(unsigned, unsigned, float), float value) {
-  const auto found = assignments_.find(hash);
-  if (found == assignments_.end()) return;
-  const auto details = found->second;  // a parameter's hook may change them
-  for (const ParamDetail* detail : details) (this->*apply)(detail->paramId, detail->index, value);
+StandardModule::ParamDetails StandardModule::assignmentsFor(const Event* event) const {
+  const auto found = assignments_.find(event->hash());
+  return found == assignments_.end() ? ParamDetails() : found->second;
+}
+
+void StandardModule::handleMidiCcEvent(MidiEvent* event) {
+  for (const ParamDetail* detail : assignmentsFor(event))
+    handleMidiCcAssign(detail->paramId, detail->index, event->getData3());
+}
+
+void StandardModule::handleMidiNoteEvent(MidiEvent* event) {
+  for (const ParamDetail* detail : assignmentsFor(event)) handleMidiNoteAssign(detail->paramId, detail->index);
 }
 
 void StandardModule::setFromRange(unsigned id, unsigned index, float value, float min, float max) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta || meta->type == kPortRefListParam || std::isnan(value)) return;
-  if (meta->isIndexed() && index >= currPreset_->getNumItems(id)) return;
+  if (meta->isIndexed() && index >= numParamItems(id)) return;
   const float scaled = (max - min) * std::clamp(value, 0.f, 1.f) + min;
   setParamById(id, index, meta->type == kIntParam ? ParamValue(int(std::round(scaled))) : ParamValue(scaled),
                {.refNum = 0, .fromController = true});
 }
 
-void StandardModule::setParamFromMidiCc(unsigned id, unsigned index, float value) {
+void StandardModule::handleMidiCcAssign(unsigned id, unsigned index, float value) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta) return;
   float min = 0, max = 1;
@@ -189,7 +233,7 @@ void StandardModule::setParamFromMidiCc(unsigned id, unsigned index, float value
 }
 
 // Each note-on switches between the ends of the range; a float parameter goes to the nearer one.
-void StandardModule::handleMidiNoteAssign(unsigned id, unsigned index, float) {
+void StandardModule::handleMidiNoteAssign(unsigned id, unsigned index) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta) return;
   float min = 0, max = 1;
@@ -200,25 +244,25 @@ void StandardModule::handleMidiNoteAssign(unsigned id, unsigned index, float) {
   setSessionChanged();
 }
 
-void StandardModule::setParamFromOsc(unsigned id, unsigned index, float value) {
+void StandardModule::handleOscAssign(unsigned id, unsigned index, float value) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (meta) setFromRange(id, index, value, meta->getMinValueAsFloat(), meta->getMaxValueAsFloat());
 }
 
 void StandardModule::handleOscEvent(OscEvent* event) {
   if (event->getArgFormat() == OscEvent::kOneNumber) {
-    return forAssigned(event->hash(), &StandardModule::setParamFromOsc, event->getNumericArgument1());
+    for (const ParamDetail* detail : assignmentsFor(event))
+      handleOscAssign(detail->paramId, detail->index, event->getNumericArgument1());
+    return;
   }
   const auto* values = event->getArgFormat() == OscEvent::kNumbers
                            ? dynamic_cast<ParamValueArray*>(event->getArgument(event->getNumArguments() - 1))
                            : nullptr;
-  const auto found = assignments_.find(event->hash());
-  if (!values || found == assignments_.end()) return;
-  const auto details = found->second;
-  for (const ParamDetail* detail : details) {
-    const unsigned items = currPreset_->getNumItems(detail->paramId);
+  if (!values) return;
+  for (const ParamDetail* detail : assignmentsFor(event)) {
+    const unsigned items = numParamItems(detail->paramId);
     for (unsigned k = 0; k < values->size() && detail->index + k < items; ++k)
-      setParamFromOsc(detail->paramId, detail->index + k, values->get(k).asFloat());
+      handleOscAssign(detail->paramId, detail->index + k, values->get(k).asFloat());
   }
 }
 

@@ -16,15 +16,16 @@ namespace quarlo_model {
 
 namespace {
 constexpr unsigned kPrintConnections = 1707;  // to the log, for whoever looks for a fault
+constexpr size_t kMaxChangesInMessage = 1000;
+constexpr size_t kValuesInChange = 4;  // parameter, index, value, reference number
 }  // namespace
 
 void StandardModule::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kNoteOn:
-      return forAssigned(event->hash(), &StandardModule::handleMidiNoteAssign, 0);
+      return handleMidiNoteEvent(static_cast<MidiEvent*>(event));
     case kControlChange:
-      return forAssigned(event->hash(), &StandardModule::setParamFromMidiCc,
-                         static_cast<MidiEvent*>(event)->getData3());
+      return handleMidiCcEvent(static_cast<MidiEvent*>(event));
     case kOscEvent:
       return handleOscEvent(static_cast<OscEvent*>(event));
     case kFileWasLoaded:
@@ -79,7 +80,7 @@ void StandardModule::handleParamCommand(ParamChangeCommand* command) {
       return answer(index, getParamById(id, index));
     case kSetParam: {
       const int preset = command->getPresetNum();
-      if (preset >= 0 && unsigned(preset) != currPresetNum_)
+      if (preset >= 0 && unsigned(preset) != currPresetNum_ && !moduleIsStatic())
         return setParamByIdForPreset(id, index, unsigned(preset), command->value);
       return setParamById(id, index, command->value, {.refNum = command->getRefNum()});
     }
@@ -151,27 +152,24 @@ void StandardModule::handleProxyCommand(Command* proxy) {
   if (auto* change = dynamic_cast<ParamChangeCommand*>(command.get())) setIndexedParamChanged(change->paramId);
 }
 
-void StandardModule::setIndexedParamChanged(unsigned id) {
-  for (unsigned i = 0; i < currPreset_->getNumItems(id); ++i) setParamChanged(id, int(i), getParamById(id, i), 0);
+void StandardModule::setIndexedParamChanged(unsigned id, unsigned count) {
+  const unsigned items = currPreset_->getNumItems(id);
+  if (!items && !currPreset_->getParamValueArrayById(id))
+    return error("StdMod.setIndexedParamChanged, mod: %s paramId: %u no pva for paramId\n", nameText(), id);
+  for (unsigned i = 0; i < std::min(count, items); ++i) setParamChanged(id, int(i), getParamById(id, i), 0);
 }
 
 void StandardModule::setAllParamsChanged() {
   for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
     const auto* meta = static_cast<const ParamMeta*>(item.get());
-    if (!(meta->flags & (kPfQuiet | kPfNoPreset))) setIndexedParamChanged(meta->paramId);
+    if (meta->flags & (kPfQuiet | kPfNoPreset)) continue;
+    if (meta->isIndexed()) {
+      setIndexedParamChanged(meta->paramId);
+    } else {
+      setParamChanged(meta->paramId, 0, getParamById(meta->paramId), 0);
+    }
   }
 }
-
-namespace {
-constexpr size_t kMaxChangesInMessage = 1000;
-
-void addChange(ParamValueArray* batch, unsigned id, int index, ParamValue value, int64_t refNum) {
-  batch->add(int(id));
-  batch->add(index);
-  batch->add(value);
-  batch->add(int(refNum));
-}
-}  // namespace
 
 void StandardModule::notifyChangedParams() {
   std::atomic_ref(presetChanged_).store(false, std::memory_order_relaxed);
@@ -183,9 +181,10 @@ void StandardModule::notifyChangedParams() {
   if (engineContext_) reflectChangedParams();
   ParamValueArray* batch = nullptr;
   for (const auto& change : changedParams_) {
-    if (!batch) batch = ParamValueArray::newArray(mm(), 4 * std::min(changedParams_.size(), kMaxChangesInMessage));
-    addChange(batch, change.paramId, change.index, change.value, change.refNum);
-    if (batch->size() < 4 * kMaxChangesInMessage) continue;
+    if (!batch)
+      batch = ParamValueArray::newArray(mm(), kValuesInChange * std::min(changedParams_.size(), kMaxChangesInMessage));
+    olh_setParamChanged(batch, change.paramId, change.index, change.value, change.refNum);
+    if (batch->size() < kValuesInChange * kMaxChangesInMessage) continue;
     notifyProperty(kPropChangedParams, std::exchange(batch, nullptr));
   }
   if (batch) notifyProperty(kPropChangedParams, batch);
@@ -213,14 +212,30 @@ void StandardModule::reflectChangedParams() {
 
 // Messages that the dispatcher builds for a window while the engine holds the model still: read, don't retain.
 
+void StandardModule::olh_setParamChanged(ParamValueArray* batch, unsigned id, int index, ParamValue value,
+                                         int64_t refNum) {
+  batch->add(int(id));
+  batch->add(index);
+  batch->add(value);
+  batch->add(int(refNum));
+}
+
+void StandardModule::olh_setIndexedParamChanged(ParamValueArray* batch, unsigned id) {
+  for (unsigned i = 0; i < currPreset_->getNumItems(id); ++i)
+    olh_setParamChanged(batch, id, int(i), getParamById(id, i));
+}
+
 PropertyChangedMessage* StandardModule::olh_getAllParamsChangedMsg(Domain* domain) {
-  ParamValueArray* all =
-      ParamValueArray::newArray(domain->getMemoryManager(), 4 * getModuleMeta()->getParamMetaList()->size());
+  ParamValueArray* all = ParamValueArray::newArray(domain->getMemoryManager(),
+                                                   kValuesInChange * getModuleMeta()->getParamMetaList()->size());
   for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
     const auto* meta = static_cast<const ParamMeta*>(item.get());
     if (meta->has(kPfQuiet)) continue;
-    const unsigned items = meta->offset < 0 ? 1 : currPreset_->getNumItems(meta->paramId);
-    for (unsigned i = 0; i < items; ++i) addChange(all, meta->paramId, int(i), getParamById(meta->paramId, i), 0);
+    if (meta->isIndexed()) {
+      olh_setIndexedParamChanged(all, meta->paramId);
+    } else {
+      olh_setParamChanged(all, meta->paramId, 0, getParamById(meta->paramId));
+    }
   }
   olh_gatherOtherChangedParams(domain, all);
   return PropertyChangedMessage::newMsg(domain->getMemoryManager(), getEntityId(), getEntityId(), kPropChangedParams,

@@ -67,6 +67,10 @@ void StandardModule::evolve(int dimension, unsigned count) {
         performTransformation(setting->value1.asInt(), nullptr);
 }
 
+void StandardModule::devolve(int dimension, unsigned count) {
+  debug("StdMod.DEvolve, dim: %d count: %u\n", dimension, count);
+}
+
 void StandardModule::autoEvolveCheckCounters(const RenderContext& context) {
   if (autoEvolveEnabled_) autoEvolve_.count(context.newBeatOffset >= 0, context.newBarOffset >= 0);
 }

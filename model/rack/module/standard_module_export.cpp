@@ -62,14 +62,14 @@ void StandardModule::loadModuleSettings(StandardModule* source) {
 void StandardModule::loadParamValuesFromModule(StandardModule* source) {
   for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
     const auto* meta = static_cast<const ParamMeta*>(item.get());
-    if ((meta->flags & kPfNeverCopied) || meta->type == kPortRefListParam || meta->offset < 0) continue;
-    for (unsigned i = 0; i < source->currPreset()->getNumItems(meta->paramId); ++i)
+    if ((meta->flags & kPfNeverCopied) || meta->type == kPortRefListParam) continue;
+    for (unsigned i = 0; i < source->numPresetItems(*meta); ++i)
       setParamById(meta->paramId, i, source->getParamById(meta->paramId, i));
   }
 }
 
 void StandardModule::loadPropertiesFromModule(StandardModule* source) {
-  if (source->comment) setProperty(kPropComment, source->comment->clone(), nullptr);
+  if (source->comment) setProperty(kPropComment, 0, source->comment->clone(), nullptr);
 }
 
 }  // namespace quarlo_model

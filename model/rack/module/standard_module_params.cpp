@@ -8,9 +8,23 @@ constexpr unsigned kRndModeParam = 370;
 }
 
 ParamValue StandardModule::getParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum) const {
-  const Preset* preset = getPreset(presetNum);
+  const Preset* preset = getPreset(moduleIsStatic() ? 0 : presetNum);
   if (!preset) warn("StdModule.getParamByIdForPreset, invalid preset num: %u\n", presetNum);
   return (preset ? preset : currPreset_)->getParamById(id, index);
+}
+
+// A single value counts although presets may not hold it; a list only as far as they do.
+unsigned StandardModule::numPresetItems(const ParamMeta& meta) const {
+  return meta.isIndexed() ? currPreset_->getNumItems(meta.paramId) : 1;
+}
+
+unsigned StandardModule::numParamItems(unsigned id) const {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+  return meta ? numPresetItems(*meta) : 0;
+}
+
+void StandardModule::rawSetParamForAllPresets(unsigned id, unsigned index, ParamValue value) {
+  forEachPreset([&](Preset* preset) { preset->setParamById(id, index, value); });
 }
 
 void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value, SetOptions options) {
@@ -20,7 +34,7 @@ void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value,
   if (options.fromController && meta->has(kPfAssignable) && rtaSupported(id)) rtaCheckParam(id, index, value);
   const ParamValue old = currPreset_->getParamById(id, index);
   if (meta->has(kPfAllPresets)) {
-    forEachPreset([&](Preset* preset) { preset->setParamById(id, index, value); });
+    rawSetParamForAllPresets(id, index, value);
   } else {
     currPreset_->setParamById(id, index, value);
   }
@@ -71,8 +85,7 @@ void StandardModule::setAllParamsToDefault() {
   for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
     const auto* meta = static_cast<const ParamMeta*>(item.get());
     if ((meta->flags & kPfNeverReset) || meta->type == kPortRefListParam) continue;
-    for (unsigned i = 0; i < currPreset_->getNumItems(meta->paramId); ++i)
-      setParamById(meta->paramId, i, meta->initialValue);
+    for (unsigned i = 0; i < numPresetItems(*meta); ++i) setParamById(meta->paramId, i, meta->initialValue);
   }
 }
 

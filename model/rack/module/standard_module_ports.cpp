@@ -38,6 +38,27 @@ bool StandardModule::canUseInputBufferForOutput(unsigned paramId) const {
 
 // Finding partners ---------------------------------------------------------------------------------------------------
 
+void StandardModule::autoConnect() {
+  const std::optional<InsertPorts> ports = insertPorts();
+  if (!ports) return;
+  autoConnectPortsAsInsertFX(ports->inParamId, ports->outParamId, ports->type, ports->subType);
+  setIsAutoRouted(true);
+}
+
+void StandardModule::willBeMoved() {
+  if (const std::optional<InsertPorts> ports = insertPorts(); ports && getIsAutoRouted())
+    disconnectPortsAsInsertFX(ports->inParamId, ports->outParamId);
+}
+
+void StandardModule::wasMoved() {
+  if (getIsAutoRouted()) StandardModule::autoConnect();
+}
+
+void StandardModule::updateAutoRoutedFlagOnParamChange(unsigned paramId) {
+  const std::optional<InsertPorts> ports = insertPorts();
+  if (!ports || paramId == ports->inParamId || paramId == ports->outParamId) setIsAutoRouted(false);
+}
+
 Port* StandardModule::searchForPort(PortType type, unsigned subType, PortMode mode) const {
   return ports_.find(type, mode, [&](const Port& port) {
     return !(port.getPortMeta()->flags & kPortHidden) && port.getPortMeta()->portSubType == subType;
@@ -104,6 +125,13 @@ void StandardModule::autoConnectToPatchbayPort(unsigned paramId, PortType type, 
 void StandardModule::updateConnections(unsigned paramId) {
   Port* port = getPortByParamId(paramId);
   if (!port || !port->updateConnections(getPortRefList(paramId))) return;
+  // A partner that takes one connection only has just struck the former one off its list.
+  for (unsigned i = 0; const Port* partner = port->getConnectedPort(i); ++i) {
+    StandardModule* other = partner->getModule();
+    if (!other || partner->getNumConnectedPorts() < 2) continue;
+    const ParamMeta* list = other->getModuleMeta()->getParamMetaForParamId(partner->getPortMeta()->paramId);
+    if (list && list->has(kPfSingleConnection)) other->updateConnections(list->paramId);
+  }
   connectionsWereChanged(paramId);
   if (getGroup()) getGroup()->connectionsWereChanged(paramId);
 }
@@ -113,6 +141,10 @@ void StandardModule::updateConnections() {
 }
 
 void StandardModule::shutdownConnections() {
+  if (preparedFor_ != RenderSizes{})  // before that it has no ports
+    forEachPortRefParam([this](unsigned paramId) {
+      if (!getPortByParamId(paramId)) error("StdMod.removeAllConnections, null port, paramId: %u\n", paramId);
+    });
   ports_.forEach([](Port& port) { port.disconnectAll(); });
 }
 

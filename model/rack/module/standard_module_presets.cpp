@@ -31,6 +31,10 @@ void StandardModule::setCurrPreset(unsigned n, bool copy) {
   if (!copy) presetWasSet(n);
 }
 
+void StandardModule::rawSetCurrPresetNum(unsigned n) {
+  if (!moduleIsStatic()) currPresetNum_ = n;
+}
+
 void StandardModule::setMinNumPresets(unsigned n) {
   if (moduleIsStatic()) {
     if (presets_->isEmpty()) setCurrPreset(0);
@@ -40,12 +44,14 @@ void StandardModule::setMinNumPresets(unsigned n) {
 }
 
 void StandardModule::snapshotPreset(unsigned n) {
+  if (moduleIsStatic()) return;
   if (n != numPresets())
     error("StdMod: snapshotPreset, newPresetNum: %u doesn't match num presets: %u\n", n, numPresets());
   presets_->set(n, currPreset_->clone());
 }
 
 void StandardModule::dupPreset(unsigned n) {
+  if (moduleIsStatic()) return;
   if (n != numPresets()) error("StdMod: dupPreset, newPresetNum: %u doesn't match num presets: %u\n", n, numPresets());
   setCurrPreset(n, true);
 }
@@ -60,6 +66,7 @@ void StandardModule::movePreset(unsigned from, unsigned to) {
 }
 
 void StandardModule::erasePreset(unsigned n) {
+  if (moduleIsStatic() && n != 0) return;
   Preset* fresh = Preset::newPreset(mm(), getModuleMeta());
   if (n == currPresetNum_) {
     currPreset_ = fresh;  // first: the list lets the old one go
@@ -68,7 +75,16 @@ void StandardModule::erasePreset(unsigned n) {
   presets_->set(n, fresh);
 }
 
+void StandardModule::initStaticAndDefaultPresets() {
+  const ModuleMeta* meta = getModuleMeta();
+  if (!meta) error("StdModule. no module meta!\n");
+  const bool hasParams = meta && !meta->getParamMetaList()->isEmpty();
+  staticPreset_ = hasParams ? Preset::newPreset(mm(), meta) : nullptr;
+  defaultPreset_ = hasParams ? Preset::newPreset(mm(), meta) : nullptr;
+}
+
 void StandardModule::initPresets() {
+  initStaticAndDefaultPresets();
   for (unsigned n = 0; n < numPresets(); ++n) erasePreset(n);
 }
 

@@ -34,7 +34,7 @@ Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
       return integer(std::max(0, generatorAlgIndex()));
   }
   if (Object* value = getEvolutionProperty(id, index)) return value;
-  return getProperty(id, arg);
+  return Module::getProperty(id, index, arg);
 }
 
 void StandardModule::setProperty(unsigned id, int index, Object* value, Object* arg) {
@@ -60,7 +60,7 @@ void StandardModule::setProperty(unsigned id, int index, Object* value, Object* 
     case kPropGeneratorAlgIndex:
       return selectGeneratorAlg(intOf(value));
   }
-  if (!setEvolutionProperty(id, index, value)) setProperty(id, value, arg);
+  if (!setEvolutionProperty(id, index, value)) Module::setProperty(id, index, value, arg);
 }
 
 }  // namespace quarlo_model

@@ -17,15 +17,24 @@ unsigned placeFor(const ModuleRemoteInfo& info, float value, bool scaled) {
 // The place of a controller -------------------------------------------------------------------------------------------
 
 ModuleRemoteInfo* StandardModule::getModuleRemoteInfo(RemoteSurface* manager) {
-  const unsigned id = manager->getEntityId().id;
-  if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
-  if (auto* info = remoteInfos_->get<ModuleRemoteInfo>(id)) return info;
+  auto* info = remoteInfos_ ? remoteInfos_->get<ModuleRemoteInfo>(manager->getEntityId().id) : nullptr;
+  if (!info) setModuleRemoteInfo(manager, info = createModuleRemoteInfo(manager));
+  return info;
+}
+
+ModuleRemoteInfo* StandardModule::createModuleRemoteInfo(RemoteSurface* manager) {
   ModuleRemoteInfo* info = ModuleRemoteInfo::make(mm());
+  info->remoteManagerEid = manager->getEntityId();
   info->pageSize = manager->getPageSize();
+  info->pageType = manager->getPageType();
   if (manager->isKfbCtlr()) setupPageRemotes(*manager, info->knobPages, info->buttonPages);
   debug("StandardModule.createModuleRemoteInfo: %p pageSize: %u\n", static_cast<void*>(info), info->pageSize);
-  remoteInfos_->set(id, info);
   return info;
+}
+
+void StandardModule::setModuleRemoteInfo(RemoteSurface* manager, ModuleRemoteInfo* info) {
+  if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
+  remoteInfos_->set(manager->getEntityId().id, info);
 }
 
 void StandardModule::setRemoteManagerFocused(RemoteSurface* manager, bool focused) {
@@ -55,6 +64,16 @@ void StandardModule::setupPageRemotes(const RemoteSurface& manager, Ref<ArrayLis
 PageRemote* StandardModule::currKnobPageForRemote(RemoteSurface* manager) {
   const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
   return info->getKnobPageRemote(info->currPage);
+}
+
+StandardModule::PageAndSection StandardModule::getPageAndSectionForRemoteManager(RemoteSurface* manager) {
+  const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
+  return {info->currPage, info->currSection};
+}
+
+StandardModule::RemotePageInfo StandardModule::pageInfoForRemoteManager(RemoteSurface* manager) {
+  const PageRemote* page = currKnobPageForRemote(manager);
+  return page ? RemotePageInfo{page->name, page->isSectioned(), page->getCurrSection()} : RemotePageInfo();
 }
 
 void StandardModule::setRemotePage(RemoteSurface* manager, unsigned page) {
@@ -100,7 +119,7 @@ void StandardModule::selectNextSectionForRemote(RemoteSurface* manager) {
 
 void StandardModule::setKnobOrButton(PageRemote* page, unsigned control, float value) {
   const PageRemote::Item item = page ? page->getParamInfoForKnobOrButton(control) : PageRemote::Item();
-  if (item.paramId > 0) setParamFromOsc(unsigned(item.paramId), item.element, value);
+  if (item.paramId > 0) handleOscAssign(unsigned(item.paramId), item.element, value);
 }
 
 void StandardModule::setKnobParamForRemote(RemoteSurface* manager, unsigned knob, float value) {
@@ -140,15 +159,16 @@ void StandardModule::updateRemotesForChangedParams() {
     if (manager->editIsInProgress()) return;
     for (const auto& change : changedParams_) {
       if (manager->isGridCtlr()) {
-        gr_UpdateRemoteForParamChange(manager, change.paramId, change.index, change.value);
+        gr_UpdateRemoteForParamChange(manager, change);
       } else {
-        kr_UpdateRemoteForParamChange(manager, change.paramId, change.index, change.value);
+        kr_UpdateRemoteForParamChange(manager, change);
       }
     }
   });
 }
 
-void StandardModule::kr_UpdateRemoteForParamChange(RemoteSurface* manager, unsigned id, int index, ParamValue value) {
+void StandardModule::kr_UpdateRemoteForParamChange(RemoteSurface* manager, const ParamChange& change) {
+  const auto [id, index, value, refNum] = change;
   const PageRemote* page = currKnobPageForRemote(manager);
   const auto knob = page && index >= 0 ? page->paramIsVisible({int(id), unsigned(index)}) : std::nullopt;
   if (!knob) return;

@@ -7,11 +7,29 @@ namespace quarlo_model {
 
 void StandardModule::preRender(RenderContext* context) {
   ports_.forEach([&](Port& port) { port.preRender(context); });
-  if (currPreset_->hasRtaTracks()) rtaRender(context);
+  if (currPreset_->hasRtaTracks() || !rtaMoves_.empty()) rtaRender(context);
 }
 
 void StandardModule::postRender(RenderContext* context) {
   ports_.forEach([&](Port& port) { port.postRender(context); });
+}
+
+void StandardModule::allocEventBuffers(const EngineContext* context) {
+  constexpr size_t kEventsInFrame = 4;  // a list grows when there are more
+  eventBuffers_ = ArrayList::newArray(mm(), context->controlBufferLength);
+  for (unsigned i = 0; i < context->controlBufferLength; ++i)
+    eventBuffers_->add(ArrayList::newArray(mm(), kEventsInFrame));
+}
+
+void StandardModule::scheduleEvent(Event* event, unsigned frame) {
+  if (auto* events = eventBuffers_ ? eventBuffers_->get<ArrayList>(frame) : nullptr) events->add(event);
+}
+
+void StandardModule::processScheduledEvents(unsigned frame) {
+  const Ref<ArrayList> events = eventBuffers_ ? eventBuffers_->get<ArrayList>(frame) : nullptr;
+  if (!events) return;
+  for (size_t i = 0; i < events->size(); ++i) handleScheduledEvent(events->get<Event>(i));  // it may add to them
+  events->clear();
 }
 
 MediaBuffer* StandardModule::getMediaBuffer(RenderContext* context, PortType type, PortMode mode, unsigned id) const {

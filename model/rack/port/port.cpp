@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/media/pass_part.h"
 #include "model/music/gain.h"
 #include "model/music/smoothed_gain.h"
 #include "model/rack/module/standard_module.h"
@@ -25,7 +26,11 @@ void Port::fields(Fields& f) {
   f.own(lastEvents_);
 }
 
-void Port::deInit() { disconnectAll(); }
+// Its module may be half gone, and so may those at the other ends: nobody is told.
+void Port::deInit() {
+  for (Port* other : connectedPorts_) std::erase(other->connectedPorts_, this);
+  connectedPorts_.clear();
+}
 
 void Port::reinitializeBuffers(const EngineContext* context) {
   const unsigned frames = context->getBufferLengthForType(meta_->portType);
@@ -69,6 +74,7 @@ void Port::connectPorts(PortRef ref) {
 
 void Port::connect(Port* other) {
   for (const auto& [own, target] : {std::pair(this, other), std::pair(other, this)}) {
+    if (own->module_) own->module_->portWillBeConnected(own, target);
     own->connectedPorts_.push_back(target);
     if (own->module_) own->module_->portWasConnected(own, target);
   }
@@ -85,8 +91,11 @@ void Port::disconnectAll() {
 }
 
 void Port::disconnect(Port* other) {
-  std::erase(connectedPorts_, other);
-  std::erase(other->connectedPorts_, this);
+  for (const auto& [own, target] : {std::pair(this, other), std::pair(other, this)}) {
+    if (own->module_) own->module_->portWillBeDisconnected(own, target);
+    std::erase(own->connectedPorts_, target);
+    if (own->module_) own->module_->portWasDisconnected(own, target);
+  }
 }
 
 bool Port::updateConnections(const ParamValueArray* refs) {
@@ -102,7 +111,11 @@ bool Port::updateConnections(const ParamValueArray* refs) {
   }
   for (size_t i = 0; i < refs->size(); ++i) {  // by index: a connection may add to the list
     const PortRef ref = refs->get(i).asPortRef();
-    if (!namesPort(ref) || getConnectedPort(ref)) continue;
+    if (!namesPort(ref)) continue;
+    if (const Port* other = getConnectedPort(ref)) {
+      if (!other->isConnectedTo(this)) error(".. 1-way connection!\n");
+      continue;
+    }
     connectPorts(ref);
     changed = true;
   }
@@ -117,7 +130,7 @@ MediaBuffer* Port::getMediaBuffer(RenderContext* context) {
     answering_ = true;
     if (!needsMerging() && !volumeEnabled_) {
       answer = source(*context);
-    } else if (const RestOfPart rest(*context, doneControlFrames_, doneAudioFrames_); !rest.isEmpty()) {
+    } else if (const auto rest = PassPart::from(*context, doneControlFrames_, doneAudioFrames_); !rest.isEmpty()) {
       if (needsMerging()) mergeInputs(*context);
       if (volumeEnabled_) applyVolume(needsMerging() ? *buffer_ : *source(*context), *context);
       doneControlFrames_ = context->controlFrameOffset + context->controlFrames;

@@ -106,20 +106,20 @@ void GroupIn::addAudioLevelChangesToList(ParamValueArray* list, int paramId) {
   portOf(kAudioIn)->collectMeterValues(list, paramId);
 }
 
-Object* GroupIn::getProperty(unsigned propertyId, Object* arg) {
+Object* GroupIn::getProperty(unsigned propertyId, int index, Object* arg) {
   if (getGroup() && propertyId == kGroupArrangeMode) return Integer::newInteger(mm(), getGroup()->getArrangeMode());
-  if (getGroup() && propertyId == kGroupBypass) return getGroup()->getProperty(propertyId, arg);
-  return ModuleType::getProperty(propertyId, arg);
+  if (getGroup() && propertyId == kGroupBypass) return getGroup()->getProperty(propertyId, index, arg);
+  return ModuleType::getProperty(propertyId, index, arg);
 }
 
-void GroupIn::setProperty(unsigned propertyId, Object* value, Object* arg) {
+void GroupIn::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {
   if (getGroup() && propertyId == kGroupArrangeMode) {
     if (const Integer* mode = Integer::cast(value)) getGroup()->setArrangeMode(mode->getIntValue());
   } else if (getGroup() && propertyId == kGroupBypass) {
-    getGroup()->setProperty(propertyId, value, arg);
+    getGroup()->setProperty(propertyId, index, value, arg);
     notifyProperty(propertyId, value, arg);
   } else {
-    ModuleType::setProperty(propertyId, value, arg);
+    ModuleType::setProperty(propertyId, index, value, arg);
   }
 }
 

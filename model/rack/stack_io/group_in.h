@@ -78,8 +78,8 @@ class GroupIn : public ModuleType<GroupIn> {
   bool forceAutoconnect() override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void render(RenderContext*) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
 
   virtual double getClockOffset(const RenderContext&) const;  // beats by which the stack runs ahead
   void adjustForPbayPortsRemoval();

@@ -282,8 +282,11 @@ void GroupOut::renderClips(RenderContext* context) {
     midiClip_->setClipState(kClipIdle);
   } else if (boundary == kStartAtBar) {
     midiClip_->clear();
-    const int bar = context->newBarOffset - int(context->controlFrameOffset);
-    if (bar >= 0) record(clock[std::min(unsigned(bar), lastBeat)], unsigned(bar));
+    if (const int bar = context->newBarOffset; bar >= 0) {
+      record(clock[std::min(unsigned(bar), lastBeat)], unsigned(bar));
+    } else if (!context->isLastPart) {
+      presetBoundaryOffset_ = kStartAtBar;  // it may begin in the next
+    }
   } else if (boundary == kNoBoundary && songStarts) {
     record(0, 0);
   } else if (const bool recording = midiClip_->getClipState() == kClipRecording; boundary == kNoBoundary) {
@@ -344,20 +347,20 @@ void GroupOut::addAudioLevelChangesToList(ParamValueArray* list, int paramId) {
   portOf(kAudioOut)->collectMeterValues(list, paramId);
 }
 
-Object* GroupOut::getProperty(unsigned propertyId, Object* arg) {
-  return getGroup() && isStackProperty(propertyId) ? getGroup()->getProperty(propertyId, arg)
-                                                   : ModuleType::getProperty(propertyId, arg);
+Object* GroupOut::getProperty(unsigned propertyId, int index, Object* arg) {
+  return getGroup() && isStackProperty(propertyId) ? getGroup()->getProperty(propertyId, index, arg)
+                                                   : ModuleType::getProperty(propertyId, index, arg);
 }
 
-void GroupOut::setProperty(unsigned propertyId, Object* value, Object* arg) {
+void GroupOut::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {
   if (getGroup() && isStackProperty(propertyId)) {
-    getGroup()->setProperty(propertyId, value, arg);
+    getGroup()->setProperty(propertyId, index, value, arg);
     notifyProperty(propertyId, value, arg);
   } else if (propertyId == kGroupSoloState) {
     if (const Integer* active = Integer::cast(value)) sessionSoloActive_ = active->getIntValue();
     recalcVolume();
   } else {
-    ModuleType::setProperty(propertyId, value, arg);
+    ModuleType::setProperty(propertyId, index, value, arg);
   }
 }
 

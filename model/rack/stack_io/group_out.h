@@ -141,8 +141,8 @@ class GroupOut : public ModuleType<GroupOut> {
   void presetWasSet(unsigned n) override;
   void setTimelineMute(bool mute) override;
   void render(RenderContext*) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
   bool prepForOfflineEvent(Event*) override;
   bool handleOfflineEvent(Event*, Domain* offlineDomain) override;
 

@@ -6,13 +6,6 @@
 
 namespace quarlo_module {
 
-ModuleMeta* KAuGroupIn::createModuleMeta() {
-  ModuleMeta* meta = ModuleType::createModuleMeta();
-  const HeapScope heap;
-  meta->controllerClassName = String::newFromCString(nullptr, "KCGroupInCtlr");
-  return meta;
-}
-
 void KAuGroupIn::preProdSetup(EngineContext* context) {
   GroupIn::preProdSetup(context);
   portOf(kClockIn)->setIsInputEndpoint(true);

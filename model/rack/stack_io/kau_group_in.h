@@ -7,11 +7,12 @@ namespace quarlo_module {
 // host's MIDI comes out of its MIDI port. Files hold it as a GroupIn, and read it as whichever the program knows.
 class KAuGroupIn : public ModuleType<KAuGroupIn, GroupIn> {
  public:
-  static constexpr ModuleDecl kClass{{typeCode("gin "), "KAuGroupIn", "GroupIn"},
-                                     "Stack Input",
-                                     "Qz05_GroupIn",
-                                     "GroupInPlugin",
-                                     "GroupInPluginRouting"};
+  static constexpr ModuleDecl kClass = ModuleDecl{{typeCode("gin "), "KAuGroupIn", "GroupIn"},
+                                                  "Stack Input",
+                                                  "Qz05_GroupIn",
+                                                  "GroupInPlugin",
+                                                  "GroupInPluginRouting"}
+                                           .editedBy("GroupIn");
   static constexpr auto kParams = extend(
       kNoParams,
       {portParam(kMidiIn, "MIDI Src Port", 0, kOne), portParam(kControllerIn, "MIDI Src Port", 1, kPfAllPresets),
@@ -27,7 +28,6 @@ class KAuGroupIn : public ModuleType<KAuGroupIn, GroupIn> {
                                         {"Clock", kClockPort, kOutputPort, 0, kClockOut},
                                         {"MIDI", kMidiPort, kOutputPort, 0, kMidiOut},
                                         {"Audio", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
-  static ModuleMeta* createModuleMeta();
 
   void fields(Fields& f) override { GroupIn::fields(f); }
   void preProdSetup(EngineContext*) override;

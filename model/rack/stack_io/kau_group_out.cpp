@@ -5,13 +5,6 @@
 
 namespace quarlo_module {
 
-ModuleMeta* KAuGroupOut::createModuleMeta() {
-  ModuleMeta* meta = ModuleType::createModuleMeta();
-  const HeapScope heap;
-  meta->controllerClassName = String::newFromCString(nullptr, "KCGroupOutCtlr");
-  return meta;
-}
-
 void KAuGroupOut::initProductionData() {
   GroupOut::initProductionData();
   selectMidiOutput();
@@ -35,13 +28,13 @@ void KAuGroupOut::render(RenderContext* context) {
   applyFader(in, in.getNumChannels(), out, floatValue(kPan), music::kQuickRamp);
 }
 
-Object* KAuGroupOut::getProperty(unsigned propertyId, Object* arg) {
+Object* KAuGroupOut::getProperty(unsigned propertyId, int index, Object* arg) {
   return propertyId == kPropMidiOutputId ? Integer::newInteger(mm(), auMidiOutputId_)
-                                         : GroupOut::getProperty(propertyId, arg);
+                                         : GroupOut::getProperty(propertyId, index, arg);
 }
 
-void KAuGroupOut::setProperty(unsigned propertyId, Object* value, Object* arg) {
-  if (propertyId != kPropMidiOutputId) return GroupOut::setProperty(propertyId, value, arg);
+void KAuGroupOut::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {
+  if (propertyId != kPropMidiOutputId) return GroupOut::setProperty(propertyId, index, value, arg);
   if (const Integer* id = Integer::cast(value)) auMidiOutputId_ = id->getIntValue();
   selectMidiOutput();
 }

@@ -7,11 +7,12 @@ namespace quarlo_module {
 // solo, no track delay. Files hold it as a GroupOut that wants to be wired when the program reads it.
 class KAuGroupOut : public ModuleType<KAuGroupOut, GroupOut> {
  public:
-  static constexpr ModuleDecl kClass{{typeCode("gout"), "GroupOut", "GroupOut"},
-                                     "Stack Output",
-                                     "Qz05_GroupOut",
-                                     "GroupOutPlugin",
-                                     "GroupOutPluginRouting"};
+  static constexpr ModuleDecl kClass = ModuleDecl{{typeCode("gout"), "GroupOut", "GroupOut"},
+                                                  "Stack Output",
+                                                  "Qz05_GroupOut",
+                                                  "GroupOutPlugin",
+                                                  "GroupOutPluginRouting"}
+                                           .editedBy("GroupOut");
   enum Property : unsigned { kPropMidiOutputId = 1062 };
   static constexpr auto kParams =
       extend(kNoParams,
@@ -31,7 +32,6 @@ class KAuGroupOut : public ModuleType<KAuGroupOut, GroupOut> {
                                         {"Audio", kAudioPort, kInputPort, 0, kAudioIn, 2},
                                         PortDecl{"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}.hidden(),
                                         PortDecl{"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}.hidden()};
-  static ModuleMeta* createModuleMeta();
 
   void fields(Fields& f) override {
     if (f.output()) exportedFromPlugin_ = 1;
@@ -42,8 +42,8 @@ class KAuGroupOut : public ModuleType<KAuGroupOut, GroupOut> {
   void autoConnect() override {}
   void recalcVolume() override;
   void render(RenderContext*) override;
-  Object* getProperty(unsigned propertyId, Object* arg) override;
-  void setProperty(unsigned propertyId, Object* value, Object* arg) override;
+  Object* getProperty(unsigned propertyId, int index, Object* arg) override;
+  void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
 
  private:
   void selectMidiOutput();

@@ -28,14 +28,16 @@ class Placeholder final : public ModuleType<Placeholder> {
     StandardModule::copyFrom(source);
     if (const auto* other = dynamic_cast<Placeholder*>(source)) placeholderType = other->placeholderType;
   }
-  bool isRemoteable() const override { return false; }
-  using StandardModule::getProperty, StandardModule::setProperty;
-  Object* getProperty(unsigned id, Object* arg) override {
-    return id == kPropPlaceholderType ? Integer::newInteger(mm(), int(placeholderType))
-                                      : StandardModule::getProperty(id, arg);
+  void initSelf() override {
+    StandardModule::initSelf();
+    setIsRemoteable(false);
   }
-  void setProperty(unsigned id, Object* value, Object* arg) override {
-    if (id != kPropPlaceholderType) return StandardModule::setProperty(id, value, arg);
+  Object* getProperty(unsigned id, int index, Object* arg) override {
+    return id == kPropPlaceholderType ? Integer::newInteger(mm(), int(placeholderType))
+                                      : StandardModule::getProperty(id, index, arg);
+  }
+  void setProperty(unsigned id, int index, Object* value, Object* arg) override {
+    if (id != kPropPlaceholderType) return StandardModule::setProperty(id, index, value, arg);
     if (const auto* number = dynamic_cast<Integer*>(value)) placeholderType = uint32_t(number->getIntValue());
   }
 

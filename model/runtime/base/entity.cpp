@@ -44,11 +44,11 @@ void Entity::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case quarlo_event::kSetProperty:
       if (auto* command = PropertyCommand::cast(event))
-        setProperty(command->propertyId, command->getValue(), command->getArg());
+        setProperty(command->propertyId, command->getIndex(), command->getValue(), command->getArg());
       return;
     case quarlo_event::kGetProperty: {
       auto* command = PropertyCommand::cast(event);
-      Object* value = command ? getProperty(command->propertyId, command->getArg()) : nullptr;
+      Object* value = command ? getProperty(command->propertyId, command->getIndex(), command->getArg()) : nullptr;
       if (!value) return;
       Object* arg = command->getArg() ? command->getArg()->clone() : nullptr;
       auto* answer =
@@ -67,17 +67,17 @@ bool Entity::handleOfflineEvent(Event* event, Domain*) {
   return false;
 }
 
-Object* Entity::getProperty(unsigned propertyId, Object*) {
+Object* Entity::getProperty(unsigned propertyId, int index, Object*) {
   error("Entity:getProperty: %u, not implemented!! %s\n", propertyId, TypeCodeText(getTypeCode()).text);
   return nullptr;
 }
 
 void Entity::setIntProperty(unsigned propertyId, int value) {
-  setProperty(propertyId, Integer::newInteger(mm(), value), nullptr);
+  setProperty(propertyId, 0, Integer::newInteger(mm(), value), nullptr);
 }
 
 void Entity::setFloatProperty(unsigned propertyId, float value) {
-  setProperty(propertyId, Float::newFloat(mm(), value), nullptr);
+  setProperty(propertyId, 0, Float::newFloat(mm(), value), nullptr);
 }
 
 bool EntityRef::equals(const Object* other) const {

@@ -28,8 +28,9 @@ class Entity : public Class<Entity, Object> {
   virtual bool prepForOfflineEvent(Event*) { return true; }        // the engine's thread; false refuses the work
   virtual bool handleOfflineEvent(Event*, Domain* offlineDomain);  // the dispatcher's thread: read, don't change
 
-  virtual void setProperty(unsigned propertyId, Object* value, Object* arg) {}
-  virtual Object* getProperty(unsigned propertyId, Object* arg);  // null: there is no such property
+  // `index` counts the items of a property that has several; all others pay no heed to it.
+  virtual void setProperty(unsigned propertyId, int index, Object* value, Object* arg) {}
+  virtual Object* getProperty(unsigned propertyId, int index, Object* arg);  // null: there is no such property
   virtual void setIntProperty(unsigned propertyId, int value);
   void setFloatProperty(unsigned propertyId, float value);
   virtual int getIntProperty(unsigned propertyId) { return 0; }

@@ -199,7 +199,7 @@ TEST_F(AppEngineEventsTest, WhateverBecomesOfAStackItsNotesEnd) {
   const auto closeAll = [this] { engine->handleEvent(Message::newMsg(&engineMemory, {}, {}, kPanelShutdown, 0)); };
   const std::pair<const char*, std::function<void(Group*)>> cases[] = {
       {"muted", [](Group* stack) { stack->getModule(2)->setIntParamById(58, 1); }},
-      {"bypassed", [&](Group* stack) { stack->setProperty(2010, Integer::newInteger(&engineMemory, 1), nullptr); }},
+      {"bypassed", [&](Group* stack) { stack->setProperty(2010, 0, Integer::newInteger(&engineMemory, 1), nullptr); }},
       {"its source deleted", [](Group* stack) { stack->deleteModule(stack->getModule(1)->getEntityId(), false); }},
       {"its cable pulled",
        [](Group* stack) {

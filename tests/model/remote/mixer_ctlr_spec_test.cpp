@@ -46,7 +46,7 @@ TEST_F(MixerControllers, FadersAndButtonsMoveTheMix) {
 
   const auto property = [this](unsigned id) {
     const quarlo_base::DomainScope scope(app->getEngine());
-    const Object* value = app->getEngine().getProperty(id, nullptr);
+    const Object* value = app->getEngine().getProperty(id, 0, nullptr);
     const auto* number = dynamic_cast<const quarlo_base::Float*>(value);
     return number ? number->getFloatValue() : float(dynamic_cast<const quarlo_base::Integer&>(*value).getIntValue());
   };

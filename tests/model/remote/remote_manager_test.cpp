@@ -48,9 +48,9 @@ TEST_F(RemoteManagerTest, MovesTheMainVolume) {
   for (const auto& c : cases) {
     act([&] {
       AppEngine& engine = app->getEngine();
-      engine.setProperty(kMainVolume, Float::newFloat(engine.mm(), c.before), nullptr);
+      engine.setProperty(kMainVolume, 0, Float::newFloat(engine.mm(), c.before), nullptr);
       manager->handleMixerVolume(kMainVolume, c.value, c.relative);
-      const auto* volume = dynamic_cast<Float*>(engine.getProperty(kMainVolume, nullptr));
+      const auto* volume = dynamic_cast<Float*>(engine.getProperty(kMainVolume, 0, nullptr));
       EXPECT_NEAR(volume->getFloatValue(), c.after, 1e-4) << c.value;
     });
   }

@@ -268,7 +268,7 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   settle();
   hand.click(output.out<ui::View>("_midiRecBtn"));
   EXPECT_EQ(output.out<KVButton>("_midiRecBtn").intValue(), 1);
-  EXPECT_EQ(intOf(quarlo_base::Ref(group().getProperty(kGroupMidiRecEnable, nullptr)).get()), 1);
+  EXPECT_EQ(intOf(quarlo_base::Ref(group().getProperty(kGroupMidiRecEnable, 0, nullptr)).get()), 1);
 
   // What it played during the preset is a file, ready to be dragged out.
   addModule("Qz05_MonoNote");

@@ -54,7 +54,7 @@ TEST_F(EveryModule, ConnectsAndIsNamedInItsPanel) {
   editor("Qz05_OscIn")->editViewItem(address);
   settle();
   EXPECT_EQ(address.stringValue(), "/my/knob");
-  const Ref<Object> told = moduleOf("Qz05_OscIn")->getProperty(1106, nullptr);
+  const Ref<Object> told = moduleOf("Qz05_OscIn")->getProperty(1106, 0, nullptr);
   EXPECT_EQ(textOf(told), "/my/knob");
 }
 

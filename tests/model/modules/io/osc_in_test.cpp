@@ -18,7 +18,7 @@ class OscInputs : public StackFixture {
   String* text(const char* s) { return String::newFromCString(mm(), s); }
   OscIn* listenTo(const char* address) {
     OscIn* module = add<OscIn>();
-    module->setProperty(OscIn::kPropOscAddress, text(address), nullptr);
+    module->setProperty(OscIn::kPropOscAddress, 0, text(address), nullptr);
     return module;
   }
   void arrive(OscEvent* event) { domain->getNotificationManager().notifyEventLocal(event, domain->getEntityId()); }

@@ -72,7 +72,7 @@ TEST_F(PresetChanges, HappenAtOnceWhileTheTransportIsStopped) {
 
 TEST_F(PresetChanges, FollowTheTimeline) {
   setUp();
-  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kArrangement), nullptr);
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kArrangement), nullptr);
   for (unsigned frame = 0; frame < 64; ++frame) {
     stack->getPresetTimeline()->clear();
     stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(1)->presetId, 2, 5.25, false);
@@ -90,7 +90,7 @@ TEST_F(PresetChanges, FollowTheTimeline) {
 TEST_F(PresetChanges, FollowThePlaylist) {
   setUp();
   for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
-  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
   for (unsigned frame = 0; frame < 64; ++frame) {
     clock->tell(quarlo_event::kClockLocate, 0, 1);
     clock->beat = 1;
@@ -104,7 +104,7 @@ TEST_F(PresetChanges, FollowThePlaylist) {
 
 TEST_F(PresetChanges, LocateInsideAPass) {
   setUp();
-  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
   clock->tell(quarlo_event::kClockLocate, 20, 5);
   clock->beat = 1;
   render();

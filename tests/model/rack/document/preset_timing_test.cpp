@@ -1,6 +1,6 @@
 #include "model/rack/document/preset_timing.h"
 
-#include "model/rack/document/pass_split.h"
+#include "model/media/pass_part.h"
 #include "model/rack/document/track_delay.h"
 #include "support/domain_fixture.h"
 
@@ -44,11 +44,14 @@ TEST_F(PassSplits, LoseNoFrame) {
   context->controlFrames = 64;
   context->sampleTime = 1000;
   for (unsigned at : {12u, 63u, 64u, 900u}) {
+    unsigned first = 0;
     {
-      PassSplit split(*context, at);
-      const unsigned first = context->audioFrames;
+      const auto part = PassPart::before(*context, at);
+      first = context->audioFrames;
       EXPECT_EQ(context->controlFrames, std::min(at, 64u));
-      split.secondPart();
+    }
+    {
+      const auto part = PassPart::from(*context, at);
       EXPECT_EQ(context->sampleTime, 1000 + first);
       EXPECT_EQ(context->audioFrameOffset, first);
       EXPECT_EQ(first + context->audioFrames, 509u);

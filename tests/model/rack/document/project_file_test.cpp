@@ -217,7 +217,7 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
     project->removeFromDomain();
     return file.substr(folder.path().size()) + " " + contentOf(file);
   };
-  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 1), nullptr);
+  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
   ASSERT_TRUE(save("Song.kmp"));
   platform::removeFile(path("Kick.aiff"));
   EXPECT_EQ(loaded("Song.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
@@ -228,10 +228,10 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
   platform::removeFile(path("Lead.media"));
   EXPECT_EQ(contentOf(holder->file()), "deep");
 
-  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 0), nullptr);
+  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 0), nullptr);
   ASSERT_TRUE(save("Other.kmp"));  // without samples of its own
   EXPECT_EQ(loaded("Other.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
-  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 1), nullptr);
+  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
   ASSERT_TRUE(save("Song.kmp"));
   platform::makeFolders(path("moved"));
   for (const char* item : {"Song.kmp", "Song.media"}) platform::moveFile(path(item), path("moved/") + item);
@@ -244,7 +244,7 @@ TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
   session->comment = String::newFromCString(mm(), "old");
   ASSERT_TRUE(save("Song.kmp"));
   const std::string old = contentOf(path("Song.kmp"));
-  session->setProperty(kSessionCopyAudioOnSave, Integer::newInteger(mm(), 1), nullptr);
+  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
   session->comment = String::newFromCString(mm(), "new");
 
   const auto start = std::chrono::steady_clock::now();

@@ -53,7 +53,7 @@ TEST_F(SaveWhilePlaying, NeitherDisturbsTheOther) {
   start();
   for (int i = 0; i < 3; ++i) stack->snapshotPreset();
   for (unsigned n = 0; n < 4; ++n) stack->getPresetDetail(n)->lengthInBeats = 1;
-  stack->setProperty(kGroupArrangeMode, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
 
   scope.reset();
   std::thread dispatcherThread([&] {

@@ -105,13 +105,13 @@ TEST_F(Stacks, AnEditedPresetKeepsItsClips) {
   stack->getPresetDetail(1)->keyAssn = 65;
   auto* edited = static_cast<PresetDetail*>(stack->getPresetDetail(1)->clone());
   edited->rating = 5;
-  stack->setProperty(kGroupPresetDetail, edited, Integer::newInteger(mm(), 1));
+  stack->setProperty(kGroupPresetDetail, 0, edited, Integer::newInteger(mm(), 1));
   EXPECT_EQ(stack->getPresetDetail(1)->rating, 5);
   EXPECT_TRUE(stack->getPresetDetail(1)->midiClip);
 
   auto* other = static_cast<PresetDetail*>(stack->getPresetDetail(2)->clone());
   other->keyAssn = 65;  // a key chooses one preset
-  stack->setProperty(kGroupPresetDetail, other, Integer::newInteger(mm(), 2));
+  stack->setProperty(kGroupPresetDetail, 0, other, Integer::newInteger(mm(), 2));
   EXPECT_EQ(stack->getPresetDetail(1)->keyAssn, 0);
   context->transportRunning = false;
   stack->handleKeyEvent(65);
@@ -120,7 +120,7 @@ TEST_F(Stacks, AnEditedPresetKeepsItsClips) {
 
 TEST_F(Stacks, ProgramChangesChoosePresets) {
   context->transportRunning = false;
-  stack->setProperty(kGroupPresetAutoAssign, Integer::newInteger(mm(), 1), nullptr);
+  stack->setProperty(kGroupPresetAutoAssign, 0, Integer::newInteger(mm(), 1), nullptr);
   for (unsigned n = 0; n < 4; ++n) {
     stack->handleMidiEvent(MidiEvent::newProgChangeEvent(mm(), 0, n + 1));
     EXPECT_EQ(stack->getCurrPresetNum(), n);
@@ -141,10 +141,10 @@ TEST_F(Stacks, AnnounceWhatChanges) {
   window->init(0, 5);
   for (unsigned id : {2010, 4003, 2004, 3302})
     domain->subscribeToPropertyChange(window->getEntityId(), stack->getEntityId(), id);
-  stack->setProperty(kGroupBypass, Integer::newInteger(mm(), 1), nullptr);
+  stack->setProperty(kGroupBypass, 0, Integer::newInteger(mm(), 1), nullptr);
   pass();
   EXPECT_EQ(std::exchange(window->heard, ""), "2010 4003 ");
-  stack->setProperty(kGroupEnableTrack, Integer::newInteger(mm(), 5), nullptr);
+  stack->setProperty(kGroupEnableTrack, 0, Integer::newInteger(mm(), 5), nullptr);
   pass();
   EXPECT_EQ(std::exchange(window->heard, ""), "3302 ");
   EXPECT_EQ(stack->getArrangeMode(), kArrangement);

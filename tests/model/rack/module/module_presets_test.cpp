@@ -127,7 +127,7 @@ TEST_F(ModulePresets, ControllersAreRecorded) {
   context->rtaRecNumber = 1;
   const auto move = [&](double beat, float position) {
     context->clockBuffer->beats()[0] = beat;
-    module->setParamFromMidiCc(3, 0, position);
+    module->handleMidiCcAssign(3, 0, position);
   };
   module->setFloatParamById(3, 0.9f);  // by hand in the window: not recorded
   EXPECT_FALSE(module->currPreset()->hasRtaTracks());

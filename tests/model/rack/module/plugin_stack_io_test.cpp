@@ -63,7 +63,7 @@ TEST_F(PluginStackIoTest, TheHostPlaysTheStackAndHearsIt) {
 
 TEST_F(PluginStackIoTest, TheProgramWiresAStackFromThePlugInOnce) {
   auto* out = add<KAuGroupOut>();
-  out->setProperty(1062, Integer::newInteger(mm(), 3), nullptr);
+  out->setProperty(1062, 0, Integer::newInteger(mm(), 3), nullptr);
   EXPECT_EQ(host.output, 3);
   out->setNeedsAutoconnect(false);
   BinaryObjectOutputStream written;

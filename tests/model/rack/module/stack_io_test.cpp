@@ -209,7 +209,7 @@ TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   EXPECT_EQ(level(aux, 0), 0);
   out->setFloatParamById(437, 100);
   out->setFloatParamById(209, 0);
-  out->setProperty(4008, Integer::newInteger(mm(), 1), nullptr);  // another stack plays solo
+  out->setProperty(4008, 0, Integer::newInteger(mm(), 1), nullptr);  // another stack plays solo
   EXPECT_NEAR(level(main, 0), 0, 0.001);
   out->setIntParamById(113, 1);
   EXPECT_NEAR(level(main, 0), 1, 0.001);

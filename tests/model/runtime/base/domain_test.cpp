@@ -324,8 +324,8 @@ TEST_F(Parties, WhoIsAskedDirectlyIsNotToldTwice) {
 class Fader : public Class<Fader, Entity> {
  public:
   static constexpr ClassInfo kClass{typeCode("fadr"), "Fader", "Fader"};
-  Object* getProperty(unsigned id, Object*) override { return id == 5 ? level.get() : nullptr; }
-  void setProperty(unsigned id, Object* value, Object*) override { level = Integer::cast(value); }
+  Object* getProperty(unsigned id, int index, Object*) override { return id == 5 ? level.get() : nullptr; }
+  void setProperty(unsigned id, int index, Object* value, Object*) override { level = Integer::cast(value); }
   Ref<Integer> level;
 };
 
