@@ -1,8 +1,12 @@
 #include <cstdio>
+#include <optional>
 
+#include "model/media/files/kalei_file_utils.h"
 #include "oc_ctl/app/kc_app_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
+#include "platform/settings.h"
 #include "platform/ui/app.h"
 #include "views/kv_view_classes.h"
 #include "views/kv_view_manager.h"
@@ -12,6 +16,11 @@ int main(int argc, char** argv) {
   if (!platform::factsOf(resourcePath("views/SessionProto.view")).exists) {
     std::fputs("Kaleidorum can't start: its folder \"resources\" is missing.\n", stderr);
     return 1;
+  }
+  std::optional<platform::LogFile> log;
+  if (platform::Settings().flag("EnableLogFile").value_or(true)) {
+    log.emplace(quarlo_model::KaleiFileUtils::getMainLogfileBaseDir());
+    log->takeOverStandardStreams();
   }
   ui::App::start(argc, argv);
   addKVViewClasses();

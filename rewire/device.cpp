@@ -57,9 +57,8 @@ Device::Domains::~Domains() {
 
 // The device ----------------------------------------------------------------------------------------------------------
 
-Device::Device(const RwAudioInfo& audio) : audio_(audio) {
+Device::Device(const RwAudioInfo& audio) : log_(KaleiFileUtils::getRWDLogfileBaseDir()), audio_(audio) {
   audio_.maxBufferSize = std::clamp(audio.maxBufferSize, 1, int(kLongestBlock));
-  if (platform::Settings().flag("EnableLogFile").value_or(true)) log_.emplace(KaleiFileUtils::getRWDLogfileBaseDir());
   unserved_.resize(size_t{kDeviceChannels} * kLongestBlock);
   channel_ = platform::PanelChannel::create("QrK3", kPipeBytes);
   if (!channel_) quarlo_base::print("*KD ERR: pipe creation failed!\n");

@@ -5,8 +5,8 @@
 
 #include "model/dispatcher/engine_core.h"
 #include "model/engine/midi_scheduler.h"
+#include "platform/log_file.h"
 #include "rewire/host_midi_out.h"
-#include "rewire/log_file.h"
 #include "rewire/panel_link.h"
 
 namespace rewire {
@@ -45,7 +45,7 @@ class Device {
 
   void renderPart(Domains&, const RwAudioInput&, RwAudioOutput&, unsigned first, unsigned frames);
 
-  std::optional<LogFile> log_;
+  platform::LogFile log_;
   RwAudioInfo audio_;
   std::unique_ptr<platform::PanelChannel> channel_;
   std::unique_ptr<Domains> domains_;

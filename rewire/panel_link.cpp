@@ -43,7 +43,7 @@ void PanelLink::receive() {
       forward(event);
     } else {
       print("*** K4RWD ERR: invalid event typeCode: %u, %s\n", last ? last->getTypeCode() : 0,
-            quarlo_base::osTypeText(last ? last->getTypeCode() : 0).c_str());
+            quarlo_base::String::OSTypeToStr(last ? last->getTypeCode() : 0).c_str());
     }
   }
 }

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <string>
 
+#include "platform/log_file.h"
+
 namespace {
 
 std::atomic<int> level{3};
@@ -18,7 +20,7 @@ void writeLine(const ViewLog& log, Level of, const char* format, va_list argumen
   std::vsnprintf(text, sizeof text, format, arguments);
   std::string line = std::string(kPrefixes[of]) + text;
   if (!line.ends_with('\n')) line += '\n';
-  std::fputs(line.c_str(), stdout);
+  platform::writeLog(line);
 }
 
 }  // namespace

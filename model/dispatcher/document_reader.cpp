@@ -31,7 +31,7 @@ Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestV
   const NewScope scope(dispatcher);
   quarlo_base::TextFileObjectInputStream stream(dispatcher.mm(), path);
   stream.setDefaultScope(scope.scope);
-  if (stream.readMagicNumber() != typeCode("kpt1")) {
+  if (stream.readMagicNumber() != quarlo_base::kMagicCodeText) {
     dispatcher.error("Dispatcher: illegal magic number for file!\n");
     dispatcher.getDirectory().freeScope(scope.scope);
     return nullptr;
@@ -111,7 +111,7 @@ Group* readPluginState(Dispatcher& dispatcher, std::span<const uint8_t> bytes) {
   quarlo_base::BinaryObjectInputStream stream(dispatcher.mm(), bytes);
   stream.setDefaultScope(scope.scope);
   const uint32_t magic = bytes.size() < 4 ? 0 : stream.readMagicNumber();
-  if (magic != typeCode("kpb2") && magic != typeCode("kpb4")) {
+  if (magic != quarlo_base::kMagicCodeBinary2 && magic != quarlo_base::kMagicCodeBinary4) {
     dispatcher.error("Dispatcher.loadKalAuGroupFromCFData, invalid magic code!\n");
     dispatcher.getDirectory().freeScope(scope.scope);
     return complain(kNotOurs);

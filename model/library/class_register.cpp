@@ -32,6 +32,7 @@
 #include "model/remote/transport_ctlr_spec.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/domain.h"
+#include "model/runtime/base/event_subscription.h"
 #include "model/runtime/base/hash_map.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/base/random_number.h"
@@ -70,6 +71,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       Entity::newMeta(),
       EntityRef::newMeta(),
       Event::newMeta(),
+      EventSubscription::newMeta(),
       Float::newMeta(),
       HashMap::newMeta(),
       Integer::newMeta(),

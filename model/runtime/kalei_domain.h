@@ -23,6 +23,11 @@ class KaleiDomain : public Domain {
   using Domain::Domain;
   ~KaleiDomain() override;
 
+  static constexpr uint32_t getMagicCodeText() { return quarlo_base::kMagicCodeText; }
+  static constexpr uint32_t getMagicCodeBinary() { return quarlo_base::kMagicCodeBinary; }
+  static constexpr uint32_t getMagicCodeBinary2() { return quarlo_base::kMagicCodeBinary2; }
+  static constexpr uint32_t getMagicCodeBinary4() { return quarlo_base::kMagicCodeBinary4; }
+
   UserPrefs* getUserPrefs() const { return userPrefs_; }  // this domain's own copy
   void setUserPrefs(UserPrefs*);                          // and logs as much as they say
   virtual const platform::Settings& getSettings() const;  // where single settings are; the user's common file

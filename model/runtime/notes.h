@@ -10,6 +10,7 @@ float K2RoundToFloat(float x);
 float K2LimitValue(float x, float low, float high);  // not a number: low
 
 bool K2NoteNumIsBlackKey(int note);
+inline bool K2NoteNumIsFlat(int note) { return K2NoteNumIsBlackKey(note); }
 int K2ScalarNoteFromNoteNum(int note);                             // the step of the note's letter: 0 for C to 6 for B
 int K2CalcNoteNumFromParts(int step, bool flat, unsigned octave);  // octave 3 begins at note 60
 std::string K2NoteNameFromNum(int note);                           // "Db3"

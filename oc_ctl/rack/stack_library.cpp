@@ -44,7 +44,7 @@ void StackLibrary::readFolder(const std::string& path, std::vector<std::string>&
 
 bool StackLibrary::readFile(const std::string& path, KMStackInfo& info) {
   quarlo_base::TextFileObjectInputStream stream(mm_, path);
-  if (stream.readMagicNumber() != quarlo_base::typeCode("kpt1")) {
+  if (stream.readMagicNumber() != quarlo_base::kMagicCodeText) {
     quarlo_base::print("KCMainCtlr: illegal magic number for file!\n");
     return false;
   }

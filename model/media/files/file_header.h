@@ -30,6 +30,7 @@ class FileHeader : public quarlo_base::Class<FileHeader, quarlo_base::Object> {
     f.u32(fileVersion_);
     f.u32(kaleiVersion_);
     f.u32(reserved_);
+    f.requiredSoFar();
     f.f32(buildVersion_);
     if (f.reading()) f.input()->setBuildNumber(buildVersion_);
   }
@@ -37,6 +38,9 @@ class FileHeader : public quarlo_base::Class<FileHeader, quarlo_base::Object> {
   unsigned getFileVersion() const { return fileVersion_; }
   unsigned getKaleiVersion() const { return kaleiVersion_; }
   float getBuildVersion() const { return buildVersion_; }
+  void setFileVersion(unsigned version) { fileVersion_ = version; }
+  void setKaleiVersion(unsigned version) { kaleiVersion_ = version; }
+  void setBuildVersion(float version) { buildVersion_ = version; }
 
  private:
   uint32_t fileVersion_ = 0, kaleiVersion_ = 0, reserved_ = 0;

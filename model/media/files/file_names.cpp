@@ -11,15 +11,17 @@ char upper(char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; }
 
 }  // namespace
 
-std::string sanitized(std::string name) {
+std::string sanitize(std::string name) {
   for (char& c : name) {
     if (std::string_view("()/\\:*$|{}[]").find(c) != std::string_view::npos) c = '_';
   }
   return name;
 }
 
-std::string safeFileName(std::string name) {
-  name = sanitized(std::move(name));
+std::string safeFileName(std::string name) { return pathComponent(sanitize(std::move(name))); }
+
+std::string pathComponent(std::string name) {
+  std::ranges::replace(name, '/', '_');
   if (name.size() > kLongestName) {
     size_t end = kLongestName;
     while (end > 0 && (name[end] & 0xc0) == 0x80) --end;  // keep UTF-8 characters whole

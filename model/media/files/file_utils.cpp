@@ -1,9 +1,11 @@
 #include "model/media/files/file_utils.h"
 
 #include "model/media/files/file_names.h"
+#include "model/runtime/base/log.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/sound_file.h"
+#include "platform/system.h"
 
 namespace quarlo_model {
 namespace {
@@ -21,13 +23,6 @@ std::string firstFree(const std::string& start, std::string_view extension) {
   }
 }
 
-std::string tmpPath(std::string_view folder, const std::string& stack, const std::string& module, unsigned number,
-                    std::string_view extension) {
-  const std::string path = insideFolder(platform::temporaryFolder(), folder);
-  if (path.empty()) return path;
-  return firstFree(path + "/" + safeFileName(stack + "_" + module) + "_" + std::to_string(number) + "_", extension);
-}
-
 std::string mediaFolderOf(std::string path) {
   const size_t at = path.rfind(".kmod");
   return at == std::string::npos ? path + ".media" : path.replace(at, 5, ".media");
@@ -36,7 +31,7 @@ std::string mediaFolderOf(std::string path) {
 }  // namespace
 
 bool FileUtils::isAudioFile(const std::string& path) {
-  for (const char* sound : {"AIF", "AIFF", "WAV", "SD2", "MP3", "M4A"})
+  for (const char* sound : {"AIF", "AIFF", "WAV", "SD2", "MP3"})  // not M4A: that is decided by trying
     if (hasExtension(path, sound)) return true;
   for (const char* other : {"KMOD", "KSTK", "TXT", "MIDI", "KMP", "MEDIA"})
     if (hasExtension(path, other)) return false;
@@ -74,13 +69,20 @@ std::string FileUtils::uniqueify(const std::string& folder, const std::string& n
   return name;
 }
 
+std::string FileUtils::getFullPathForTmpFile(const std::string& first, const std::string& second,
+                                             std::string_view folder, std::string_view extension, unsigned number) {
+  const std::string path = insideFolder(platform::temporaryFolder(), folder);
+  if (path.empty()) return path;
+  return firstFree(path + "/" + safeFileName(first + "_" + second) + "_" + std::to_string(number) + "_", extension);
+}
+
 std::string FileUtils::getFullPathForTmpMidiClip(const std::string& stack, const std::string& module, unsigned number) {
-  return tmpPath("MidiClips", stack, module, number, "mid");
+  return getFullPathForTmpFile(stack, module, "MidiClips", "mid", number);
 }
 
 std::string FileUtils::getFullPathForTmpModulePreset(const std::string& stack, const std::string& module,
                                                      unsigned number) {
-  return tmpPath("ModulePresets", stack, module, number, "kmod");
+  return getFullPathForTmpFile(stack, module, "ModulePresets", "kmod", number);
 }
 
 std::string FileUtils::getFullPathForTmpAudioFile(const std::string& name, std::string_view extension) {
@@ -108,7 +110,16 @@ float FileUtils::sizeOfAllFilesInDirectory(const std::string& folder) {
     const platform::FileFacts facts = platform::factsOf(folder + "/" + name);
     if (!facts.folder) bytes += double(facts.size);
   }
-  return float(bytes / 1048576);
+  return float(bytes / bytesPerMB());
+}
+
+void FileUtils::printFileListing(const std::string& folder) {
+  quarlo_base::logLine(quarlo_base::kLogDebug, "FileListing: %s\n", folder.c_str());
+  for (const std::string& name : platform::entriesOf(folder)) {
+    const platform::FileFacts facts = platform::factsOf(folder + "/" + name);
+    quarlo_base::logLine(quarlo_base::kLogDebug, "File: %s size: %lu mod: %s\n", name.c_str(), facts.size,
+                         platform::localTime("%A, %d %B %Y %H:%M:%S %Z", facts.modified).c_str());
+  }
 }
 
 }  // namespace quarlo_model

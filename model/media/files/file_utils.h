@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,8 @@ class FileUtils {
   // The first name that is free: "name-1", "name-2" and so on, without folder or extension.
   static std::string uniqueify(const std::string& folder, const std::string& name, std::string_view extension);
   // Paths of files that don't exist yet, in the user's temporary folder.
+  static std::string getFullPathForTmpFile(const std::string& first, const std::string& second, std::string_view folder,
+                                           std::string_view extension, unsigned number);
   static std::string getFullPathForTmpMidiClip(const std::string& stack, const std::string& module, unsigned number);
   static std::string getFullPathForTmpModulePreset(const std::string& stack, const std::string& module,
                                                    unsigned number);
@@ -32,6 +35,9 @@ class FileUtils {
   static std::string getPathnameForCrashReports();
 
   static float sizeOfAllFilesInDirectory(const std::string& folder);  // megabytes, without sub-folders
+  static void printFileListing(const std::string& folder);            // at the debug level
+  static constexpr uint64_t bytesPerMB() { return 1 << 20; }
+  static constexpr uint64_t bytesPerGB() { return 1 << 30; }
 };
 
 }  // namespace quarlo_model

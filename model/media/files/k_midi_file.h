@@ -23,6 +23,7 @@ class KMidiFile : public Class<KMidiFile, Object> {
   // `originBeat`: what is beat 0 in the file.
   static KMidiFile* newMidiFile(MemoryManager* mm, String* path, unsigned ticksPerQuarter, double originBeat);
 
+  void setPathName(String* path) { pathName_ = path; }  // for the next openForWrite()
   int openForWrite();                                // 0, or 1 when the file can't be made
   unsigned writeMidiEvent(MidiEvent*, double beat);  // answers its number of MIDI bytes
   int write(const MediaBuffer&);  // all events of a MIDI buffer, at their own beats; 1 once something is lost

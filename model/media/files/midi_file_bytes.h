@@ -56,7 +56,7 @@ class MidiFileParser {
   bool readHeader();  // false: not a MIDI file, or one without a time base
   bool openTrack();   // the next track chunk, other chunks are passed over; false: there is none
   Found next();       // reads one event of the open track
-  void limit(size_t size) { in_ = in_.first(size < in_.size() ? size : in_.size()); }  // before the first read
+  void limit(size_t size) { *this = MidiFileParser(in_.first(size < end_ ? size : end_), at_); }  // before any read
 
   uint32_t format = 0, numTracks = 0, division = 0;
   double quartersPerTick = 0;

@@ -14,6 +14,7 @@ class MidiFileReader : public Class<MidiFileReader, Object> {
   // The caller owns the data and keeps it while reading.
   static MidiFileReader* newReader(MemoryManager* mm, const void* data, size_t size, size_t start = 0);
 
+  void setMaxIndex(size_t index) { parser_.limit(index); }  // before the first read: the data ends there
   void readMidiHeader();
   void readMidiTrack();  // the next one
   void resetForNewTrack();

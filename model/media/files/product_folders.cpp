@@ -68,8 +68,8 @@ std::string KaleiFileUtils::getAutoSavePathForUntitledSession() {
 
 std::string KaleiFileUtils::libraryExportPathForStack(std::string_view category, std::string_view stackName) {
   std::string folder(kStacks);
-  if (!category.empty()) folder = join(folder, safeFileName(std::string(category)));
-  return getPathForQuarloMusicFile(folder, safeFileName(std::string(stackName)) + ".kstk");
+  if (!category.empty()) folder = join(folder, pathComponent(std::string(category)));
+  return getPathForQuarloMusicFile(folder, pathComponent(std::string(stackName)) + ".kstk");
 }
 
 void KaleiFileUtils::createKaleidorumAppSupportDirIfNeeded() {

@@ -36,7 +36,7 @@ class MidiEditClip : public Class<MidiEditClip, Clip> {
   static MidiEditClip* newClip(MemoryManager*, unsigned numSteps, double stepLengthInTicks);
   void fields(Fields& f) override {
     Clip::fields(f);
-    f.emptySegment();
+    f.segment();
   }
   Object* clone() override { return copy(); }
   void print() const override;

@@ -8,7 +8,7 @@ using namespace quarlo_node;
 
 void SineOsc::fields(Fields& f) {
   ModuleType::fields(f);
-  f.emptySegment();
+  f.segment();
   f.own(graph_);
 }
 

@@ -8,7 +8,7 @@ namespace quarlo_module {
 
 void AudioEndpointModule::fields(Fields& f) {
   StandardModule::fields(f);
-  f.emptySegment();
+  f.segment();
 }
 
 void AudioEndpointModule::preProdSetup(EngineContext* context) {

@@ -6,7 +6,7 @@ namespace quarlo_module {
 
 void CvEndpointModule::fields(Fields& f) {
   StandardModule::fields(f);
-  f.emptySegment();
+  f.segment();
 }
 
 void CvEndpointModule::render(RenderContext* context) {

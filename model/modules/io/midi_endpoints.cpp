@@ -4,7 +4,7 @@ namespace quarlo_module {
 
 void MidiEndpointModule::fields(Fields& f) {
   StandardModule::fields(f);
-  f.emptySegment();
+  f.segment();
 }
 
 void MidiEndpointModule::render(RenderContext* context) {

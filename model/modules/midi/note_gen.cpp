@@ -17,7 +17,7 @@ constexpr unsigned kNgBaseNoteOF = offsetOf(NoteGen::kParams, NoteGen::kBaseNote
 
 void NoteGen::fields(Fields& f) {
   ModuleType::fields(f);
-  f.emptySegment();
+  if (f.getMagicCode() == kMagicCodeBinary2) f.segment();  // the only format that has a level for this type
 }
 
 void NoteGen::initProductionData() {

@@ -31,7 +31,7 @@ void ControlSeq::initSelf() {
 
 void ControlSeq::fields(Fields& f) {
   ModuleType::fields(f);
-  f.emptySegment();
+  f.segment();
   f.own(paramMod_);
 }
 

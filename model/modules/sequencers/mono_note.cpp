@@ -4,7 +4,7 @@ namespace quarlo_module {
 
 void MonoNote::fields(Fields& f) {
   ModuleType::fields(f);
-  f.emptySegment();
+  f.segment();
 }
 
 void MonoNote::autoConnect() {

@@ -30,7 +30,7 @@ void NoteSequencer::initSelf() {
 
 void NoteSequencer::fields(Fields& f) {
   Sequencer::fields(f);
-  f.emptySegment();
+  f.segment();
 }
 
 void NoteSequencer::preProdSetup(EngineContext* context) {

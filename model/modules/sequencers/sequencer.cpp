@@ -19,7 +19,7 @@ void Sequencer::initSelf() {
 
 void Sequencer::fields(Fields& f) {
   StandardModule::fields(f);
-  f.emptySegment();
+  f.segment();
 }
 
 void Sequencer::fileWasLoaded() {

@@ -15,7 +15,7 @@ class CompositeMod final : public Class<CompositeMod, StandardModule> {
 
   void fields(Fields& f) override {
     StandardModule::fields(f);
-    f.emptySegment();
+    f.segment();
   }
   Object* clone() override;
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;

@@ -38,7 +38,7 @@ std::string joined(const ComponentId& id, const char* separator, std::string (*t
   return textOf(id.type) + separator + textOf(id.subtype) + separator + textOf(id.manufacturer);
 }
 std::string backwards(uint32_t code) { return charactersOf(__builtin_bswap32(code)); }
-std::string escapedBackwards(uint32_t code) { return quarlo_base::osTypeText(__builtin_bswap32(code)); }
+std::string escapedBackwards(uint32_t code) { return quarlo_base::String::OSTypeToStr(__builtin_bswap32(code)); }
 }  // namespace
 
 bool AudioUnitMeta::compDescHasOddChars(const ComponentId& id) {

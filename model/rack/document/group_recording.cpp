@@ -9,7 +9,7 @@ namespace quarlo_model {
 
 String* Group::getRecName() const {
   const int index = session_ ? getIndexInSession() : 1;
-  return String::newFromCString(mm(), sanitized(nameText() + ("-" + std::to_string(index))));
+  return String::newFromCString(mm(), sanitize(nameText() + ("-" + std::to_string(index))));
 }
 
 Port* Group::recordingPort(PortType type) const {

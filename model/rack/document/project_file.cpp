@@ -9,7 +9,7 @@ int writeDocument(MemoryManager* mm, const std::string& path, unsigned fileVersi
                   std::initializer_list<Object*> objects) {
   quarlo_base::TextFileObjectOutputStream out(path);
   if (out.getErrno()) return out.getErrno();
-  out.writeMagicNumber(typeCode("kpt1"));
+  out.writeMagicNumber(quarlo_base::kMagicCodeText);
   out.writeObject(FileHeader::newFileHeader(mm, fileVersion));
   for (Object* object : objects) out.writeObject(object);
   return out.close();

@@ -7,13 +7,13 @@ namespace quarlo_model {
 
 Module* KaleiFileUtils::readModule(MemoryManager* mm, const std::string& path, unsigned scope) {
   if (!platform::factsOf(path).exists) {
-    quarlo_base::print("KaleiFileUtils.readModule, file does not exist!\n");
+    logLine(kLogError, "KaleiFileUtils.readModule, file does not exist!\n");
     return nullptr;
   }
   TextFileObjectInputStream stream(mm, path);
   stream.setDefaultScope(scope);
-  if (stream.readMagicNumber() != typeCode("kpt1")) {
-    quarlo_base::print("KaleiFileUtils: illegal magic number for file!\n");
+  if (stream.readMagicNumber() != quarlo_base::kMagicCodeText) {
+    logLine(kLogError, "KaleiFileUtils: illegal magic number for file!\n");
     return nullptr;
   }
   Module* module = nullptr;

@@ -43,7 +43,7 @@ class ModuleType : public Declared<Self, Class<Self, Base>> {
   void fields(Fields& f) override {
     Base::fields(f);
     constexpr bool kHasNone = std::is_same_v<decltype(&Self::fields), void (ModuleType::*)(Fields&)>;
-    if constexpr (kHasNone) f.emptySegment();  // files have a part for each type, even without data
+    if constexpr (kHasNone) f.segment();  // files have a part for each type, even without data
   }
   Object* clone() override {
     Self* clone = Class<Self, Base>::make(this->mm());

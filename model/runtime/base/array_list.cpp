@@ -8,6 +8,7 @@ void ArrayList::fields(Fields& f) {
   f.emptySegment();
   f.segment();
   const uint32_t size = f.count(items_.size(), 4);
+  f.requiredSoFar();
   if (f.reading()) items_.resize(size);
   for (Ref<Object>& item : items_) f.ref(item);
 }

@@ -20,6 +20,7 @@ class ArrayList : public Class<ArrayList, Object> {
   void fields(Fields&) override;
   Object* clone() override { return copy(); }
   ArrayList* shallowCopy() const;  // the same elements
+  ArrayList* deepCopy() { return copy(); }
   void print() const override;
 
   size_t size() const { return items_.size(); }

@@ -8,6 +8,12 @@ namespace quarlo_base {
 
 static_assert(std::endian::native == std::endian::little);
 
+size_t Object::totalStreamingSizeInBytes() {
+  BinaryObjectOutputStream out;
+  out.writeObject(this);
+  return out.bytes().size();
+}
+
 void BinaryObjectOutputStream::writeMagicNumber(uint32_t code) {
   magicCode_ = code;
   put(code);
@@ -25,8 +31,8 @@ bool BinaryObjectOutputStream::writeRecord(Object* o, uint32_t refnum) {
   o->fields(*this);
   endSegment();
   if (size_ > maxSize_ || size_ - start > UINT32_MAX) {
-    print("BOOS: object to large for buffer!, size: %zu buffLen: %zu tc: %s\n", size_ - start, maxSize_,
-          TypeCodeText(o->getTypeCode()).text);
+    logLine(kLogError, "BOOS: object to large for buffer!, size: %zu buffLen: %zu tc: %s\n", size_ - start, maxSize_,
+            TypeCodeText(o->getTypeCode()).text);
     size_ = start;
     setError(kRecordTooLarge);
     return false;
@@ -106,23 +112,41 @@ bool BinaryObjectInputStream::beginRecord(Header& header) {
   header = {peek(at_), peek(at_ + 8)};
   if (size == 0 || header.refnum == 0) return false;
   if (size < kRecordHeaderSize || size > bytes_.size() - at_) {
-    print("BOIS: record of %u bytes at %zu of %zu\n", size, at_, bytes_.size());
+    logLine(kLogError, "BOIS: record of %u bytes at %zu of %zu\n", size, at_, bytes_.size());
     setError(kBadSegment);
     return false;
   }
+  recordStart_ = at_;
   recordEnd_ = at_ + size;
   segmentEnd_ = at_ += kRecordHeaderSize;
   return true;
 }
 
-void BinaryObjectInputStream::endRecord() { at_ = recordEnd_; }  // past what a newer writer added
+void BinaryObjectInputStream::endRecord() {
+  if (at_ < recordEnd_ && !getError()) {
+    logLine(kLogWarn, "BOIS: *** currIndex less than prev + size, curr: %zu prev: %zu size: %zu\n", at_, recordStart_,
+            recordEnd_ - recordStart_);
+  }
+  at_ = recordEnd_;  // past what a newer writer added
+}
+
+void BinaryObjectInputStream::requiredSoFar() {
+  if (!missing_ || getError()) return;
+  const size_t size = recordEnd_ - recordStart_;
+  logLine(kLogError, "BOIS: *** currIndex greater than prev + size, curr: %zu prev: %zu size: %zu\n", at_ + missing_,
+          recordStart_, size);
+  constexpr size_t kLongestDump = 256;
+  dumpMemory(&bytes_[recordStart_], std::min(size, kLongestDump));
+  setError(kRecordTooShort);
+}
 
 void BinaryObjectInputStream::segment() {
+  missing_ = 0;
   at_ = segmentEnd_;
   if (recordEnd_ - at_ < kSegmentMarkerSize) return;  // an older writer: the level has no data
   const uint32_t size = peek(at_ + 4);
   if (peek(at_) != kSegmentId || size < kSegmentMarkerSize || size > recordEnd_ - at_) {
-    print("BOIS readSegmentMarker, invalid segment ID: %u\n", peek(at_));
+    logLine(kLogError, "BOIS readSegmentMarker, invalid segment ID: %u\n", peek(at_));
     setError(kBadSegment);
     at_ = segmentEnd_ = recordEnd_;
     return;
@@ -138,6 +162,7 @@ void BinaryObjectInputStream::emptySegment() {
 template <class T>
 bool BinaryObjectInputStream::get(T& v) {
   if (segmentEnd_ - at_ < sizeof v) {
+    missing_ += sizeof v - (segmentEnd_ - at_);
     at_ = segmentEnd_;
     return false;
   }
@@ -154,7 +179,8 @@ void BinaryObjectInputStream::anyValue(ParamValue& v) {
   v = ParamValue();
   uint64_t rest = 0;
   if (tag > ParamValue::kObject) {
-    print("BOIS: unknown paramValue type: %u index: %zu\n", tag, at_);
+    logLine(kLogError, "BOIS: unknown paramValue type: %u index: %zu\n", tag, at_);
+    missing_ += sizeof rest;
     return;
   }
   if (!get(rest)) return;
@@ -179,7 +205,7 @@ void BinaryObjectInputStream::anyValue(ParamValue& v) {
 void BinaryObjectInputStream::text(PoolText& t) {
   uint32_t size = 0;
   if (!get(size)) return;
-  size = uint32_t(std::min<size_t>(size, segmentEnd_ - at_));
+  size = fitting(size, 1);
   const char* start = reinterpret_cast<const char*>(bytes_.data() + at_);
   t.assign(start, strnlen(start, size));
   at_ += size;
@@ -188,13 +214,13 @@ void BinaryObjectInputStream::text(PoolText& t) {
 uint32_t BinaryObjectInputStream::count(size_t, size_t bytesEach) {
   uint32_t n = 0;
   get(n);
-  return uint32_t(std::min<size_t>(n, (segmentEnd_ - at_) / bytesEach));
+  return fitting(n, bytesEach);
 }
 
-uint32_t BinaryObjectInputStream::readRef() {
-  uint32_t refnum = 0;
-  get(refnum);
-  return refnum;
+uint32_t BinaryObjectInputStream::fitting(uint32_t items, size_t bytesEach) {
+  const auto fit = uint32_t(std::min<size_t>(items, (segmentEnd_ - at_) / bytesEach));
+  missing_ += (items - fit) * bytesEach;
+  return fit;
 }
 
 }  // namespace quarlo_base

@@ -28,6 +28,8 @@ class BinaryObjectOutputStream : public ObjectOutputStream {
   using Fields::f32, Fields::f64, Fields::s32, Fields::u32, Fields::text;
   void segment() override;
   void emptySegment() override { segment(); }
+  void u16(uint16_t& v) override { put(currentValue(v)); }
+  void s16(int16_t& v) override { put(currentValue(v)); }
   void u32(uint32_t& v) override { put(currentValue(v)); }
   void s32(int32_t& v) override { put(currentValue(v)); }
   void u64(uint64_t& v) override { put(currentValue(v)); }
@@ -70,6 +72,9 @@ class BinaryObjectInputStream : public ObjectInputStream {
   void segment() override;
   void emptySegment() override;
   bool more() override { return at_ < segmentEnd_; }
+  void requiredSoFar() override;
+  void u16(uint16_t& v) override { get(v); }
+  void s16(int16_t& v) override { get(v); }
   void u32(uint32_t& v) override { get(v); }
   void s32(int32_t& v) override { get(v); }
   void u64(uint64_t& v) override { get(v); }
@@ -83,14 +88,15 @@ class BinaryObjectInputStream : public ObjectInputStream {
  private:
   bool beginRecord(Header&) override;
   void endRecord() override;
-  uint32_t readRef() override;
   void anyValue(ParamValue&) override;
   template <class T>
   bool get(T& v);
   uint32_t peek(size_t at) const;
+  uint32_t fitting(uint32_t items, size_t bytesEach);  // as many of them as the level has room for
 
   const std::span<const uint8_t> bytes_;
-  size_t at_ = 0, recordEnd_ = 0, segmentEnd_ = 0;
+  size_t at_ = 0, recordStart_ = 0, recordEnd_ = 0, segmentEnd_ = 0;
+  size_t missing_ = 0;  // bytes that the class asked of this level, and it did not have
 };
 
 }  // namespace quarlo_base

@@ -21,7 +21,7 @@ void addObjectMetas(std::span<const ObjectMeta> records) {
 const ObjectMeta* getObjectMeta(uint32_t typeCode) {
   const auto found = metas().find(typeCode);
   if (found != metas().end()) return &found->second;
-  print("Domain: no object meta for typeCode, tc: %s\n", TypeCodeText(typeCode).text);
+  logLine(kLogError, "Domain: no object meta for typeCode, tc: %s\n", TypeCodeText(typeCode).text);
   return nullptr;
 }
 

@@ -1,6 +1,12 @@
 #include "model/runtime/base/connection.h"
 
+#include "model/runtime/base/hash_map.h"
+
 namespace quarlo_base {
+
+void QueuePair::dropAll() {
+  for (AtomicQueue* queue : {&toPrimary, &fromPrimary, &backdoorToPrimary, &backdoorFromPrimary}) queue->dropAll();
+}
 
 DomainConnection::DomainConnection(std::shared_ptr<QueuePair> queues, Domain* own, Domain* peer, bool primary)
     : queues_(std::move(queues)),
@@ -11,7 +17,27 @@ DomainConnection::DomainConnection(std::shared_ptr<QueuePair> queues, Domain* ow
       backdoorInput_(primary ? queues_->backdoorToPrimary : queues_->backdoorFromPrimary),
       backdoorOutput_(primary ? queues_->backdoorFromPrimary : queues_->backdoorToPrimary) {}
 
-DomainConnection::EventList::~EventList() {
+DomainConnection::~DomainConnection() = default;
+
+void DomainConnection::setAttribute(Object* key, Object* value) {
+  if (!attributes_) attributes_ = HashMap::newHashMap(key->mm(), 17);
+  attributes_->put(key, value);
+}
+
+Object* DomainConnection::getAttribute(const Object* key) const {
+  return attributes_ ? attributes_->get(key) : nullptr;
+}
+
+void DomainConnection::dropUnsent() {
+  outbound_.clear();
+  backdoorOutbound_.clear();
+  output_.dropAll();
+  backdoorOutput_.dropAll();
+  attributes_ = nullptr;
+}
+
+void DomainConnection::EventList::clear() {
+  last = nullptr;
   while (Event* event = first) {
     first = event->nextInQueue;
     event->nextInQueue = nullptr;

@@ -9,6 +9,10 @@ constexpr unsigned kMaxId = 65535;
 }
 
 Entity* Directory::getEntity(entityId id) const {
+  if (id.domain != domainId_) {
+    logLine(kLogWarn, "Directory.getEntity, invalid domain: %u\n", id.domain);
+    return nullptr;
+  }
   const auto found = entities_.find(id);
   return found == entities_.end() ? nullptr : found->second.get();
 }
@@ -44,11 +48,13 @@ unsigned Directory::addEntityWithPresetId(Entity* entity, int scope, unsigned ty
 
 void Directory::forget(Entity* entity) {
   const auto found = entities_.find(entity->getEntityId());
-  if (found != entities_.end() && found->second.get() == entity) entities_.erase(found);
+  if (found == entities_.end() || found->second.get() != entity) return;
+  std::erase_if(scopeOwners_, [&](const auto& owned) { return owned.second == found->first; });
+  entities_.erase(found);
 }
 
 void Directory::removeEntity(Entity* entity) {
-  if (getEntity(entity->getEntityId()) != entity) {
+  if (const entityId id = entity->getEntityId(); id.domain != domainId_ || getEntity(id) != entity) {
     entity->warn("Directory.removeEntity, dom: %u entity not found: %p %s\n", domainId_, static_cast<void*>(entity),
                  TypeCodeText(entity->getTypeCode()).text);
     return;
@@ -63,6 +69,16 @@ unsigned Directory::allocNewScope() {
   const unsigned scope = freeScopes_.front();
   freeScopes_.erase(freeScopes_.begin());
   return scope;
+}
+
+void Directory::setScopeOwner(unsigned scope, const Entity* owner) {
+  if (scope >= numScopes_) return logLine(kLogError, "Directory.setScopeOwner, attempt to own an unallocated scope!\n");
+  scopeOwners_[scope] = owner->getEntityId();
+}
+
+Entity* Directory::getScopeOwner(unsigned scope) const {
+  const auto found = scopeOwners_.find(scope);
+  return found == scopeOwners_.end() ? nullptr : getEntity(found->second);
 }
 
 // A scope that came with an entity belongs to the domain that made both.

@@ -21,6 +21,8 @@ class Directory {
 
   unsigned allocNewScope();
   void freeScope(unsigned scope);  // no domain has entities of it any more: its numbers may be given again
+  void setScopeOwner(unsigned scope, const Entity* owner);  // until the owner leaves the directory
+  Entity* getScopeOwner(unsigned scope) const;
   void pushDefaultScope(unsigned scope) { defaultScopes_.push_back(scope); }
   void popDefaultScope() {
     if (!defaultScopes_.empty()) defaultScopes_.pop_back();
@@ -36,6 +38,7 @@ class Directory {
   const unsigned domainId_;
   Map<entityId, Ref<Entity>> entities_;
   Map<unsigned, unsigned> lastIds_;  // by scope * 10 + type
+  Map<unsigned, entityId> scopeOwners_;
   unsigned numScopes_ = 0;
   std::vector<unsigned, PoolAllocator<unsigned>> freeScopes_;  // the longest free first
   std::vector<unsigned, PoolAllocator<unsigned>> defaultScopes_;

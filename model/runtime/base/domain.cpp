@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <bit>
 #include <cassert>
-#include <cstdio>
+#include <cmath>
+#include <numbers>
 
-#include "model/runtime/base/log.h"
+#include "model/runtime/base/logger.h"
 #include "model/runtime/base/notifications.h"
-#include "model/runtime/base/string.h"
+#include "model/runtime/base/trace_log.h"
 #include "model/runtime/events/subscribe.h"
 
 namespace quarlo_base {
@@ -27,7 +28,10 @@ Domain::Domain(MemoryManager& memory, unsigned id)
 
 Domain::~Domain() {
   const DomainScope scope(*this);
+  dropUnsentEvents();
   allConnections_.clear();
+  logger_ = nullptr;
+  traceLog_ = nullptr;
   getCurrMemoryManager()->emptyPoolForGood();
   directory_.forget(this);
   if (logRing_) logRing_->writeOut();
@@ -78,8 +82,36 @@ void Domain::disconnectAsPrimaryFromDomain(Domain* other) {
   domainWillBeDisconnected(other);
   other->domainWillBeDisconnected(this);
   std::erase(serviceList_, other);
-  store(other->domainId_, nullptr);
-  other->store(domainId_, nullptr);
+  if (DomainConnection* connection = getConnection(other->domainId_)) connection->queues().dropAll();
+  endConnection(other->domainId_);
+  other->endConnection(domainId_);
+}
+
+// The locks keep both sides from reading, not from sending: what a side has collected is for its own thread to drop.
+void Domain::endConnection(unsigned id) {
+  DomainConnection* connection = getConnection(id);
+  if (!connection) return;
+  store(id, nullptr);
+  current() == this ? connection->dropUnsent() : justEnded_.push(connection);
+}
+
+void Domain::dropUnsentEvents() {
+  if (justEnded_.empty()) return;
+  for (DomainConnection* ended = justEnded_.takeAll(); ended; ended = ended->nextEnded) ended->dropUnsent();
+}
+
+unsigned Domain::getNumberOfConnections() {
+  unsigned count = 0;
+  forEachConnection([&](DomainConnection&) { ++count; });
+  return count;
+}
+
+void Domain::printConnections() {
+  quarlo_base::print("Domain.printConnections\n");
+  forEachConnection([this](DomainConnection& connection) {
+    quarlo_base::print("dconn: %p primary: %u target: %u\n", static_cast<void*>(&connection), domainId_,
+                       connection.getTargetDomain()->domainId_);
+  });
 }
 
 void Domain::connectOneWayToDomain(unsigned id, std::shared_ptr<QueuePair> queues) {
@@ -160,10 +192,14 @@ void Domain::handleBackdoorEvents(AtomicQueue& queue) {
   }
 }
 
-void Domain::finishPass() {
+void Domain::doMemoryCleanupTasks() {
+  dropUnsentEvents();
   clearAutoreleasePool();
   cloneWhatOthersHold();
   getCurrMemoryManager()->freeReturnedBlocks();
+}
+
+void Domain::sendAllOutboundEvents() {
   forEachConnection([](DomainConnection& connection) {
     connection.sendAllOutboundEvents();
     connection.sendAllBackdoorOutboundEvents();
@@ -208,21 +244,16 @@ void Domain::service() {
     serve(domain);
     domain->idle();
   }
+  if (domainId_ == kDispatcherDomain) MemoryManager::serviceRetired();
 }
 
 // Events for the domain itself ----------------------------------------------------------------------------------------
 
 void Domain::handleEvent(Event* event) {
   if (handler_) return handler_(event);
-  const unsigned type = event->getEventType();
-  if (type > kLogLine && type <= kLogLine + unsigned(kLogPanic)) {
-    auto* message = StandardMessage::cast(event);
-    if (auto* text = message ? dynamic_cast<String*>(message->getValue()) : nullptr) {
-      quarlo_base::print("[%3u] %s", domainId_, text->getCString());
-    }
-  } else if (type == kRemoveNotificationsForEntity) {
+  if (event->getEventType() == kRemoveNotificationsForEntity) {
     if (event->isMessage()) notifications_->removeEntity(static_cast<Message*>(event)->getSourceEid());
-  } else if (!handleSubscription(event)) {
+  } else if (!handleLogEvent(event) && !handleSubscription(event)) {
     Entity::handleEvent(event);
   }
 }
@@ -251,6 +282,15 @@ void Domain::removeEntity(Entity* entity) {
   const Ref<Entity> held = entity;  // the directory may have the last reference
   notifications_->removeEntity(entity->getEntityId());
   directory_.removeEntity(entity);
+}
+
+void Domain::setEntityScope(Entity* entity, int scope) {
+  const Ref<Entity> held = entity;
+  const entityId old = entity->getEntityId();
+  directory_.removeEntity(entity);
+  if (directory_.addEntityWithPresetId(entity, scope, old.type, old.id)) return;
+  error("Domain.setEntityScope, error re-adding entity with new scope!\n");
+  directory_.addEntityWithPresetId(entity, old.scope, old.type, old.id);  // it stays where it was
 }
 
 // Subscriptions -------------------------------------------------------------------------------------------------------
@@ -327,42 +367,15 @@ void Domain::notifyParamChanged(entityId subject, unsigned paramId, unsigned ind
   notifications_->notify(ParamChangedMessage::newMsg(mm(), subject, getEntityId(), paramId, index, value), true);
 }
 
-// Messages for the user -----------------------------------------------------------------------------------------------
+// Panning -------------------------------------------------------------------------------------------------------------
 
-unsigned Domain::getDomainIdForUserMsgs() const {
-  if (getConnection(kUiDomain)) return kUiDomain;
-  for (unsigned id = kFirstPluginUiDomain; id < kMaxDomains; ++id)
-    if (getConnection(id)) return id;
-  return 0;
+// The left side runs over 999 of the 1000 steps of a quarter circle, so it never quite reaches 0.
+float Domain::equalPowerPanLeft(float pan) {
+  return std::cos(std::clamp(pan, 0.f, 1.f) * 0.999f * std::numbers::pi_v<float> / 2);
 }
 
-void Domain::tellUser(unsigned level, const char* format, va_list arguments) {
-  va_list forLog;
-  va_copy(forLog, arguments);
-  printLine(domainId_, level, format, forLog);
-  va_end(forLog);
-  char text[4096];
-  std::vsnprintf(text, sizeof text, format, arguments);
-  const unsigned ui = getDomainIdForUserMsgs();
-  if (!ui) return error("Domain.userError, USR ERR FAILURE! no ui dom id found\n");
-  sendEvent(StandardMessage::newStandardMsg(mm(), kLogLine + level, getEntityId(), domainEntity(ui), nullptr,
-                                            String::newFromCString(mm(), text)),
-            ui);
-}
-
-void Domain::userWarn(const char* format, ...) {
-  if (getLogLevel() > kLogWarn) return;
-  va_list arguments;
-  va_start(arguments, format);
-  tellUser(kLogUserWarn, format, arguments);
-  va_end(arguments);
-}
-
-void Domain::userError(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  tellUser(kLogUserError, format, arguments);
-  va_end(arguments);
+float Domain::equalPowerPanRight(float pan) {
+  return std::sqrt(std::max(0.f, 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * pan)));
 }
 
 }  // namespace quarlo_base

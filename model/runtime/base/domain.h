@@ -8,11 +8,14 @@
 #include "model/runtime/base/connection.h"
 #include "model/runtime/base/directory.h"
 #include "model/runtime/base/entity.h"
+#include "model/runtime/base/trace_event_id.h"
 
 namespace quarlo_base {
 
+class Logger;
 class LogRing;
 class NotificationManager;
+class TraceLog;
 
 enum DomainId : unsigned {
   kDispatcherDomain = 1,
@@ -50,12 +53,17 @@ class Domain : public Entity {
 
   // Links: from the side that owns the link, on the start-up thread or the dispatcher's; they wait for running passes.
   void connectAsPrimaryToDomain(Domain* other, bool service, bool backdoor);
-  void disconnectAsPrimaryFromDomain(Domain* other);
+  void disconnectAsPrimaryFromDomain(Domain* other);  // events that are on their way are dropped
+  void connectTo(Domain* other) { connectAsPrimaryToDomain(other, false, false); }
+  void disconnectFrom(Domain* other) { disconnectAsPrimaryFromDomain(other); }
   void connectOneWayToDomain(unsigned id,
                              std::shared_ptr<QueuePair>);  // a peer outside this process; we are the primary
   DomainConnection* getConnection(unsigned domainId) const {
     return domainId < kMaxDomains ? connections_[domainId].load(std::memory_order_acquire) : nullptr;
   }
+  unsigned getNumberOfConnections();
+  void printConnections();
+  std::mutex& getConnectionMutex() { return connectionMutex_; }  // who holds it keeps events from being handled
 
   // Sending. An event to this domain itself arrives at once, nested in the call; others leave at the end of the pass.
   void sendEvent(Event*, unsigned targetDomainId);
@@ -67,7 +75,12 @@ class Domain : public Entity {
 
   // The parts of a pass.
   void handleAllEvents();
-  void finishPass();  // empties the pool, takes blocks back, sends what the pass had to say
+  void finishPass() {
+    doMemoryCleanupTasks();
+    sendAllOutboundEvents();
+  }
+  void doMemoryCleanupTasks();   // empties the pool and takes blocks back
+  void sendAllOutboundEvents();  // after that, when nothing else holds them; those of the backdoor too
   unsigned getNumEventsHandledLastCycle() const { return numEventsHandledLastCycle_; }
   void setMaxEventsPerSlice(unsigned n) { maxEventsPerSlice_ = n; }  // from one queue in one pass
   virtual bool eventHandlerLocked() { return false; }  // true: ordinary events wait, the backdoor stays open
@@ -79,6 +92,7 @@ class Domain : public Entity {
     object->retain();
     getCurrMemoryManager()->pool(object);
   }
+  void removeFromAutoRelease(Object* object) { getCurrMemoryManager()->unpool(object); }
   void clearAutoreleasePool();
   size_t autoreleasePoolSize() const { return getCurrMemoryManager()->poolSize(); }
 
@@ -91,7 +105,8 @@ class Domain : public Entity {
   void registerEventHandlerProc(EventHandler handler) { handler_ = std::move(handler); }  // takes the place of our own
 
   void removeEntity(Entity*);
-  Entity* findEntity(entityId id) { return id.domain == domainId_ ? directory_.getEntity(id) : nullptr; }
+  Entity* findEntity(entityId id) { return directory_.getEntity(id); }
+  void setEntityScope(Entity*, int scope);  // it keeps its kind and number; -1: the default scope
 
   // Subscriptions: recorded here, and asked of the subject's domain when that is another (see NotificationManager).
   void subscribeToEvent(entityId subscriber, entityId subject, unsigned eventType, int subType = 0, int index = 0);
@@ -111,12 +126,48 @@ class Domain : public Entity {
   [[gnu::format(printf, 2, 3)]] void userWarn(const char* format, ...);
   [[gnu::format(printf, 2, 3)]] void userError(const char* format, ...);
 
+  // Logging in this domain's name, whatever its level (objects test that first), and passing lines to another domain.
+  void log(unsigned level, const char* format, va_list arguments) { printLine(domainId_, level, format, arguments); }
+  void setLogger(Logger*);
+  void logBulk(const char* text);  // into the logger's file, if there is one
+  [[gnu::format(printf, 3, 4)]] void sendLogMsgToUiDomain(unsigned level, const char* format,
+                                                          ...);  // a plug-in's first
+  void setLogForwardingDomainEid(entityId id) { logForwardingEid_ = id; }
+  void flushLogBuffer();  // sends logMsgBuffer to that domain's logger, and empties it
+  PoolText logMsgBuffer;
+
+  // Measures a piece of code a hundred times, then logs the shortest, longest and mean time at the debug level.
+  void resetTimer(unsigned source) { timing_ = {.source = source}; }
+  void markStartTime();
+  void markEndTime();
+
+  // When this domain passed which points; its own thread. Until startTrace() a point costs one comparison.
+  void startTrace();
+  void stopTrace();
+  void resetTrace();
+  void dumpTrace();
+  void trace(TraceEventId id, unsigned value = 0) {
+    if (traceLog_.get()) recordTrace(id, value);
+  }
+  TraceLog* getTraceLog() const { return traceLog_.get(); }
+
+  // The gains of a source between left (0) and right (1), whose squares add up to 1.
+  static float equalPowerPanLeft(float pan);
+  static float equalPowerPanRight(float pan);
+
  protected:
   virtual void domainHasBeenConnected(Domain*) {}
   virtual void domainWillBeDisconnected(Domain*) {}
 
  private:
+  struct Timing {  // nanoseconds
+    unsigned source = 0, count = 0;
+    uint64_t start = 0, shortest = UINT64_MAX, longest = 0, sum = 0;
+  };
+
   void store(unsigned id, std::unique_ptr<DomainConnection>);
+  void endConnection(unsigned id);
+  void dropUnsentEvents();
   template <class F>
   void forEachConnection(F f);
   void handleQueue(DomainConnection&);
@@ -125,6 +176,9 @@ class Domain : public Entity {
   void cloneWhatOthersHold();
   unsigned getDomainIdForUserMsgs() const;
   void tellUser(unsigned level, const char* format, va_list);
+  void sendLogText(unsigned eventType, entityId target, std::string_view);
+  bool handleLogEvent(Event*);
+  void recordTrace(TraceEventId, unsigned value);
 
   const unsigned domainId_;
   std::atomic<LogLevel> logLevel_{kLogInfo};
@@ -132,11 +186,16 @@ class Domain : public Entity {
   std::unique_ptr<NotificationManager> notifications_;
   std::unique_ptr<LogRing> logRing_;
   EventHandler handler_;
+  Ref<Logger> logger_;
+  Ref<TraceLog> traceLog_;
+  entityId logForwardingEid_;
+  Timing timing_;
 
   std::mutex connectionMutex_;  // held while events are handled and while links change; a pass only tries it
   std::atomic<DomainConnection*> connections_[kMaxDomains] = {};
   std::atomic<uint64_t> linked_[(kMaxDomains + 63) / 64] = {};     // a bit for each of them that is there
   std::vector<std::unique_ptr<DomainConnection>> allConnections_;  // ended ones too: a sender may still look at them
+  Inbox<DomainConnection, &DomainConnection::nextEnded> justEnded_;  // for our own thread to empty
   std::vector<Domain*> serviceList_;
 
   bool forceAllEventsToDispatcher_ = false;

@@ -12,6 +12,7 @@ void Entity::fields(Fields& f) {
   if (!f.reading()) return f.eid(entityId_);
   entityId stored;
   f.eid(stored);
+  f.requiredSoFar();
   init(int(f.input()->getDefaultScope()), stored.type, stored.id);
 }
 

@@ -52,6 +52,7 @@ class EntityRef : public Class<EntityRef, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.eid(entityId_);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
   bool equals(const Object* other) const override;

@@ -18,6 +18,7 @@ class Event : public Class<Event, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.u32(eventType_);
+    f.requiredSoFar();
   }
   uint32_t hash() const override { return eventHashFor(int(eventType_), 0, 0); }
   void print() const override { quarlo_base::print("%s[eventType: %u]\n", classInfo().name, eventType_); }
@@ -67,6 +68,7 @@ class Command : public Class<Command, Event> {
     f.eid(target_);
     f.s64(refNum_);
     f.s64(undoRefNum_);
+    f.requiredSoFar();
   }
 
   bool isCommand() const override { return true; }
@@ -111,6 +113,7 @@ class Message : public Class<Message, Event> {
     f.eid(source_);
     f.eid(target_);
     f.s64(refNum_);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

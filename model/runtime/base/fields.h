@@ -9,6 +9,12 @@
 
 namespace quarlo_base {
 
+// What a stream begins with.
+inline constexpr uint32_t kMagicCodeText = typeCode("kpt1");     // projects, stacks, modules
+inline constexpr uint32_t kMagicCodeBinary = typeCode("kpb1");   // reserved
+inline constexpr uint32_t kMagicCodeBinary2 = typeCode("kpb2");  // plug-in state
+inline constexpr uint32_t kMagicCodeBinary4 = typeCode("kpb4");  // plug-in state: read, never written
+
 class String;
 class ObjectInputStream;
 class ObjectOutputStream;
@@ -35,11 +41,21 @@ class Fields {
   bool reading() { return input(); }
   bool streaming() { return input() || output(); }  // false: only objects matter, long runs of numbers can be left out
 
-  virtual void segment() {}             // opens the part of one class level
-  virtual void emptySegment() {}        // one that holds nothing, and may be missing
+  uint32_t getMagicCode() const { return magicCode_; }  // of the stream; 0 when it has none
+
+  // Opens the part of one class level, with or without data. What a newer writer added to the one before is skipped.
+  virtual void segment() {}
+  // The level without data that some writers put before that of a list, a map or a buffer, and others don't. The reader
+  // has to guess, so such a level can never get a field.
+  virtual void emptySegment() {}
   virtual bool more() { return true; }  // false: the level being read has no more data (an older file)
+  // The fields of this level up to here have been in every version: a binary record that lacks one is damaged.
+  virtual void requiredSoFar() {}
 
   // A field that is missing in the file keeps its value, so that initialisers serve as defaults.
+  virtual void u16(uint16_t& v) { as32(v); }  // narrow in binary streams only
+  virtual void s16(int16_t& v) { as32(v); }
+  virtual void code(uint32_t& v) { u32(v); }  // four characters, which a text file shows as such
   virtual void u32(uint32_t&) {}
   virtual void s32(int32_t&) {}
   virtual void u64(uint64_t&) {}
@@ -104,6 +120,8 @@ class Fields {
   virtual void anyValue(ParamValue& v) {
     if (v.tag == ParamValue::kObject) held(v.object);
   }
+
+  uint32_t magicCode_ = 0;
 
  private:
   template <class T>

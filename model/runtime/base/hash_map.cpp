@@ -15,7 +15,10 @@ void HashMap::fields(Fields& f) {
   f.emptySegment();
   f.segment();
   uint32_t entries = f.count(size_, 8);
+  f.requiredSoFar();
   if (f.reading()) {
+    clear();
+    if (entries) numChains_ = entries;  // files don't keep their number
     for (; entries > 0; --entries) {
       Ref<Object> key, value;
       f.ref(key);
@@ -29,16 +32,15 @@ void HashMap::fields(Fields& f) {
     }
     return;
   }
-  for (Item& item : items_) {
-    if (!item.key) continue;
-    f.ref(item.key);
-    f.ref(item.value);
-  }
+  inOrder([&](uint32_t at) {
+    f.ref(items_[at].key);
+    f.ref(items_[at].value);
+  });
   f.own(compareKey_);
 }
 
 Object* HashMap::clone() {
-  HashMap* copy = newHashMap(mm(), size_);
+  HashMap* copy = newHashMap(mm(), numChains_);
   forEach([&](Object* key, Object* value) {
     Object *newKey = key->clone(), *newValue = value->clone();
     if (newKey && newValue) copy->put(newKey, newValue);
@@ -48,7 +50,7 @@ Object* HashMap::clone() {
 }
 
 HashMap* HashMap::shallowCopy() const {
-  HashMap* copy = newHashMap(mm(), size_);
+  HashMap* copy = newHashMap(mm(), numChains_);
   forEach([&](Object* key, Object* value) { copy->put(key, value); });
   return copy;
 }
@@ -76,7 +78,7 @@ template <class Match>
 const HashMap::Item* HashMap::find(uint32_t hash, Match match) const {
   if (index_.empty()) return nullptr;
   const size_t mask = index_.size() - 1;
-  for (size_t i = placeOf(hash, mask); index_[i] != kFree; i = (i + 1) & mask) {
+  for (size_t i = placeOf(hash, mask); index_[i] != kNone; i = (i + 1) & mask) {
     const Item& item = items_[index_[i]];
     if (item.hash == hash && item.key && match(item.key.get())) return &item;
   }
@@ -86,16 +88,33 @@ const HashMap::Item* HashMap::find(uint32_t hash, Match match) const {
 void HashMap::index(uint32_t hash, uint32_t position) {
   const size_t mask = index_.size() - 1;
   size_t i = placeOf(hash, mask);
-  while (index_[i] != kFree) i = (i + 1) & mask;
+  while (index_[i] != kNone) i = (i + 1) & mask;
   index_[i] = position;
+  ++numIndexed_;
 }
 
 void HashMap::rebuildIndex() {
-  std::erase_if(items_, [](const Item& item) { return !item.key; });
   size_t places = 16;
-  while (places < 4 * (items_.size() + 1)) places *= 2;
-  index_.assign(places, kFree);
-  for (uint32_t i = 0; i < items_.size(); ++i) index(items_[i].hash, i);
+  while (places < 4 * (size_ + 1)) places *= 2;
+  index_.assign(places, kNone);
+  numIndexed_ = 0;
+  for (uint32_t i = 0; i < items_.size(); ++i)
+    if (items_[i].key) index(items_[i].hash, i);
+}
+
+uint32_t HashMap::placeInChain(uint32_t hash) {
+  chains_.resize(numChains_);
+  Chain& chain = chains_[hash % numChains_];
+  if (chain.numRemoved > 0) {
+    --chain.numRemoved;
+    uint32_t at = chain.first;
+    while (items_[at].key) at = items_[at].next;
+    return at;
+  }
+  const auto at = uint32_t(items_.size());
+  items_.emplace_back();
+  (chain.last == kNone ? chain.first : items_[chain.last].next) = at;
+  return chain.last = at;
 }
 
 void HashMap::put(Object* key, Object* value) {
@@ -104,9 +123,12 @@ void HashMap::put(Object* key, Object* value) {
     const_cast<Item*>(found)->value = value;
     return;
   }
-  if (2 * (items_.size() + 1) > index_.size()) rebuildIndex();
-  items_.push_back({hash, key, value});
-  index(hash, uint32_t(items_.size() - 1));
+  if (2 * (numIndexed_ + 1) > index_.size()) rebuildIndex();
+  const uint32_t at = placeInChain(hash);
+  items_[at].hash = hash;
+  items_[at].value = value;
+  items_[at].key = key;
+  index(hash, at);
   ++size_;
 }
 
@@ -150,13 +172,15 @@ void HashMap::remove(const Object* key, bool warn) {
     return;
   }
   const Item gone = std::move(const_cast<Item&>(*found));  // let go last: its end may look at the map
+  ++chains_[gone.hash % numChains_].numRemoved;
   --size_;
 }
 
 void HashMap::clear() {
   const auto gone = std::exchange(items_, {});
+  chains_.clear();
   index_.clear();
-  size_ = 0;
+  size_ = numIndexed_ = 0;
 }
 
 ArrayList* HashMap::getKeys() const {

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cstdarg>
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 
 namespace quarlo_base {
@@ -17,13 +18,19 @@ enum LogLevel : unsigned {
   kLogPanic = 8
 };
 
-// Everything that the engine writes to standard output goes through here: a domain that renders puts it into its ring,
-// all others write at once.
+// Everything that the engine has to say goes through here, to the log file or to standard output (platform::writeLog):
+// a domain that renders puts it into its ring, all others write at once.
 [[gnu::format(printf, 1, 2)]] void print(const char* format, ...);
 void printV(const char* format, va_list);
 
 // A line with its domain, time and level: "[  2] 14:03:07 ERR  ...".
 void printLine(unsigned domainId, unsigned level, const char* format, va_list);
+// The same for code that is no object: in the name of the calling thread's domain, if its level allows.
+[[gnu::format(printf, 2, 3)]] void logLine(LogLevel, const char* format, ...);
+
+void printTime();                                     // "TIME: 07Mar25-14:03:07     512.25", with the milliseconds
+void print4Chars(uint32_t value);                     // lowest byte first; a point for what can't be printed
+void dumpMemory(const void* address, size_t length);  // sixteen bytes a line, as numbers and as characters
 
 // What a render thread wants to say, kept until another thread writes it out. One writer, one reader.
 class LogRing {
@@ -35,7 +42,7 @@ class LogRing {
 
  private:
   struct Entry {
-    long time;  // seconds since 1970
+    double time;  // seconds since 1970
     unsigned domainId, level;
     char text[488];
   };

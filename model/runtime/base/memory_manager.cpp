@@ -5,6 +5,7 @@
 #include <mutex>
 #include <new>
 
+#include "model/runtime/base/domain.h"
 #include "model/runtime/base/log.h"
 #include "model/runtime/base/object.h"
 
@@ -36,11 +37,26 @@ void* MemoryManager::allocFirstOrLarge(size_t size) {
     return nullptr;
   }
   if (size <= maxBlockSize_) return poolForSize(size)->alloc();
+  print(
+      "MEM ERR, MemMgr.poolForSize, too large for this memory manager (MALLOC instead), this: %p size: %zu domain: "
+      "%p\n",
+      static_cast<void*>(this), size, static_cast<void*>(domain_));
+  print(".. domainId: %u\n", domainId_);
   numLarge_.fetch_add(1, std::memory_order_relaxed);
   return std::malloc(size);
 }
 
+void MemoryManager::setDomain(Domain* domain) {
+  domain_ = domain;
+  domainId_ = domain ? domain->getDomainId() : 0;
+}
+
 void MemoryManager::sendHome(size_t size, void* block) {
+  if (size > maxBlockSize_ && !(currentMemory && currentMemory->renders_)) {
+    std::free(block);
+    numLarge_.fetch_sub(1, std::memory_order_release);  // last: a retired manager may end with it
+    return;
+  }
   auto* returned = static_cast<Returned*>(block);
   returned->size = size;
   (size <= maxBlockSize_ ? returned_ : returnedLarge_).push(returned);
@@ -59,6 +75,10 @@ void MemoryManager::emptyPoolForGood() {
   }
   decltype(pool_)().swap(pool_);  // with their storage
   decltype(pool_)().swap(oldPool_);
+}
+
+void MemoryManager::unpool(Object* object) {
+  for (size_t held = std::erase(pool_, object); held > 0; --held) object->release();
 }
 
 void MemoryManager::hold() {
@@ -81,6 +101,7 @@ void MemoryManager::freeReturnedBlocks() {
     next = block->next;
     poolOf(block->size).load(std::memory_order_relaxed)->free(block);
   }
+  if (!renders_ && !returnedLarge_.empty()) freeLargeBlocks();  // nobody else may serve this domain
 }
 
 void MemoryManager::service() {
@@ -97,6 +118,7 @@ void MemoryManager::freeLargeBlocks() {
 }
 
 void MemoryManager::prepare() {
+  renders_ = true;
   for (size_t size = 16; size <= kLargestObject; size += 16) poolForSize(size)->service();
   for (size_t size = 2 * kLargestObject; size <= 65536; size *= 2) poolForSize(size)->service();
 }
@@ -116,7 +138,7 @@ MemoryPool2* MemoryManager::poolForSize(size_t size) {
 size_t MemoryManager::numLiveBlocks() {
   freeReturnedBlocks();
   freeLargeBlocks();
-  size_t live = numLarge_.load(std::memory_order_relaxed);
+  size_t live = numLarge_.load(std::memory_order_acquire);
   for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) live += pool->numAllocated();
   return live;
 }
@@ -127,15 +149,33 @@ unsigned MemoryManager::memoryCheck() {
   return faults;
 }
 
+MemoryManager::Traffic MemoryManager::traffic() const {
+  Traffic sum;
+  for (const MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) {
+    sum.allocs += pool->numAllocs();
+    sum.frees += pool->numFrees();
+  }
+  return sum;
+}
+
 void MemoryManager::printReport() {
   print("MemoryManager Report: %p\n", static_cast<void*>(this));
-  print("  size  | tAllocd| tFreed |currAllc|currFree|nearFree|numChks | ChMult |Errors\n");
-  size_t total = 0;
-  for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool) {
+  print("  domain: %p id: %u\n", static_cast<void*>(domain_), domainId_);
+  print("  maxPoolSize: %zu\n", maxBlockSize_);
+  print("  numMemoryPools (MAX): %zu\n", getNumMemoryPools());
+  print("  recent allocs: %zu frees: %zu\n", getNumRecentAllocs(), getNumRecentFrees());
+  print(
+      "MemPool     |  size  | tAllocd| tFreed |currAllc|currFree|currNew |numChks | ChMult | TotBlks|Errors| C1 | C2 "
+      "|\n");
+  clearRecentStats();
+  size_t total = 0, numPools = 0;
+  for (MemoryPool2* pool = newestPool_; pool; pool = pool->nextPool, ++numPools) {
     pool->printReport();
     total += pool->totalMem();
   }
+  print("  _numMemoryPools (ACTUAL): %zu\n", numPools);
   print("  TOTAL MEM: %4.2f (MB)\n", double(total) / 1048576);
+  print("MemoryManager: %p REPORT DONE\n", static_cast<void*>(this));
 }
 
 namespace {
@@ -146,7 +186,6 @@ std::vector<std::unique_ptr<MemoryManager>> retired;
 void MemoryManager::retire(std::unique_ptr<MemoryManager> manager) {
   manager->setDomain(nullptr);
   manager->setCheckThread(false);
-  manager->service();
   const size_t live = manager->numLiveBlocks();
   if (live == 0) return;
   print("MemoryManager: %p, %zu blocks are still in use elsewhere\n", static_cast<void*>(manager.get()), live);
@@ -156,10 +195,7 @@ void MemoryManager::retire(std::unique_ptr<MemoryManager> manager) {
 
 void MemoryManager::serviceRetired() {
   std::lock_guard lock(retiredMutex);
-  std::erase_if(retired, [](auto& manager) {
-    manager->service();
-    return manager->numLiveBlocks() == 0;
-  });
+  std::erase_if(retired, [](auto& manager) { return manager->numLiveBlocks() == 0; });
 }
 
 namespace {

@@ -72,6 +72,7 @@ class MemoryManager {
   void pool(Object* object) { pool_.push_back(object); }
   bool emptyPool();  // false: there was nothing. What is pooled meanwhile stays for the next time.
   void emptyPoolForGood();
+  void unpool(Object*);  // gives up each reference that the pool has of it
   size_t poolSize() const { return pool_.size(); }
 
   // While another thread reads this domain's objects (see OfflineCommand), nothing that it may see can disappear: what
@@ -83,7 +84,8 @@ class MemoryManager {
   Object* keepUntilEndOfHold(Object* object) { return std::exchange(keptObjects_, object); }  // chained by the object
   void keepUntilEndOfHold(void* block) { keptBlocks_.push_back(block); }                      // of allocBlock()
 
-  void setDomain(Domain* domain) { domain_ = domain; }
+  void setDomain(Domain*);
+  unsigned getDomainId() const { return domainId_; }  // 0 without a domain
   Domain* getDomain() const { return domain_; }
   void setCheckThread(bool check) {
     checkThread_ = check;
@@ -91,7 +93,11 @@ class MemoryManager {
 
   size_t numLiveBlocks();  // handed out and not back yet; call it while no other thread uses the manager
   unsigned memoryCheck();
-  void printReport();
+  size_t getNumMemoryPools() const { return getKeySizeForMemSize(maxBlockSize_) + 1; }  // that there can be
+  size_t getNumRecentAllocs() const { return traffic().allocs - lastTraffic_.allocs; }
+  size_t getNumRecentFrees() const { return traffic().frees - lastTraffic_.frees; }
+  void clearRecentStats() { lastTraffic_ = traffic(); }
+  void printReport();  // clears the recent counts
 
   // Ends a manager. One whose blocks are still held elsewhere lives on until the last is home (serviceRetired() looks).
   static void retire(std::unique_ptr<MemoryManager>);
@@ -108,6 +114,11 @@ class MemoryManager {
     size_t size;
   };
 
+  struct Traffic {
+    size_t allocs = 0, frees = 0;
+  };
+
+  Traffic traffic() const;  // of all pools, since they were made
   std::atomic<MemoryPool2*>& poolOf(size_t size) { return pools_[getKeySizeForMemSize(size)]; }
   MemoryPool2* poolForSize(size_t size);
   void* allocFirstOrLarge(size_t size);
@@ -122,11 +133,14 @@ class MemoryManager {
   Object* keptObjects_ = nullptr;
   std::vector<void*> keptBlocks_;  // what old containers grew out of; with room made beforehand
   bool checkThread_ = false;
+  bool renders_ = false;  // its thread must not call the system: since prepare()
   Domain* domain_ = nullptr;
+  unsigned domainId_ = 0;
+  Traffic lastTraffic_;
   std::unique_ptr<std::atomic<MemoryPool2*>[]> pools_;  // by size class
   std::atomic<MemoryPool2*> newestPool_{nullptr};
   Inbox<Returned, &Returned::next> returned_;
-  Inbox<Returned, &Returned::next> returnedLarge_;  // from the system's heap; freed in service()
+  Inbox<Returned, &Returned::next> returnedLarge_;  // from the system's heap, let go by a thread that renders
   std::atomic<size_t> numLarge_{0};
 };
 

@@ -93,8 +93,13 @@ void MemoryPool2::reportTooMany(void* block) {
 }
 
 void MemoryPool2::printReport() const {
-  print("%8zu %8zu %8zu %8zu %8zu %8zu %8u %8zu\n", blockSize_, head_, tail_ - numBlocks_, numAllocated(),
-        tail_ - head_, numChunks_.load(std::memory_order_relaxed), chunkMult_, errorCount_);
+  const size_t numChunks = numChunks_.load(std::memory_order_relaxed), total = numChunks * chunkMult_;
+  const size_t numFree = tail_ - head_, numNew = total - numBlocks_;
+  const bool allocsAddUp = numAllocs() - numFrees() == numAllocated();
+  const bool blocksAddUp = numAllocated() + numFree + numNew == total;
+  print("%12p %8zu %8zu %8zu %8zu %8zu %8zu %8zu %8u %8zu %8zu   %d    %d\n", static_cast<const void*>(this),
+        blockSize_, numAllocs(), numFrees(), numAllocated(), numFree, numNew, numChunks, chunkMult_, total, errorCount_,
+        allocsAddUp, blocksAddUp);
 }
 
 }  // namespace quarlo_base

@@ -40,6 +40,8 @@ class MemoryPool2 {
 
   size_t getBlockSize() const { return blockSize_; }
   size_t numAllocated() const { return numBlocks_ - (tail_ - head_) - numLost_; }
+  size_t numAllocs() const { return head_; }
+  size_t numFrees() const { return tail_ - numBlocks_; }
   size_t totalMem() const { return numChunks_.load(std::memory_order_relaxed) * blockSize_ * chunkMult_; }
   unsigned memoryCheck() const { return unsigned(errorCount_); }  // number of faults found
   void printReport() const;

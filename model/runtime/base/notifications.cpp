@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/runtime/base/domain.h"
+#include "model/runtime/base/event_subscription.h"
 
 namespace quarlo_base {
 
@@ -16,7 +17,8 @@ void NotificationManager::subscribe(entityId subscriber, entityId subject, uint3
 bool NotificationManager::unsubscribe(entityId subscriber, entityId subject, uint32_t eventHash) {
   if (const auto own = bySubscriber_.find(subscriber); own != bySubscriber_.end()) {
     std::erase(own->second, Subscription{subject, eventHash});
-    if (own->second.empty()) bySubscriber_.erase(own);
+  } else {
+    domain_.warn("NotifMgr, cannot find subscriber list to remove subscription\n");
   }
   const auto events = bySubject_.find(subject);
   if (events == bySubject_.end()) return true;
@@ -29,6 +31,14 @@ bool NotificationManager::unsubscribe(entityId subscriber, entityId subject, uin
   return true;
 }
 
+void NotificationManager::addEventSubscription(const EventSubscription* s) {
+  subscribe(s->subscriber, s->subject, s->getEventHash());
+}
+
+void NotificationManager::removeEventSubscription(const EventSubscription* s) {
+  unsubscribe(s->subscriber, s->subject, s->getEventHash());
+}
+
 size_t NotificationManager::numSubscribers(entityId subject, uint32_t eventHash) const {
   const List<entityId>* subscribers = find(subject, eventHash);
   return subscribers ? subscribers->size() : 0;
@@ -38,6 +48,7 @@ void NotificationManager::removeEntity(entityId entity) {
   if (const auto own = bySubscriber_.find(entity); own != bySubscriber_.end()) {
     const auto subscriptions = own->second;
     for (const Subscription& s : subscriptions) unsubscribe(entity, s.subject, s.eventHash);
+    bySubscriber_.erase(entity);
   }
   bySubject_.erase(entity);  // the subscribers forget it when they go themselves
 }

@@ -6,6 +6,8 @@
 
 namespace quarlo_base {
 
+class EventSubscription;
+
 // Who wants to hear of what, within one domain. A message goes to the subscribers of its source whose key is its
 // hash(). For a subject in another domain the whole domain subscribes there once, and shares out what arrives.
 class NotificationManager {
@@ -14,6 +16,8 @@ class NotificationManager {
 
   void subscribe(entityId subscriber, entityId subject, uint32_t eventHash);
   bool unsubscribe(entityId subscriber, entityId subject, uint32_t eventHash);  // true when nobody is left who listens
+  void addEventSubscription(const EventSubscription*);
+  void removeEventSubscription(const EventSubscription*);
   size_t numSubscribers(entityId subject, uint32_t eventHash) const;
   void removeEntity(entityId);  // as subscriber and as subject
 

@@ -6,6 +6,18 @@
 
 namespace quarlo_base {
 
+// An offline handler works on the engine's objects by design. The windows of a plug-in never share one with anybody.
+MemoryManager* Object::managerAwayFromHome() const {
+  if (!currentMemory || !currMemMgr_) return currentMemory ? currentMemory : currMemMgr_;
+  const unsigned ours = currMemMgr_->getDomainId(), thread = currentMemory->getDomainId();
+  if (Domain::isPluginUIDomain(ours) != Domain::isPluginUIDomain(thread)) {
+    panic("Object.MM() UI WRONG DOM ours: %u thread: %u\n", ours, thread);
+  } else if (Domain::isPluginUIDomain(ours)) {
+    debug("Object.MM() UI DOM MISMATCH ours: %u thread: %u\n", ours, thread);
+  }
+  return currentMemory;
+}
+
 Object* Object::autorelease() {
   if (MemoryManager* pool = getMemoryManager()) {
     retain();
@@ -92,7 +104,7 @@ unsigned Object::getDomainId() const {
 }
 
 void Object::setDomain(Domain* domain) {
-  if (homeMemMgr_) currMemMgr_ = domain->getMemoryManager();
+  if (homeMemMgr_) currMemMgr_ = currentMemory ? currentMemory : domain->getCurrMemoryManager();
 }
 
 void Object::setDomainForAll(Domain* domain) {
@@ -108,8 +120,9 @@ bool Object::checkDomainForAll(unsigned domainId) {
   Walk::over(this, [&](Object* o) {
     if (o->getDomainId() == domainId) return;
     allThere = false;
-    quarlo_base::print("ERROR! CheckDomainProc, dom id mismatch, obj: %p dom: %u tc: %s\n", static_cast<void*>(o),
-                       o->getDomainId(), TypeCodeText(o->getTypeCode()).text);
+    quarlo_base::print("ERROR! CheckDomainProc, dom id mismatch, obj: %p dom: %u home dom: %u tc: %s\n",
+                       static_cast<void*>(o), o->getDomainId(), o->getHomeDomainId(),
+                       TypeCodeText(o->getTypeCode()).text);
   });
   return allThere;
 }
@@ -133,6 +146,15 @@ LOG_CALL(warn, kLogWarn)
 LOG_CALL(error, kLogError)
 LOG_CALL(panic, kLogPanic)
 #undef LOG_CALL
+
+void Object::debugTS(const char* format, ...) const {
+  if (!logs(kLogDebug)) return;
+  printTime();
+  va_list arguments;
+  va_start(arguments, format);
+  printLine(getDomainId(), kLogDebug, format, arguments);
+  va_end(arguments);
+}
 
 int Object::checkErr(int status, const char* format, ...) const {
   if (status == 0) return 0;

@@ -35,10 +35,11 @@ class Object {
   virtual const ClassInfo& classInfo() const { return kClass; }
   uint32_t getTypeCode() const { return classInfo().typeCode; }
 
-  // Names the object's data once, base class first. Streaming, sizes, hand-over and cloning follow from it.
+  // Names the object's data once, base class first. Streaming, hand-over and cloning follow from it.
   virtual void fields(Fields&) {}
   virtual void subObjects(Fields& f) { fields(f); }  // the order in which a stream writes what the object refers to
   virtual void wasRead() {}                          // once all fields have come from a stream
+  size_t totalStreamingSizeInBytes();  // in a binary stream, with all that it refers to; costs as much as writing it
 
   virtual Object* clone();  // autoreleased; null where a class has no copies
   virtual bool equals(const Object* other) const { return this == other; }
@@ -60,11 +61,12 @@ class Object {
   static void endKept(Object* chain);  // those kept after their last release (see MemoryManager::hold)
 
   // The manager for whatever this object makes: that of the calling thread's domain, else the object's own.
-  MemoryManager* getMemoryManager() const { return currentMemory ? currentMemory : currMemMgr_; }
+  MemoryManager* getMemoryManager() const { return currentMemory == currMemMgr_ ? currMemMgr_ : managerAwayFromHome(); }
   MemoryManager* mm() const { return getMemoryManager(); }
   MemoryManager* getCurrMemoryManager() const { return currMemMgr_; }
   Domain* getDomain() const { return currMemMgr_ ? currMemMgr_->getDomain() : nullptr; }
   unsigned getDomainId() const;  // 0 without a domain, as in transit
+  unsigned getHomeDomainId() const { return homeMemMgr_ ? homeMemMgr_->getDomainId() : 0; }  // where it was made
 
   // An object enters a domain, or leaves it for the way to another. Entities and modules do more than this.
   virtual void setDomain(Domain* domain);
@@ -77,6 +79,7 @@ class Object {
   // printf formats, written when the domain's level allows. Test logs() before working out costly arguments.
   bool logs(LogLevel) const;
   [[gnu::format(printf, 2, 3)]] void debug(const char* format, ...) const;
+  [[gnu::format(printf, 2, 3)]] void debugTS(const char* format, ...) const;  // after a line with the exact time
   [[gnu::format(printf, 2, 3)]] void info(const char* format, ...) const;
   [[gnu::format(printf, 2, 3)]] void warn(const char* format, ...) const;
   [[gnu::format(printf, 2, 3)]] void error(const char* format, ...) const;
@@ -113,6 +116,7 @@ class Object {
   void setMemoryManager(MemoryManager* manager) { currMemMgr_ = manager; }  // for domains, which live outside any pool
 
  private:
+  MemoryManager* managerAwayFromHome() const;
   void lastRelease();
   void destroy();
 

@@ -37,7 +37,7 @@ uint32_t ObjectOutputStream::getRefNumForObject(const Object* o) {
   if (!o) return 0;
   const auto found = refnums_.find(o);
   if (found != refnums_.end()) return found->second;
-  print("OOS: no ref num for ptr: %p\n", static_cast<const void*>(o));
+  logLine(kLogError, "OOS: no ref num for ptr: %p\n", static_cast<const void*>(o));
   return 0;
 }
 
@@ -57,17 +57,27 @@ Object* ObjectInputStream::readObject() {
   below_ = {};
   Object* object = meta->create(mm_);
   object->fields(*this);
-  object->wasRead();
   endRecord();
   const Extent extent{below_.depth + 1, below_.size + 1};
   if (!isSane(extent)) {
-    print("OIS: objects within objects, %u deep, %llu in all\n", extent.depth, (unsigned long long)extent.size);
+    logLine(kLogError, "OIS: objects within objects, %u deep, %llu in all\n", extent.depth,
+            (unsigned long long)extent.size);
     error_ = kBadSegment;
+  }
+  if (error_) {
     if (auto* entity = dynamic_cast<Entity*>(object)) entity->removeFromDomain();  // reading has registered it
     return nullptr;
   }
+  object->wasRead();
   objects_.insert_or_assign(header.refnum, Known{object, extent});
   return object;
+}
+
+void ObjectInputStream::object(Object*& o) {
+  const bool isThere = more();
+  uint32_t refnum = 0;
+  u32(refnum);
+  if (isThere) o = lookupObject(refnum);
 }
 
 bool ObjectInputStream::isSane(const Extent& extent) const {
@@ -82,7 +92,7 @@ Object* ObjectInputStream::lookupObject(uint32_t refnum) {
     below_.size += found->second.extent.size;
     return found->second.object;
   }
-  print("OIS: no value for refnum: %u\n", refnum);
+  logLine(kLogError, "OIS: no value for refnum: %u\n", refnum);
   return nullptr;
 }
 

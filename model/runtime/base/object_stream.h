@@ -8,6 +8,7 @@ namespace quarlo_base {
 enum StreamError : unsigned {
   kStreamOk = 0,
   kRecordTooLarge = 1002,  // the object is not in the stream
+  kRecordTooShort = 2001,  // it lacks data that every version has
   kBadSegment = 2002,      // damaged data
   kUnknownClass = 2003,    // reading ended at an object that this build can't make
 };
@@ -20,7 +21,6 @@ class ObjectOutputStream : public Fields {
   ObjectOutputStream* output() final { return this; }
 
   virtual void writeMagicNumber(uint32_t code) = 0;
-  uint32_t getMagicCode() const { return magicCode_; }
 
   uint32_t writeObject(Object*);  // its refnum; 0 for null and for what could not be written
   void reset();                   // forgets all refnums
@@ -33,8 +33,6 @@ class ObjectOutputStream : public Fields {
   uint32_t getRefNumForObject(const Object*);
   void object(Object*& o) override;
   void held(Object*&) override {}  // travels with its holder, isn't in files
-
-  uint32_t magicCode_ = 0;
 
  private:
   class SubObjectWriter;
@@ -50,7 +48,6 @@ class ObjectInputStream : public Fields {
   ObjectInputStream* input() final { return this; }
 
   virtual uint32_t readMagicNumber() = 0;
-  uint32_t getMagicCode() const { return magicCode_; }
 
   Object* readObject();  // autoreleased; null at the end and after an error
   Object* lookupObject(uint32_t refnum);
@@ -78,13 +75,8 @@ class ObjectInputStream : public Fields {
   };
   virtual bool beginRecord(Header&) = 0;  // false: nothing more to read
   virtual void endRecord() = 0;
-  virtual uint32_t readRef() = 0;
-  void object(Object*& o) override {
-    if (more()) o = lookupObject(readRef());
-  }
+  void object(Object*& o) override;
   void held(Object*&) override {}
-
-  uint32_t magicCode_ = 0;
 
  private:
   MemoryManager* const mm_;

@@ -11,6 +11,7 @@ class RandomNumber : public Class<RandomNumber, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.u64(seed_);
+    f.requiredSoFar();
     if (f.reading()) setSeed(unsigned(seed_));
   }
   Object* clone() override { return copy(); }

@@ -29,7 +29,7 @@ class Ref {
 
   Ref& operator=(const Ref& other) { return *this = other.object_; }
   Ref& operator=(Ref&& other) noexcept {
-    std::swap(object_, other.object_);
+    if (T* old = std::exchange(object_, other.detach())) old->release();
     return *this;
   }
   Ref& operator=(T* object) {

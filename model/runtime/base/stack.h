@@ -15,6 +15,7 @@ class Stack : public Class<Stack, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.ref(list_);
+    f.requiredSoFar();
   }
 
   void push(Object* object) {

@@ -14,7 +14,7 @@ String* String::newFromCString(MemoryManager* mm, RetainType retain, std::string
   return string;
 }
 
-String* String::newFromOSType(MemoryManager* mm, uint32_t code) { return newFromCString(mm, osTypeText(code)); }
+String* String::newFromOSType(MemoryManager* mm, uint32_t code) { return newFromCString(mm, OSTypeToStr(code)); }
 
 String* String::cast(Object* object) {
   if (auto* string = dynamic_cast<String*>(object); string || !object) return string;
@@ -43,7 +43,7 @@ int String::compareTo(const Object* other) const {
 
 void String::print() const { quarlo_base::print("%s[%s]", classInfo().name, getCString()); }
 
-// Bytes from 0x80 up count as negative numbers: files may depend on the order that follows.
+// Bytes from 0x80 up count as negative numbers: the order of a map's keys in files follows from it.
 uint32_t String::hashOf(std::string_view text) {
   uint32_t h = 0;
   for (char c : text) {
@@ -108,7 +108,7 @@ Float* String::toFloat() const {
   return readNumber(view(), value) ? Float::newFloat(mm(), value) : nullptr;
 }
 
-std::string osTypeText(uint32_t code) {
+std::string String::OSTypeToStr(uint32_t code) {
   std::string text;
   for (int shift = 24; shift >= 0; shift -= 8) {
     const unsigned byte = (code >> shift) & 0xFF;

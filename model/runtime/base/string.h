@@ -18,12 +18,15 @@ class String : public Class<String, Object> {
     return newFromCString(mm, kAutoreleased, text);
   }
   static String* newFromCString(MemoryManager* mm, RetainType, std::string_view text);
-  static String* newFromOSType(MemoryManager*, uint32_t code);  // see osTypeText
-  static String* cast(Object*);                                 // a StringBuffer is one too
+  static String* newFromOSType(MemoryManager*, uint32_t code);
+  static String* cast(Object*);  // a StringBuffer is one too
+  // The printable form of a four-character code. Stored documents hold it, so it never changes.
+  static std::string OSTypeToStr(uint32_t code);
 
   void fields(Fields& f) override {
     f.segment();
     f.text(text_);
+    f.requiredSoFar();
   }
   Object* clone() override { return newFromCString(mm(), view()); }
   bool equals(const Object*) const override;
@@ -52,9 +55,6 @@ class String : public Class<String, Object> {
  protected:
   PoolText text_;
 };
-
-// The printable form of a four-character code. Stored documents hold it, so it never changes.
-std::string osTypeText(uint32_t code);
 
 // Text that grows.
 class StringBuffer : public Class<StringBuffer, String> {

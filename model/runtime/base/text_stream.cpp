@@ -13,46 +13,39 @@ namespace {
 
 constexpr uint64_t kMaxFileSize = 1ull << 30;
 
-// In quotes, ^c stands for a comma, ^l for a colon, ^q for a quote, and \n for a newline. A caret or backslash that
-// would be read as the start of one of these is written ^e or ^b.
-std::string escaped(std::string_view text) {
-  std::string out;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const char next = i + 1 < text.size() ? text[i + 1] : 0;
-    switch (text[i]) {
-      case ',':
-        out += "^c";
-        break;
-      case ':':
-        out += "^l";
-        break;
-      case '"':
-        out += "^q";
-        break;
-      case '\n':
-        out += "\\n";
-        break;
-      case '^':
-        out += next && std::strchr("clqeb", next) ? "^e" : "^";
-        break;
-      case '\\':
-        out += next == 'n' ? "^b" : "\\";
-        break;
-      default:
-        out += text[i];
-    }
-  }
-  return out;
+// In quotes, ^c stands for a comma, ^l for a colon, ^q for a quote, and \n for a newline; any other caret or backslash
+// stands for itself. That leaves no form for a text which holds one of these pairs. Such a text is marked by a colon
+// before its quotes, which to older readers is just a longer gap, and in it ^e is a caret and ^b a backslash.
+constexpr std::string_view kEscapeCodes = "clqeb", kEscaped = ",:\"^\\";
+constexpr size_t numEscapes(bool marked) { return marked ? 5 : 3; }
+
+bool looksEscaped(std::string_view text) {
+  for (const char* pair : {"^c", "^l", "^q", "\\n"})
+    if (text.find(pair) != std::string_view::npos) return true;
+  return false;
 }
 
-void unescape(std::string_view text, PoolText& out) {
-  constexpr std::string_view kCodes = "clqeb", kMeanings = ",:\"^\\";
+std::string quotedField(std::string_view text) {
+  const bool marked = looksEscaped(text);
+  std::string out = marked ? ":\"" : "\"";
+  for (const char c : text) {
+    if (const size_t code = kEscaped.find(c); code < numEscapes(marked)) {
+      out += {'^', kEscapeCodes[code]};
+    } else if (c == '\n') {
+      out += "\\n";
+    } else {
+      out += c;
+    }
+  }
+  return out + "\",";
+}
+
+void unescape(std::string_view text, bool marked, PoolText& out) {
   out.clear();
   for (size_t i = 0; i < text.size(); ++i) {
     const char next = i + 1 < text.size() ? text[i + 1] : 0;
-    const size_t code = text[i] == '^' && next ? kCodes.find(next) : std::string_view::npos;
-    if (code != std::string_view::npos) {
-      out += kMeanings[code];
+    if (const size_t code = kEscapeCodes.find(next); text[i] == '^' && code < numEscapes(marked)) {
+      out += kEscaped[code];
       ++i;
     } else if (text[i] == '\\' && next == 'n') {
       out += '\n';
@@ -63,13 +56,17 @@ void unescape(std::string_view text, PoolText& out) {
   }
 }
 
+uint32_t codeAtStartOf(std::string_view text) {
+  return text.size() < 4 ? 0 : typeCode({text[0], text[1], text[2], text[3], 0});
+}
+
 }  // namespace
 
 TextFileObjectOutputStream::TextFileObjectOutputStream(const std::string& path)
     : replacement_(path), file_(std::fopen(replacement_.path().c_str(), "wb")) {
   if (file_) return;
   errno_ = errno ? errno : EIO;
-  print("TFOOS: err opening file: %s err: %s\n", path.c_str(), std::strerror(errno_));
+  logLine(kLogError, "TFOOS: err opening file: %s err: %s\n", path.c_str(), std::strerror(errno_));
 }
 
 TextFileObjectOutputStream::~TextFileObjectOutputStream() {
@@ -152,7 +149,9 @@ void TextFileObjectOutputStream::anyValue(ParamValue& field) {
   }
 }
 
-void TextFileObjectOutputStream::text(PoolText& t) { line_ += '"' + escaped({t.data(), t.size()}) + "\","; }
+void TextFileObjectOutputStream::text(PoolText& t) { line_ += quotedField({t.data(), t.size()}); }
+
+void TextFileObjectOutputStream::code(uint32_t& v) { line_ += quotedField(TypeCodeText(currentValue(v)).text); }
 
 uint32_t TextFileObjectOutputStream::count(size_t size, size_t) {
   number(uint32_t(size));
@@ -167,7 +166,7 @@ TextFileObjectInputStream::TextFileObjectInputStream(MemoryManager* mm, const st
     return;
   }
   errno_ = errno ? errno : EIO;
-  print("TFOOS: err opening file: %s err: %s\n", path.c_str(), std::strerror(errno_));
+  logLine(kLogError, "TFOOS: err opening file: %s err: %s\n", path.c_str(), std::strerror(errno_));
 }
 
 std::unique_ptr<TextFileObjectInputStream> TextFileObjectInputStream::newStreamWithBuffer(MemoryManager* mm,
@@ -187,8 +186,7 @@ bool TextFileObjectInputStream::nextLine(std::string_view& line) {
 
 uint32_t TextFileObjectInputStream::readMagicNumber() {
   std::string_view line;
-  if (!nextLine(line) || line.size() < 4) return magicCode_ = 0;
-  return magicCode_ = typeCode({line[0], line[1], line[2], line[3], 0});
+  return magicCode_ = nextLine(line) ? codeAtStartOf(line) : 0;
 }
 
 Object* TextFileObjectInputStream::readAllObjectsFor(uint32_t typeCode) {
@@ -206,11 +204,11 @@ void TextFileObjectInputStream::split(std::string_view line) {
       ++i;
     } else if (line[i] == '"') {
       const size_t end = std::min(line.find('"', i + 1), line.size());
-      fields_.push_back({line.substr(i + 1, end - i - 1), true});
+      fields_.push_back({line.substr(i + 1, end - i - 1), true, i > 0 && line[i - 1] == ':'});
       i = end + 1;
     } else {
       const size_t end = std::min(line.find_first_of(",:\"", i), line.size());
-      fields_.push_back({line.substr(i, end - i), false});
+      fields_.push_back({line.substr(i, end - i)});
       i = end;
     }
   }
@@ -218,17 +216,19 @@ void TextFileObjectInputStream::split(std::string_view line) {
 
 bool TextFileObjectInputStream::beginRecord(Header& header) {
   std::string_view line;
-  do {
+  while (line.empty()) {
     if (!nextLine(line)) return false;
-  } while (line.empty() || line == "\",");  // what a text with a newline once left behind
+    if (line != "\",") continue;  // what a text with a newline once left behind
+    logLine(kLogWarn, "TFOIS: orphan string literal (n), skipping\n");
+    line = {};
+  }
   split(line);
   if (fields_.empty() || fields_[0].text.size() < 4) {
     setError(kBadSegment);
     return false;
   }
-  const std::string_view code = fields_[0].text;
   at_ = 1;
-  header.typeCode = typeCode({code[0], code[1], code[2], code[3], 0});
+  header.typeCode = codeAtStartOf(fields_[0].text);
   u32(header.refnum);
   return true;
 }
@@ -295,27 +295,31 @@ void TextFileObjectInputStream::anyValue(ParamValue& v) {
       v = PortRef{uint8_t(part[0]), uint8_t(part[1]), int16_t(part[2]), int16_t(part[3])};
       break;
     case ParamValue::kObject:
-      v = ParamValue(lookupObject(readRef()));
+      s32(part[0]);
+      v = ParamValue(lookupObject(uint32_t(part[0])));
       break;
     default:
-      print("TFOIS: unknown paramValue type: %u\n", tag);
+      logLine(kLogError, "TFOIS: unknown paramValue type: %u\n", tag);
   }
 }
 
 void TextFileObjectInputStream::text(PoolText& t) {
-  if (more()) unescape(fields_[at_++].text, t);
+  if (!more()) return;
+  const Field& field = fields_[at_++];
+  unescape(field.text, field.marked, t);
+}
+
+void TextFileObjectInputStream::code(uint32_t& v) {
+  if (!more()) return;
+  PoolText characters;
+  text(characters);
+  v = codeAtStartOf({characters.data(), characters.size()});
 }
 
 uint32_t TextFileObjectInputStream::count(size_t, size_t) {
   uint32_t n = 0;
   u32(n);
   return uint32_t(std::min<size_t>(n, fields_.size() - std::min(at_, fields_.size())));
-}
-
-uint32_t TextFileObjectInputStream::readRef() {
-  uint32_t refnum = 0;
-  u32(refnum);
-  return refnum;
 }
 
 }  // namespace quarlo_base

@@ -26,6 +26,7 @@ class TextFileObjectOutputStream : public ObjectOutputStream {
   using Fields::f32, Fields::f64, Fields::s32, Fields::u32, Fields::text;
   void segment() override { line_ += "^,"; }
   void emptySegment() override { segment(); }
+  void code(uint32_t&) override;
   void u32(uint32_t& v) override { number(currentValue(v)); }
   void s32(int32_t& v) override { number(currentValue(v)); }
   void u64(uint64_t& v) override { number(currentValue(v)); }
@@ -63,6 +64,7 @@ class TextFileObjectInputStream : public ObjectInputStream {
   void segment() override;
   void emptySegment() override;
   bool more() override { return at_ < fields_.size() && !isMarker(at_); }
+  void code(uint32_t&) override;
   void u32(uint32_t& v) override;
   void s32(int32_t& v) override;
   void u64(uint64_t& v) override;
@@ -76,12 +78,12 @@ class TextFileObjectInputStream : public ObjectInputStream {
  private:
   struct Field {
     std::string_view text;
-    bool quoted;
+    bool quoted = false;
+    bool marked = false;  // a colon stands before its quotes: it has two more escapes
   };
   explicit TextFileObjectInputStream(MemoryManager* mm) : ObjectInputStream(mm) {}
   bool beginRecord(Header&) override;
   void endRecord() override {}
-  uint32_t readRef() override;
   void anyValue(ParamValue&) override;
   bool nextLine(std::string_view&);
   void split(std::string_view line);

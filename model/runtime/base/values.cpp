@@ -12,6 +12,12 @@ int Float::compareTo(const Object* other) const {
   return value_ < theirs ? -1 : value_ > theirs ? 1 : 0;
 }
 
+int Long::compareTo(const Object* other) const {
+  if (!other || &other->classInfo() != &kClass) return 0;
+  const int64_t theirs = static_cast<const Long*>(other)->value_;
+  return value_ < theirs ? -1 : value_ > theirs ? 1 : 0;
+}
+
 void Color::print() const {
   quarlo_base::print("Color[red: %f green: %f blue: %f alpha: %f]\n", double(red), double(green), double(blue),
                      double(alpha));

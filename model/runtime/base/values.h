@@ -16,6 +16,7 @@ class Integer : public Class<Integer, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.s32(value_);
+    f.requiredSoFar();
   }
   Object* clone() override { return newInteger(mm(), value_); }
   bool equals(const Object* other) const override { return isInteger(other) && valueOf(other) == value_; }
@@ -45,6 +46,7 @@ class Float : public Class<Float, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.f32(value_);
+    f.requiredSoFar();
   }
   Object* clone() override { return newFloat(mm(), value_); }
   bool equals(const Object* other) const override;  // a value that is not a number equals every Float
@@ -70,12 +72,14 @@ class Long : public Class<Long, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.s64(value_);
+    f.requiredSoFar();
   }
   Object* clone() override { return newLong(mm(), value_); }
   bool equals(const Object* other) const override {
     return other && &other->classInfo() == &kClass && static_cast<const Long*>(other)->value_ == value_;
   }
   uint32_t hash() const override { return uint32_t(value_); }
+  int compareTo(const Object* other) const override;
   void print() const override { quarlo_base::print("Long[%ld]", long(value_)); }
 
   int64_t getLongValue() const { return value_; }
@@ -103,6 +107,7 @@ class Color : public Class<Color, Object> {
     f.f32(green);
     f.f32(blue);
     f.f32(alpha);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
   void print() const override;

@@ -22,6 +22,7 @@ class FileMessage : public Class<FileMessage, Message> {
     Message::fields(f);
     f.segment();
     f.ref(kaleiFile_);
+    f.requiredSoFar();
     if (f.reading()) return;  // paths are for the process that uses the file
     f.ref(pathName_);
     f.ref(prevPathName_);

@@ -34,6 +34,7 @@ void MidiEvent::fields(Fields& f) {
   f.u32(data1_);
   f.f32(data2_);
   f.f32(data3_);
+  f.requiredSoFar();
   f.ref(midiString_);
   f.f64(beatTime_);
   f.own(nextEvent_);
@@ -182,20 +183,23 @@ unsigned MidiEvent::writeMidiToBuffer(std::span<uint8_t> buffer, bool separated)
       }
       break;
     }
-    case kMidiString: {
-      const std::string_view text = midiString_ ? midiString_->view() : "";
-      if (text.size() >= buffer.size()) {
-        error("MidiEvent.writeMidiStringToBuffer BUFF FULL!\n");
-        return 0;
-      }
-      for (size_t i = 0; i + 1 < text.size(); i += 3) {
-        buffer[count++] = uint8_t(charToHex(text[i]) << 4 | charToHex(text[i + 1]));
-      }
-      break;
-    }
+    case kMidiString:
+      return writeMidiStringToBuffer(buffer);
     default:
       error("MidiEvent.writeMidiToBuffer, illegal eventType: %d\n", int(eventType_));
   }
+  return count;
+}
+
+unsigned MidiEvent::writeMidiStringToBuffer(std::span<uint8_t> buffer) const {
+  const std::string_view text = midiString_ ? midiString_->view() : "";
+  if (text.size() >= buffer.size()) {
+    error("MidiEvent.writeMidiStringToBuffer BUFF FULL!\n");
+    return 0;
+  }
+  unsigned count = 0;
+  for (size_t i = 0; i + 1 < text.size(); i += 3)
+    buffer[count++] = uint8_t(charToHex(text[i]) << 4 | charToHex(text[i + 1]));
   return count;
 }
 
@@ -232,6 +236,7 @@ void MidiSeqEvent::fields(Fields& f) {
   f.segment();
   int64_t whole = int64_t(lengthInTicks_);
   f.s64(whole);
+  f.requiredSoFar();
   if (f.reading()) lengthInTicks_ = double(whole);
 }
 

@@ -123,6 +123,7 @@ class MidiEvent : public quarlo_base::Class<MidiEvent, quarlo_base::Event> {
   // Answers the number of bytes; 0 when the event has none, or not enough room. `separated`: as in a MIDI file, with a
   // delta time of 0 between the messages of one event.
   unsigned writeMidiToBuffer(std::span<uint8_t> buffer, bool separated = false) const;
+  unsigned writeMidiStringToBuffer(std::span<uint8_t> buffer) const;  // the same for a kMidiString
 
   static float bendValueForBytes(unsigned msb, unsigned lsb);
   static int getBendValueForTargetRange(float amount, float range);  // 0 to 16383, 8192 in the middle
@@ -184,6 +185,7 @@ class MidiMessage : public quarlo_base::Class<MidiMessage, Message> {
     f.segment();
     f.ref(event_);
     f.u64(value_);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

@@ -16,6 +16,7 @@ void ModelEditCommand::fields(Fields& f) {
   f.ref(arg2_);
   f.eid(uiEid_);
   f.eid(engineEid_);
+  f.requiredSoFar();
   f.ref(arg3_);
 }
 

@@ -185,6 +185,7 @@ class ModelEditedMessage : public Class<ModelEditedMessage, Message> {
     f.ref(itemTitle_);
     f.eid(itemEid_);
     f.ref(args_);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

@@ -37,6 +37,7 @@ class OfflineCommand : public Class<OfflineCommand, StandardCommand> {
     f.u32(flags_);
     f.eid(engineEid_);
     f.ref(extraEvents_);
+    f.requiredSoFar();
   }
   Object* clone() override {
     OfflineCommand* clone = copy();

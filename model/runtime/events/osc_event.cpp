@@ -1,5 +1,7 @@
 #include "model/runtime/events/osc_event.h"
 
+#include <cstdio>
+
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/primitive/param_value_array.h"
@@ -50,6 +52,16 @@ void OscEvent::fields(Fields& f) {
   f.ref(arguments_);
   f.u32(portNum_);
   f.u32(subType_);
+  f.requiredSoFar();
+}
+
+void OscEvent::writeToBuffer(std::span<char> buffer) const {
+  const char* address = address_ ? address_->getCString() : "";
+  if (const auto* text = dynamic_cast<const String*>(getArgument(0))) {
+    std::snprintf(buffer.data(), buffer.size(), "%s %s", address, text->getCString());
+  } else {
+    std::snprintf(buffer.data(), buffer.size(), "%s %f", address, double(number1_));
+  }
 }
 
 void OscEvent::addArgument(Object* argument) {

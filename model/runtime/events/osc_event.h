@@ -60,6 +60,10 @@ class OscEvent : public quarlo_base::Class<OscEvent, quarlo_base::Event> {
   unsigned getPortNum() const { return portNum_; }  // the UDP port it came from, or goes to
   void setPortNum(unsigned port) { portNum_ = port; }
   unsigned getSubType() const { return subType_; }  // what the address asks of the system
+  void setSubType(unsigned type) { subType_ = type; }
+
+  // The address and the first argument, a text or else the first number; cut to the buffer with its zero.
+  void writeToBuffer(std::span<char>) const;
 
  private:
   static OscEvent* newEvent(MemoryManager*, String* address, float value1, float value2, ArgFormat, Object* argument);

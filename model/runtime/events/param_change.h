@@ -46,6 +46,30 @@ class ParamChangeCommand : public Class<ParamChangeCommand, Command> {
                                             unsigned index, int64_t refNum) {
     return newParamChangeCmd(mm, kGetParam, source, target, paramId, index, 0, refNum);
   }
+  static ParamChangeCommand* newAddPortRefCmd(MemoryManager* mm, entityId source, entityId target, unsigned paramId,
+                                              ParamValue port, int64_t refNum = 0) {
+    return newParamChangeCmd(mm, kAddPortRef, source, target, paramId, 0, port, refNum);
+  }
+  static ParamChangeCommand* newRemovePortRefCmd(MemoryManager* mm, entityId source, entityId target, unsigned paramId,
+                                                 ParamValue port, int64_t refNum = 0) {
+    return newParamChangeCmd(mm, kRemovePortRef, source, target, paramId, 0, port, refNum);
+  }
+  static ParamChangeCommand* newClearPortRefCmd(MemoryManager* mm, entityId source, entityId target, unsigned paramId,
+                                                ParamValue port, int64_t refNum = 0) {
+    return newParamChangeCmd(mm, kClearPortRef, source, target, paramId, 0, port, refNum);
+  }
+  static ParamChangeCommand* newGetPortRefCmd(MemoryManager* mm, entityId source, entityId target, unsigned paramId,
+                                              int64_t refNum = 0) {
+    return newParamChangeCmd(mm, kGetPortRef, source, target, paramId, 0, 0, refNum);
+  }
+  static ParamChangeCommand* newCopyParamToAllPresetsCmd(MemoryManager* mm, entityId source, entityId target,
+                                                         unsigned paramId, unsigned index, int64_t refNum = 0) {
+    return newParamChangeCmd(mm, kCopyParamToAllPresets, source, target, paramId, index, 0, refNum);
+  }
+  static ParamChangeCommand* newSetDefaultValueCmd(MemoryManager* mm, entityId source, entityId target,
+                                                   unsigned paramId, unsigned index, int64_t refNum = 0) {
+    return newParamChangeCmd(mm, kSetDefaultValue, source, target, paramId, index, 0, refNum);
+  }
 
   void fields(Fields& f) override {
     Command::fields(f);
@@ -54,6 +78,7 @@ class ParamChangeCommand : public Class<ParamChangeCommand, Command> {
     f.u32(index);
     f.value(value);
     f.value(prevValue_);
+    f.requiredSoFar();
     f.s32(presetNum_);
   }
   Object* clone() override;
@@ -93,6 +118,7 @@ class ParamChangedMessage : public Class<ParamChangedMessage, Message> {
     f.u32(paramId);
     f.u32(index);
     f.value(value);
+    f.requiredSoFar();
   }
   Object* clone() override {
     ParamChangedMessage* clone = copy();

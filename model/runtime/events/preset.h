@@ -43,6 +43,7 @@ class PresetCommand : public Class<PresetCommand, Command> {
     f.segment();
     f.u32(deleteNum);
     f.u32(selectNum);
+    f.requiredSoFar();
   }
 
   uint32_t deleteNum = 0, selectNum = 0;
@@ -82,6 +83,7 @@ class PresetMessage : public Class<PresetMessage, Message> {
     f.u32(extra2);
     f.u32(deletedPresetNum);
     f.ref(presetName);
+    f.requiredSoFar();
     f.s32(presetId);
     f.ref(presetDetail_);
   }

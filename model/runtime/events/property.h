@@ -50,6 +50,7 @@ class PropertyCommand : public Class<PropertyCommand, Command> {
     f.ref(arg_);
     f.ref(value_);
     f.s32(index_);
+    f.requiredSoFar();
   }
 
   Object* getArg() const { return arg_; }
@@ -86,6 +87,7 @@ class PropertyChangedMessage : public Class<PropertyChangedMessage, Message> {
     f.ref(value);
     f.ref(arg);
     f.s32(index_);
+    f.requiredSoFar();
   }
   Object* clone() override {
     PropertyChangedMessage* clone = copy();

@@ -38,6 +38,7 @@ class RecordCommand : public Class<RecordCommand, Command> {
     f.ref(sessionPath_);
     f.ref(mediaBuffer_);
     f.u32(takeNumber_);
+    f.requiredSoFar();
   }
   Command* getUndoCommand() override { return nullptr; }
 

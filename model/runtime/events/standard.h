@@ -43,6 +43,7 @@ class StandardCommand : public Class<StandardCommand, Command> {
     f.segment();
     f.ref(arg_);
     f.ref(value_);
+    f.requiredSoFar();
   }
   Object* clone() override {
     StandardCommand* clone = copy();
@@ -76,6 +77,7 @@ class StandardMessage : public Class<StandardMessage, Message> {
     f.segment();
     f.ref(arg_);
     f.ref(value_);
+    f.requiredSoFar();
   }
   Object* clone() override {
     StandardMessage* clone = copy();

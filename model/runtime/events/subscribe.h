@@ -17,6 +17,7 @@ class EventSubscribeCommand : public Class<EventSubscribeCommand, Command> {
     f.eid(subscriber);
     f.eid(subject);
     f.u32(subscribedEventType);
+    f.requiredSoFar();
   }
   entityId subscriber, subject;
   uint32_t subscribedEventType = 0;
@@ -32,6 +33,7 @@ class ParamSubscribeCommand : public Class<ParamSubscribeCommand, Command> {
     f.eid(subject);
     f.u32(paramId);
     f.u32(index);
+    f.requiredSoFar();
   }
   entityId subscriber, subject;
   uint32_t paramId = 0, index = 0;
@@ -46,6 +48,7 @@ class PropertySubscribeCommand : public Class<PropertySubscribeCommand, Command>
     f.eid(subscriber);
     f.eid(subject);
     f.u32(propertyId);
+    f.requiredSoFar();
   }
   entityId subscriber, subject;
   uint32_t propertyId = 0;

@@ -16,6 +16,7 @@ class ParamValueRef : public Class<ParamValueRef, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.value(value_);
+    f.requiredSoFar();
   }
   bool equals(const Object* other) const override {
     return other && &other->classInfo() == &kClass && static_cast<const ParamValueRef*>(other)->value_ == value_;
@@ -44,6 +45,7 @@ class PortRefObject : public Class<PortRefObject, Object> {
     f.as32(ref_.portMode);
     f.as32(ref_.portId);
     f.as32(ref_.moduleId);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
   bool equals(const Object* other) const override {

@@ -19,10 +19,11 @@ class ParamValuePair : public quarlo_base::Class<ParamValuePair, quarlo_base::Ob
     f.segment();
     f.value(value1);
     f.value(value2);
+    f.requiredSoFar();
   }
   quarlo_base::Object* clone() override { return copy(); }
 
-  ParamValue value1, value2;
+  quarlo_base::HeldValue value1, value2;
 };
 
 class ParamValueTriple : public quarlo_base::Class<ParamValueTriple, quarlo_base::Object> {
@@ -41,10 +42,11 @@ class ParamValueTriple : public quarlo_base::Class<ParamValueTriple, quarlo_base
     f.value(value1);
     f.value(value2);
     f.value(value3);
+    f.requiredSoFar();
   }
   quarlo_base::Object* clone() override { return copy(); }
 
-  ParamValue value1, value2, value3;
+  quarlo_base::HeldValue value1, value2, value3;
 };
 
 }  // namespace quarlo_model

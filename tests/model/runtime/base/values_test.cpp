@@ -52,9 +52,9 @@ TEST_F(Values, HashesAndCodesNeverChange) {
   EXPECT_EQ(text("\xe4")->hash(), 0x0fffff14u);
   EXPECT_EQ(Float::newFloat(mm(), 1.0004f)->hash(), 1000u);
   EXPECT_EQ(int(Float::newFloat(mm(), -0.5f)->hash()), -500);
-  EXPECT_EQ(osTypeText(0x415C4201), "A\\x5cB\\x01");
-  EXPECT_EQ(osTypeText(typeCode("TEST")), "TEST");
-  EXPECT_EQ(osTypeText(0xE4414141), "\\xffAAA");
+  EXPECT_EQ(String::OSTypeToStr(0x415C4201), "A\\x5cB\\x01");
+  EXPECT_EQ(String::OSTypeToStr(typeCode("TEST")), "TEST");
+  EXPECT_EQ(String::OSTypeToStr(0xE4414141), "\\xffAAA");
 }
 
 TEST_F(Values, NumbersBeginATextOrAreNone) {
