@@ -5,11 +5,14 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 #include "model/rack/module/kalei_model_object.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/text_stream.h"
+#include "platform/files.h"
 #include "support/domain_fixture.h"
+#include "support/test_data.h"
 
 namespace quarlo_model {
 namespace {
@@ -78,6 +81,60 @@ TEST_F(RegisteredClasses, SurviveTextFiles) {
   const auto isOfEntity = [](const std::string& line) { return line.find(":") != std::string::npos; };
   for (size_t i = 0; i < lines.size(); ++i) EXPECT_TRUE(isOfEntity(lines[i]) || lines[i] == again[i]) << lines[i];
   std::filesystem::remove(path);
+}
+
+// What the model's sources say of a class.
+struct DeclaredClass {
+  std::string code, base;
+  bool streamed = false;  // it is a module type, or opens a level of its own in `fields`
+  bool isBase = false;
+};
+
+std::map<std::string, DeclaredClass> declaredClasses() {
+  std::map<std::string, DeclaredClass> classes;
+  const auto has = [](std::string_view text, const char* part) { return text.find(part) != text.npos; };
+  const auto nameAt = [](const std::string& line, size_t at) {
+    return line.substr(at, line.find_first_of(" :>,{;", at) - at);
+  };
+  for (const std::string& path : platform::filesBelow(testData("../../model"))) {
+    std::ifstream file(path);
+    DeclaredClass* open = nullptr;
+    for (std::string line; std::getline(file, line);) {
+      if (line.starts_with("class ") && has(line, ": public ")) {
+        const std::string name = nameAt(line, 6);
+        open = &classes[name];
+        open->streamed |= has(line, "ModuleType<");
+        const size_t self = line.find('<' + name + ", ");
+        open->base = nameAt(line, self == line.npos ? line.find(": public ") + 9 : self + name.size() + 3);
+        classes[open->base].isBase = true;
+      } else if (line.starts_with("void ") && has(line, "::fields(")) {
+        open = &classes[nameAt(line, 5)];
+      }
+      if (!open) continue;
+      const size_t code = line.find("typeCode(\"");
+      if (code != line.npos && open->code.empty()) open->code = line.substr(code + 10, 4);
+      open->streamed |= has(line, "f.segment()");
+      if (line.starts_with("}") || (line.starts_with("void ") && line.ends_with("}"))) open = nullptr;
+    }
+  }
+  return classes;
+}
+
+// Else the class can be saved, and the file never opened again.
+TEST_F(RegisteredClasses, AreAllThatCanBeWritten) {
+  const auto classes = declaredClasses();
+  ASSERT_TRUE(classes.contains("Preset") && classes.at("Preset").streamed && classes.at("MonoNote").streamed);
+  for (const auto& [name, c] : classes) {
+    bool isEntity = false, hasLevels = false;
+    for (auto at = classes.find(name); at != classes.end(); at = classes.find(at->second.base)) {
+      isEntity |= at->first == "Entity";
+      hasLevels |= at->second.streamed;
+    }
+    // Of entities only documents and module types are in files: not their bases, nor domains, ports or controllers.
+    if (c.code.empty() || !(isEntity ? c.streamed && !c.isBase : hasLevels)) continue;
+    EXPECT_TRUE(getObjectMeta(typeCode({c.code[0], c.code[1], c.code[2], c.code[3], 0})))
+        << name << " is neither in streamableClasses() nor a kind of the module library";
+  }
 }
 
 }  // namespace

@@ -56,6 +56,7 @@ TEST_F(ProductFolders, StackNamesStayInTheStacksFolder) {
   EXPECT_EQ(KaleiFileUtils::libraryExportPathForStack("Bass", "Bass/Lead"), stacks + "Bass/Bass_Lead.kstk");
   EXPECT_EQ(KaleiFileUtils::libraryExportPathForStack("..", "../../x"), stacks + "_/.._.._x.kstk");
   EXPECT_TRUE(fs::is_directory(stacks + "Bass"));
+  EXPECT_EQ(KaleiFileUtils::libraryExportPathForStack("Keys (old)", "A: [dark]"), stacks + "Keys (old)/A: [dark].kstk");
 }
 
 TEST_F(ProductFolders, AutoSavesAreNamedByTheirTime) {

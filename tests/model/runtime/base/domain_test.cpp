@@ -8,11 +8,15 @@
 #include <thread>
 
 #include "model/runtime/base/array_list.h"
+#include "model/runtime/base/event_subscription.h"
 #include "model/runtime/base/hash_map.h"
+#include "model/runtime/base/notifications.h"
 #include "model/runtime/base/pointer_ref.h"
+#include "model/runtime/base/shared_event_queue.h"
 #include "model/runtime/base/string.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/property.h"
+#include "model/runtime/events/test_command.h"
 #include "support/domain_fixture.h"
 #include "support/realtime_guard.h"
 
@@ -255,6 +259,110 @@ TEST_F(Parties, APassBesideAChangingLinkLosesNothing) {
   linker.join();
 }
 
+// As when an instance of a plug-in is closed: its memory ends long before the dispatcher.
+TEST_F(Parties, AnEndedLinkKeepsNothing) {
+  MemoryManager memory;
+  const size_t before = dispatcher.memory.numLiveBlocks();
+  {
+    Domain instance(memory, 20);
+    dispatcher.domain.connectAsPrimaryToDomain(&instance, false, true);
+    dispatcher.run([&] { dispatcher.domain.sendEvent(dispatcher.number(1, engine), 20); });
+    const DomainScope scope(instance);
+    const auto message = [&] { return Message::newMsg(&memory, {}, domainEntity(1), 77, 0); };
+    instance.sendMessage(message());
+    instance.sendBackdoorEvent(message(), 1);
+    instance.finishPass();
+    instance.sendMessage(message());  // not on the queue yet
+    const DomainScope primary(dispatcher.domain);
+    dispatcher.domain.sendEvent(dispatcher.number(2, engine), 20);
+    EXPECT_EQ(dispatcher.domain.getNumberOfConnections(), 1u);
+    dispatcher.domain.disconnectAsPrimaryFromDomain(&instance);
+    EXPECT_EQ(dispatcher.domain.getNumberOfConnections(), 0u);
+  }
+  EXPECT_EQ(memory.numLiveBlocks(), 0u);
+  dispatcher.pass();
+  EXPECT_LE(dispatcher.memory.numLiveBlocks(), before + 1);  // the pool's second list
+}
+
+TEST_F(Parties, ABoundedQueueRefusesWhatIsTooMuch) {
+  using quarlo_event::SharedEventQueue, quarlo_event::TestCommand;
+  SharedEventQueue queue(4, &engine.domain, &ui.domain);
+  const auto add = [&](unsigned value) {
+    Ref<TestCommand> command;
+    engine.run([&] { command = TestCommand::newTestCommand(&engine.memory, value); });
+    return queue.add(command) == SharedEventQueue::kTaken && command.detach();
+  };
+  testing::internal::CaptureStdout();
+  for (const unsigned value : {1u, 2u, 3u, 4u}) EXPECT_EQ(add(value), value < 4);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("queue overflow! srcDom: 2 trgDom: 9"));
+  std::vector<unsigned> values;
+  ui.run([&] {
+    for (Event* event; queue.remove(&event) == SharedEventQueue::kTaken;) {
+      EXPECT_EQ(event->getDomainId(), 9u);
+      EXPECT_EQ(event->getHomeDomainId(), 2u);
+      EXPECT_EQ(event->refCount(), 1);
+      values.push_back(TestCommand::cast(event)->value);
+      if (values.size() == 1) add(5);
+    }
+  });
+  EXPECT_EQ(values, (std::vector{1u, 2u, 3u, 5u}));
+}
+
+TEST_F(Parties, SubscriptionsCanBeGivenAsObjects) {
+  engine.run([&] {
+    const entityId subject = engine.domain.getEntityId();
+    auto* subscription =
+        EventSubscription::newSubscription(&engine.memory, engine.side->getEntityId(), subject, 77, 0, 0);
+    const auto tell = [&] { engine.domain.notify(Message::newMsg(&engine.memory, subject, {}, 77, 0)); };
+    engine.domain.getNotificationManager().addEventSubscription(subscription);
+    tell();
+    engine.domain.getNotificationManager().removeEventSubscription(subscription);
+    tell();
+  });
+  EXPECT_EQ(engine.side->numbers, std::vector{77});
+}
+
+TEST_F(Parties, MisuseIsReported) {
+  Party window(60);
+  engine.domain.setLogLevel(kLogInfo);
+  testing::internal::CaptureStdout();
+  dispatcher.run([&] { engine.side->mm(); });  // as in an offline command: that is in order
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+  testing::internal::CaptureStdout();
+  engine.run([&] {
+    EXPECT_EQ(window.side->mm(), &engine.memory);
+    EXPECT_FALSE(engine.domain.findEntity(ui.side->getEntityId()));
+    engine.domain.unSubscribeToEvent(engine.side->getEntityId(), engine.domain.getEntityId(), 77);
+    engine.domain.getDirectory().setScopeOwner(5, engine.side);
+  });
+  const std::string log = testing::internal::GetCapturedStdout();
+  for (const char* line : {"PANIC  Object.MM() UI WRONG DOM ours: 60 thread: 2", "getEntity, invalid domain: 9",
+                           "cannot find subscriber list", "attempt to own an unallocated scope"})
+    EXPECT_THAT(log, testing::HasSubstr(line));
+}
+
+TEST_F(Parties, AnEntityChangesItsScopeAndOwnsOneWhileItIsThere) {
+  engine.run([&] {
+    Directory& directory = engine.domain.getDirectory();
+    const entityId old = engine.side->getEntityId();
+    const unsigned scope = directory.allocNewScope();
+    directory.setScopeOwner(scope, engine.side);
+    EXPECT_EQ(directory.getScopeOwner(scope), engine.side);
+    engine.domain.setEntityScope(engine.side, int(scope));
+    EXPECT_FALSE(engine.domain.findEntity(old));
+    EXPECT_EQ(engine.domain.findEntity({2, uint16_t(scope), old.type, old.id}), engine.side);
+    EXPECT_FALSE(directory.getScopeOwner(scope));
+  });
+}
+
+TEST(Domains, PanWithEqualPower) {
+  const float cases[][3] = {{0, 1, 0}, {0.5f, 0.7077f, 0.7071f}, {1, 0.00157f, 1}};
+  for (const auto& [pan, left, right] : cases) {
+    EXPECT_NEAR(Domain::equalPowerPanLeft(pan), left, 1e-4);
+    EXPECT_NEAR(Domain::equalPowerPanRight(pan), right, 1e-4);
+  }
+}
+
 TEST_F(Parties, WhatASenderKeepsIsCloned) {
   connect(engine, ui);
   Ref<String> live;
@@ -384,7 +492,8 @@ TEST_F(Parties, LogLinesCarryDomainTimeAndLevel) {
     engine.domain.sendMessage(forwarded);
   });
   const std::string lines = testing::internal::GetCapturedStdout();
-  EXPECT_THAT(lines, testing::MatchesRegex("\\[  2\\] ..:..:.. ERR  written 5\n.*as it stands: %d %s\n"));
+  EXPECT_THAT(lines, testing::MatchesRegex("\\[  2\\] ..:..:.. ERR  written 5\n"
+                                           "\\[  2\\] ..:..:.. ERR  as it stands: %d %s\n"));
 }
 
 // What an entity of the engine does in a busy pass.

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <cstring>
 #include <thread>
@@ -120,6 +121,44 @@ TEST_F(Objects, ACycleIsWalkedOnce) {
   Walk::over(a, [&](Object*) { ++visits; });
   EXPECT_EQ(visits, 2);
   a->next = nullptr;
+}
+
+TEST(MemoryManagers, LargeBlocksGoBackAtOnceUnlessTheThreadRenders) {
+  constexpr size_t kLarge = 3 << 20;
+  const auto heapInUse = [] { return mallinfo2().hblkhd + mallinfo2().uordblks; };
+  MemoryManager windowMemory, engineMemory;
+  Domain window(windowMemory, kUiDomain), engine(engineMemory, kEngineDomain);
+  engine.setRealtime();
+  const DomainScope scope(window);
+  testing::internal::CaptureStdout();
+  const size_t before = heapInUse();
+  for (int i = 0; i < 10; ++i) windowMemory.free(kLarge, windowMemory.alloc(kLarge));
+  EXPECT_LT(heapInUse(), before + kLarge);
+
+  void* block = windowMemory.alloc(kLarge);
+  const size_t withBlock = heapInUse();
+  {
+    const DomainScope rendering(engine);
+    windowMemory.free(kLarge, block);
+  }
+  EXPECT_EQ(heapInUse(), withBlock);
+  window.finishPass();  // nobody serves a window
+  EXPECT_LT(heapInUse(), before + kLarge);
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("too large for this memory manager"), std::string::npos);
+}
+
+TEST(MemoryManagers, ReportWhatHappenedSinceTheLastReport) {
+  MemoryManager memory(1024);
+  void *first = memory.alloc(64), *second = memory.alloc(64);
+  memory.free(64, first);
+  memory.freeReturnedBlocks();
+  testing::internal::CaptureStdout();
+  memory.printReport();
+  const std::string report = testing::internal::GetCapturedStdout();
+  for (const char* part : {"(MAX): 65\n", "recent allocs: 2 frees: 1\n", "0   1    1\n", "(ACTUAL): 1\n"})
+    EXPECT_NE(report.find(part), std::string::npos) << report;
+  EXPECT_EQ(memory.getNumRecentAllocs(), 0u);
+  memory.free(64, second);
 }
 
 }  // namespace

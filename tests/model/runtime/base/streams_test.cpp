@@ -16,6 +16,7 @@
 #include "model/runtime/base/string.h"
 #include "model/runtime/base/text_stream.h"
 #include "model/runtime/base/values.h"
+#include "model/runtime/events/param_change.h"
 #include "model/runtime/primitive/boxes.h"
 #include "support/domain_fixture.h"
 
@@ -275,6 +276,101 @@ TEST_F(Streams, AFullDiskKeepsTheOldFile) {
   TextFileObjectOutputStream nowhere("/no/such/folder/file");
   EXPECT_NE(nowhere.getErrno(), 0);
   EXPECT_NE(nowhere.close(), 0);
+}
+
+TEST_F(Streams, OnlyTextsThatLookEscapedAreMarked) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"2^bits", R"("2^bits")"},
+      {"x^e", R"("x^e")"},
+      {"a\\b", R"("a\b")"},
+      {"^,", R"("^^c")"},
+      {"a:\"\n", R"("a^l^q\n")"},
+      {"a^cb", R"(:"a^ecb")"},
+      {"c:\\new^b", R"(:"c^l^bnew^eb")"},
+  };
+  for (const auto& [original, stored] : cases) {
+    const std::string line = "\"str \",1,1,0,^," + stored + ",\n";
+    EXPECT_EQ(textOf(text(original)), line);
+    EXPECT_EQ(String::cast(fromText(line))->view(), original);
+  }
+}
+
+// The record with the data of its last level cut to `kept` bytes.
+std::vector<uint8_t> withLastLevelCut(std::vector<uint8_t> record, uint32_t kept) {
+  const auto word = [&](size_t at) -> uint32_t& { return *reinterpret_cast<uint32_t*>(&record[at]); };
+  size_t last = kRecordHeaderSize;
+  while (last + word(last + 4) < record.size()) last += word(last + 4);
+  word(last + 4) = kSegmentMarkerSize + kept;
+  record.resize(word(4) = uint32_t(last + kSegmentMarkerSize + kept));
+  return record;
+}
+
+TEST_F(Streams, ARecordThatLacksWhatEveryVersionHasIsRefused) {
+  domain->setLogLevel(kLogInfo);
+  ArrayList* list = ArrayList::newArray(mm());
+  list->set(2, nullptr);
+  Object* change = quarlo_event::ParamChangeCommand::make(mm());
+  const struct {
+    Object* object;
+    uint32_t kept;
+    bool good;
+  } cases[] = {{Integer::newInteger(mm(), 5), 0, false},
+               {change, 4, false},
+               {change, 31, false},
+               {change, 32, true},  // before there was a preset number
+               {text("cut"), 6, false},
+               {list, 8, false},
+               {Entity::make(mm()), 6, false},
+               {FileHeader::newFileHeader(mm(), 300), 12, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.object->classInfo().name);
+    const auto bytes = withLastLevelCut(bytesOf(c.object), c.kept);
+    BinaryObjectInputStream in(mm(), bytes);
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(in.readObject() != nullptr, c.good);
+    const std::string log = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(in.getError(), c.good ? kStreamOk : kRecordTooShort);
+    EXPECT_EQ(log.find("ERR  BOIS: *** currIndex greater than") == std::string::npos, c.good) << log;
+  }
+  EXPECT_EQ(domain->getDirectory().size(), 1u);  // the damaged entity isn't left there
+}
+
+TEST_F(Streams, WhatIsPassedOverIsReported) {
+  domain->setLogLevel(kLogInfo);
+  const ObjectMeta older = Old::newMeta();
+  addObjectMetas({&older, 1});
+  const auto bytes = bytesOf(New::make(mm()));
+  testing::internal::CaptureStdout();
+  EXPECT_TRUE(BinaryObjectInputStream(mm(), bytes).readObject());
+  EXPECT_TRUE(fromText("\",\n\"stak\",1,1,0,^,9,\n"));
+  const std::string log = testing::internal::GetCapturedStdout();
+  for (const char* line : {"WARN BOIS: *** currIndex less than prev + size, curr: 28 prev: 0 size: 48\n",
+                           "WARN TFOIS: orphan string literal", "ERR  OIS: no value for refnum: 9\n"})
+    EXPECT_NE(log.find(line), std::string::npos) << log;
+}
+
+class Narrow : public Class<Narrow, Object> {
+ public:
+  static constexpr ClassInfo kClass{typeCode("nrrw"), "Narrow", "Narrow"};
+  void fields(Fields& f) override {
+    f.segment();
+    f.s16(small);
+    f.u16(large);
+    f.code(kind);
+  }
+  int16_t small = 0;
+  uint16_t large = 0;
+  uint32_t kind = 0;
+};
+
+TEST_F(Streams, KnowShortNumbersAndTypeCodes) {
+  const ObjectMeta meta = Narrow::newMeta();
+  addObjectMetas({&meta, 1});
+  const std::string line = "\"nrrw\",1,1,0,^,-2,65000,\"aufx\",\n";
+  Object* read = fromText(line);
+  EXPECT_EQ(read->totalStreamingSizeInBytes(), 32u);
+  const auto bytes = bytesOf(read);
+  EXPECT_EQ(textOf(BinaryObjectInputStream(mm(), bytes).readObject()), line);
 }
 
 }  // namespace

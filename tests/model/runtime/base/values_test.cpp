@@ -9,6 +9,7 @@
 #include "model/runtime/base/string.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/primitive/boxes.h"
+#include "model/runtime/primitive/param_value_groups.h"
 #include "support/domain_fixture.h"
 
 namespace quarlo_base {
@@ -129,7 +130,7 @@ TEST_F(Values, AListSurvivesACompareThatContradictsItself) {
   EXPECT_EQ(list->size(), 100u);
 }
 
-TEST_F(Values, MapsFindClashingKeysAndKeepTheirOrder) {
+TEST_F(Values, MapsFindClashingKeys) {
   HashMap* map = HashMap::newHashMap(mm());
   for (int n = 0; n < 1000; ++n) map->put(Float::newFloat(mm(), float(n) * 1e-4f), number(n));  // ten a hash
   EXPECT_EQ(map->size(), 1000u);
@@ -141,7 +142,6 @@ TEST_F(Values, MapsFindClashingKeysAndKeepTheirOrder) {
   EXPECT_EQ(map->size(), 100u);
   for (int n = 0; n < 1000; n += 10)
     EXPECT_EQ(map->get<Integer>(Float::newFloat(mm(), float(n) * 1e-4f))->getIntValue(), n);
-  EXPECT_EQ(static_cast<Float*>(map->getKeys()->getLast())->getFloatValue(), 990 * 1e-4f);
 
   map = HashMap::newHashMap(mm());
   map->put(number(0), number(1));
@@ -172,6 +172,56 @@ TEST_F(Values, RandomNumbersRepeatForASeed) {
   random->setSeed(0);
   random->getRandomValue();
   EXPECT_EQ(random->getRandomValue(), second);
+}
+
+TEST_F(Values, MapsGiveTheirKeysChainByChain) {
+  HashMap* map = HashMap::newHashMap(mm(), 7);
+  const auto keysOf = [](HashMap* of) {
+    std::vector<int> keys;
+    for (const Ref<Object>& key : *of->getKeys()) keys.push_back(Integer::cast(key)->getIntValue());
+    return keys;
+  };
+  for (const int key : {5, 8, 3, 15, 1}) map->put(number(key), number(key));
+  EXPECT_EQ(keysOf(map), (std::vector{8, 15, 1, 3, 5}));
+  map->remove(number(8));
+  for (const int key : {22, 8}) map->put(number(key), number(key));  // the first takes the place that is free
+  const std::vector expected{22, 15, 1, 8, 3, 5};
+  EXPECT_EQ(keysOf(map), expected);
+  EXPECT_EQ(keysOf(map->deepCopy()), expected);
+  EXPECT_EQ(keysOf(map->shallowCopy()), expected);
+
+  for (int key = 100; key < 5000; ++key) {  // coming and going leaves nothing behind
+    map->put(number(key), number(key));
+    ASSERT_TRUE(map->get(key));
+    map->remove(number(key));
+  }
+  EXPECT_EQ(keysOf(map), expected);
+}
+
+TEST_F(Values, LongsSort) {
+  ArrayList* list = ArrayList::newArray(mm());
+  for (const int64_t value : {1l << 40, -(1l << 33), 7l}) list->add(Long::newLong(mm(), value));
+  list->sort();
+  EXPECT_EQ(list->get<Long>(0)->getLongValue(), -(1l << 33));
+  EXPECT_EQ(list->get<Long>(2)->getLongValue(), 1l << 40);
+}
+
+TEST_F(Values, AMovedReferenceIsEmpty) {
+  Integer *first = number(1), *second = number(2);
+  Ref<Integer> a = first, b = second;
+  a = std::move(b);
+  EXPECT_EQ(a.get(), second);
+  EXPECT_FALSE(b);
+  EXPECT_EQ(first->refCount(), 1);  // the pool's
+}
+
+TEST_F(Values, PairsHoldTheirObjects) {
+  const Ref<quarlo_model::ParamValuePair> pair = quarlo_model::ParamValuePair::newPair(mm(), ParamValue(text("a")), 1);
+  const Ref<quarlo_model::ParamValuePair> copy = quarlo_model::ParamValuePair::cast(pair->clone());
+  pass();
+  EXPECT_NE(copy->value1.object, pair->value1.object);
+  EXPECT_EQ(pair->value1.object->refCount(), 1);
+  EXPECT_EQ(copy->value1.object->refCount(), 1);
 }
 
 }  // namespace

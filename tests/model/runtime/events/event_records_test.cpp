@@ -2,6 +2,7 @@
 
 #include "model/library/class_register.h"
 #include "model/runtime/base/binary_stream.h"
+#include "model/runtime/base/event_subscription.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/file_message.h"
@@ -68,6 +69,67 @@ TEST_F(EventRecords, KeepTheirSizes) {
       {PropertySubscribeCommand::make(mm()), 20},
   };
   for (const auto& c : cases) EXPECT_EQ(lastSegmentOf(c.object), c.size) << c.object->classInfo().name;
+}
+
+// The fields of each class's own level, as 32-bit words. An object's number is its place in the order of writing.
+TEST_F(EventRecords, KeepTheirFieldsInOrder) {
+  const entityId a{1, 0, 2, 0}, b{3, 0, 4, 0}, c{5, 0, 6, 0};
+  constexpr uint32_t kOne = 0x3f800000, kTwo = 0x40000000;
+  Object *arg = text("arg"), *value = text("value");
+  Command* command = Command::newCmd(mm(), a, b, 9, 5);
+  command->setUndoRefNum(6);
+  auto* change = ParamChangeCommand::newSetParamCmd(mm(), a, b, 10, 11, 1.f, 0);
+  change->setPrevValue(ParamValue(12));
+  change->setPresetNum(13);
+  auto* edit = ModelEditCommand::newCreateGroupCmd(mm(), text("name"), {}, {}, a, 10, 11, 0);
+  edit->setFlags(12);
+  edit->setArg2(arg);
+  edit->setUiEid(b);
+  edit->setEngineEid(c);
+  edit->setArg3(value);
+  auto* preset = PresetMessage::newPresetChangedMsg(mm(), a, b, 10, text("name"), 14, 11, 12);
+  preset->deletedPresetNum = 13;
+  auto* clock = ClockMessage::newMessage(mm(), a, b, 9);
+  clock->setBeatTime(1);
+  clock->setRealTime(2);
+  clock->setCvOffset(10);
+  auto* record = RecordCommand::newRecordCommand(mm(), a, b, 9, 10, text("name"), value);
+  record->setTakeNumber(11);
+  auto* offline = OfflineCommand::newOfflineCmd(mm(), a, b, c, 9, nullptr, nullptr);
+  offline->setFlags(10);
+  auto* subscribe = ParamSubscribeCommand::make(mm());
+  subscribe->subscriber = a;
+  subscribe->subject = b;
+  subscribe->paramId = 10;
+  subscribe->index = 11;
+  const std::pair<Object*, std::vector<uint32_t>> cases[] = {
+      {command, {1, 2, 3, 4, 5, 0, 6, 0}},
+      {Message::newMsg(mm(), a, b, 9, 5), {1, 2, 3, 4, 5, 0}},
+      {change, {10, 11, 0, kOne, 0, 1, 12, 0, 13}},
+      {ParamChangedMessage::newMsg(mm(), a, b, 10, 11, 12), {10, 11, 1, 12, 0}},
+      {edit, {2, 0, 1, 2, 10, 11, 12, 0, 0, 3, 3, 4, 5, 6, 4}},
+      {ModelEditedMessage::newMsg(mm(), 9, 0, a, b, c, text("name"), nullptr), {2, 0, 5, 6, 0}},
+      {PropertyCommand::newSetPropertyCmd(mm(), a, b, 10, nullptr, value), {10, 0, 2, 0}},
+      {PropertyChangedMessage::newMsg(mm(), a, b, 10, nullptr, value), {10, 2, 0, 0}},
+      {PresetCommand::newPresetCmd(mm(), 9, a, b, 10, 11), {10, 11}},
+      {preset, {10, 11, 12, 13, 2, 14, 0}},
+      {StandardCommand::newStandardCmd(mm(), a, b, 9, nullptr, value), {0, 2}},
+      {StandardMessage::newStandardMsg(mm(), 9, a, b, arg, nullptr), {2, 0}},
+      {clock, {kOne, kTwo, 10}},
+      {record, {10, 2, 0, 3, 11}},
+      {offline, {10, 5, 6, 0}},
+      {subscribe, {1, 2, 3, 4, 10, 11}},
+      {quarlo_base::EventSubscription::newSubscription(mm(), a, b, 10, 11, 12), {1, 2, 3, 4, 10, 11, 12}},
+  };
+  for (const auto& [object, words] : cases) {
+    quarlo_base::BinaryObjectOutputStream out;
+    out.writeObject(object);
+    std::vector<uint32_t> expected{quarlo_base::kSegmentId, uint32_t(8 + 4 * words.size())};
+    expected.insert(expected.end(), words.begin(), words.end());
+    std::vector<uint32_t> written(expected.size());
+    std::memcpy(written.data(), out.bytes().last(4 * written.size()).data(), 4 * written.size());
+    EXPECT_EQ(written, expected) << object->classInfo().name;
+  }
 }
 
 TEST_F(EventRecords, AnEditKeepsAllItsFields) {
