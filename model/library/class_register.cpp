@@ -4,6 +4,7 @@
 #include "model/library/module_library.h"
 #include "model/media/files/file_header.h"
 #include "model/media/files/stack_info.h"
+#include "model/media/media_buffer.h"
 #include "model/media/midi/midi_edit_clip.h"
 #include "model/media/osc/ip_port_addr.h"
 #include "model/rack/binding/port_menu_item.h"
@@ -108,6 +109,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       IpPortAddr::newMeta(),
       KnobControllerSpec::newMeta(),
       Library::newMeta(),
+      MediaBuffer::newMeta(),
       MidiClip::newMeta(),
       MidiEditClip::newMeta(),
       MidiEndpoint::newMeta(),

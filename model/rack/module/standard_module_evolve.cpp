@@ -110,8 +110,8 @@ bool StandardModule::setEvolutionProperty(unsigned id, int index, Object* object
     ArrayList* settings = evolveSettings_[std::max(transformation, probability)];
     if (!settings || index < 0 || index >= 1000) return true;
     const auto* old = settings->get<ParamValuePair>(size_t(index));
-    auto* pair = ParamValuePair::newPair(mm(), old ? old->value1 : ParamValue(0),
-                                         old ? old->value2 : ParamValue(kDefaultProbability));
+    auto* pair = ParamValuePair::newPair(mm(), old ? ParamValue(old->value1) : ParamValue(0),
+                                         old ? ParamValue(old->value2) : ParamValue(kDefaultProbability));
     (transformation >= 0 ? pair->value1 : pair->value2) = value;
     settings->set(size_t(index), pair);
     return true;

@@ -87,6 +87,7 @@ TEST_F(RegisteredClasses, SurviveTextFiles) {
 struct DeclaredClass {
   std::string code, base;
   bool streamed = false;  // it is a module type, or opens a level of its own in `fields`
+  bool hidesBase = false;  // its `fields` leaves out those of its base
   bool isBase = false;
 };
 
@@ -114,6 +115,7 @@ std::map<std::string, DeclaredClass> declaredClasses() {
       const size_t code = line.find("typeCode(\"");
       if (code != line.npos && open->code.empty()) open->code = line.substr(code + 10, 4);
       open->streamed |= has(line, "f.segment()");
+      open->hidesBase |= has(line, "fields(Fields&) override {}");
       if (line.starts_with("}") || (line.starts_with("void ") && line.ends_with("}"))) open = nullptr;
     }
   }
@@ -129,6 +131,7 @@ TEST_F(RegisteredClasses, AreAllThatCanBeWritten) {
     for (auto at = classes.find(name); at != classes.end(); at = classes.find(at->second.base)) {
       isEntity |= at->first == "Entity";
       hasLevels |= at->second.streamed;
+      if (at->second.hidesBase) break;
     }
     // Of entities only documents and module types are in files: not their bases, nor domains, ports or controllers.
     if (c.code.empty() || !(isEntity ? c.streamed && !c.isBase : hasLevels)) continue;
