@@ -46,7 +46,7 @@ void LogFile::takeOverStandardStreams() {
   if (!processLog.file) return;
   std::fflush(nullptr);
   dup2(fileno(processLog.file), STDOUT_FILENO);
-  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  std::setvbuf(stdout, nullptr, _IONBF, 0);
   if (dup2(STDOUT_FILENO, STDERR_FILENO) < 0) std::puts("ERR: can't redirect stderr to std out!");
 }
 
