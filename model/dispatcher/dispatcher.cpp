@@ -7,7 +7,7 @@
 #include "model/engine/engine.h"
 #include "model/media/files/file_header.h"
 #include "model/media/sample_pages.h"
-#include "model/rack/libraries/generator_library.h"
+#include "model/modules/sequencers/generators.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/standard.h"
 #include "platform/system.h"
@@ -51,7 +51,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
   library_.readLibrary(mm(), settings_, plugin);
   library_.readHostedUnits(mm(), audioUnits_);
   library_.readMixedDevices(mm(), mixedDevices_);
-  setLibraryByKey(kGeneratorLibrary, setupGeneratorLibrary(mm()));
+  setLibraryByKey(kGeneratorLibrary, quarlo_module::setupGeneratorLibrary(mm()));
   midi_.readMidiEnvironment(mm());
   clearAutoreleasePool();
 }

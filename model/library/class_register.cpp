@@ -7,6 +7,7 @@
 #include "model/media/media_buffer.h"
 #include "model/media/midi/midi_edit_clip.h"
 #include "model/media/osc/ip_port_addr.h"
+#include "model/modules/sequencers/seq_meta.h"
 #include "model/rack/binding/port_menu_item.h"
 #include "model/rack/composite/composite_mod.h"
 #include "model/rack/device/au_preset_meta.h"
@@ -136,6 +137,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       RemoteParamCommand::newMeta(),
       RemoteStatus::newMeta(),
       RtaEventTrack::newMeta(),
+      SeqMeta::newMeta(),
       Session::newMeta(),
       StackInfo::newMeta(),
       SubModMeta::newMeta(),

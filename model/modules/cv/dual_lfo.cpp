@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "model/modules/clock/clock_position.h"
-#include "model/modules/sequencers/sequencer.h"
+#include "model/modules/sequencers/param_ids.h"
 #include "model/music/units.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/module_stack.h"
@@ -77,7 +77,7 @@ void DualLfo::handleEvent(Event* event) {
       if (voice) resetVoice(unsigned(voice->getIntValue()));
       return;
     }
-    case Sequencer::kSeqReset:
+    case kSeqReset:
     case kClockToStart:
     case kClockReset:
       return reset();

@@ -1,5 +1,4 @@
 #pragma once
-#include "model/media/clock_watcher.h"
 #include "model/modules/cv/param_mod_node.h"
 #include "model/modules/sequencers/sequencer.h"
 #include "model/modules/sequencers/step_glide.h"
@@ -13,27 +12,41 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   static constexpr ModuleDecl kClass =
       ModuleDecl{{typeCode("cseq"), "ControlSeq", "CtlSeq"}, "CV Sequencer", "Qz05_CtlSeq", "CtlSeq"}.editedBy(
           "ControlSeq");
+  enum Param : unsigned {
+    kInterpolation = 175,
+    kOutputType = 216,
+    kSlew = 105,
+    kStepCurve = 278,
+    kCustomMin = 331,
+    kCustomMax = 332,
+    kTargetModule = 120,
+    kTargetParam = 121,
+    kTargetIndex = 123,
+    kTargetMute = 381,
+    kDataRate = 65,
+  };
   static constexpr auto kParams = extend(
       Sequencer::kParams,
       {intParam(kSeqRangeID, "Range", kSet | kPfOneBased, 0, 5, 0).internal("MainScaleMode"),
        floatParam(kSeqMinValueID, "SeqMinValue", kPfKeep, -99999, 99999, -12),
        floatParam(kSeqMaxValueID, "SeqMaxValue", kPfKeep, -99999, 99999, 12),
        intParam(kSeqInvertID, "Invert", kAction | kPfRandomize, 0, 1, 0),
-       intParam(175, "Step Interp Mode", kSet | kPfOneBased, 0, 1, 0),
-       intParam(216, "CtlOutSubtype", kPfNotify, 0, 3, 0), floatParam(105, "Slew", kSet, 0, 1, 0),
-       floatParam(278, "StepCurveValue", kLane | kPfOneBased, -1, 1, 0, kFirstSteps), portParam(431, "Trigger Out", 2),
-       portParam(432, "Curr Step Out", 3), floatParam(331, "CustomMinValue", kSet, -1000, 1000, -1),
-       floatParam(332, "CustomMaxValue", kSet, -1000, 1000, 1), intParam(kSeqLabelModeID, "Label Mode", 0, 0, 2, 0),
-       intParam(120, "ModuleId", kPfNotify, 0, 10000, 0), intParam(121, "ParamId", kPfNotify, 0, 10000, 0),
-       intParam(123, "ParamIndex", kSet, 1, 128, 1), intParam(381, "Mute Param Mod", kSet, 0, 1, 0),
-       intParam(65, "Data Rate", kPfNotify, 0, 2, 0)});
-  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kSeqClockInPortID},
-                                        {"Trigger In", kCvPort, kInputPort, 1, kSeqTriggerInPortID},
+       intParam(kInterpolation, "Step Interp Mode", kSet | kPfOneBased, 0, 1, 0),
+       intParam(kOutputType, "CtlOutSubtype", kPfNotify, 0, 3, 0), floatParam(kSlew, "Slew", kSet, 0, 1, 0),
+       floatLane(kStepCurve, "StepCurveValue", kLane | kPfOneBased, -1, 1, 0),
+       portParam(kSeqTriggerOutPortID, "Trigger Out", 2), portParam(kSeqStepOutPortID, "Curr Step Out", 3),
+       floatParam(kCustomMin, "CustomMinValue", kSet, -1000, 1000, -1),
+       floatParam(kCustomMax, "CustomMaxValue", kSet, -1000, 1000, 1),
+       intParam(kSeqLabelModeID, "Label Mode", 0, 0, 2, 0), intParam(kTargetModule, "ModuleId", kPfNotify, 0, 10000, 0),
+       intParam(kTargetParam, "ParamId", kPfNotify, 0, 10000, 0), intParam(kTargetIndex, "ParamIndex", kSet, 1, 128, 1),
+       intParam(kTargetMute, "Mute Param Mod", kSet, 0, 1, 0), intParam(kDataRate, "Data Rate", kPfNotify, 0, 2, 0)});
+  static constexpr PortDecl kPorts[] = {kClockIn,
+                                        kTriggerIn,
                                         {"CV Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},
-                                        {"Trigger Out", kCvPort, kOutputPort, 2, 431},
-                                        {"Step Num Out", kCvPort, kOutputPort, 3, 432}};
+                                        {"Trigger Out", kCvPort, kOutputPort, 2, kSeqTriggerOutPortID},
+                                        {"Step Num Out", kCvPort, kOutputPort, 3, kSeqStepOutPortID}};
   enum OutputType : int { kIntervals = 1, kVelocities = 4, kDivides = 5 };  // "CtlOutSubtype", and the port's sub type
-  enum Command : unsigned { kZeroAllSteps = 5010, kRandomize = 2012 };
+  enum Interpolation : int { kUnset, kSteps, kGlides };
 
   void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
@@ -47,27 +60,21 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   void handleOscAssign(unsigned id, unsigned index, float value) override;
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
 
-  using Sequencer::resetSeq;
-  void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
-  void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
   void render(RenderContext*) override;
 
   void zeroAllSteps();
-
- protected:
-  void initSelf() override;
+  void setAutoConnectCV(bool connects) { autoConnectCV_ = connects; }
 
  private:
   struct Buffers;
   void renderFrame(RenderContext*, const Buffers&, unsigned frame, float slew);
-  int updateRunState(const RenderContext&, int playMode, int requested);
   void setStepRange(float min, float max);
   bool rounds() const;
   float stepValue(int step) const;
   void aimGlideAnew();
   void updateOutputPort();
 
-  quarlo_model::ClockWatcher stepTimer_;
+  bool autoConnectCV_ = false;
   music::StepGlide glide_;
   float output_ = 0;  // the last one, which a slewed output starts from
   Ref<quarlo_node::ParamModNode> paramMod_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace sequencer {
 namespace {
@@ -17,6 +18,7 @@ constexpr struct {
 constexpr float kRounding = 1e-5f;      // beats; the same gap measured in steps of two lengths differs by less
 constexpr double kBar = 4;              // beats
 constexpr float kShortestGate = 0.01f;  // a gate of 0 would silence the step
+constexpr double kTogether = 0.01;      // beats; notes of one chord
 constexpr double kSameStep = 0.7;       // a note sooner than this part of a step belongs to the step before it
 
 float stepsFor(int stepLen) {
@@ -68,7 +70,8 @@ float splitStepTime(float beats, float beatsPerStep, int& stepLen) {
 }
 
 void importSteps(std::span<const FileNote> notes, double lastBeat, double grooveRange, ImportedSteps& out) {
-  out.numSteps = out.numNotes = 0;
+  out = {};
+  out.notes.reserve(notes.size());
   if (notes.empty()) return;
   const ClockDivOption option = findNominalClockDiv(notes);
   out.clockDiv = option.clockDiv;
@@ -80,8 +83,10 @@ void importSteps(std::span<const FileNote> notes, double lastBeat, double groove
     float rest = float(std::min(beats, double(ImportedSteps::kMaxSteps) * beatsPerStep));
     while (rest >= grid && out.numSteps < ImportedSteps::kMaxSteps) {
       ImportedSteps::Step& step = out.steps[size_t(out.numSteps++)] = {};
-      rest = splitStepTime(rest, beatsPerStep, step.stepLen);
+      const float time = std::exchange(rest, splitStepTime(rest, beatsPerStep, step.stepLen));
+      if (rest == time) out.misfit = time;
     }
+    if (rest > kRounding) out.remainder = rest;
   };
 
   double margin = std::floor(std::max(notes[0].beat, 0.0) / grid) * grid;
@@ -95,9 +100,9 @@ void importSteps(std::span<const FileNote> notes, double lastBeat, double groove
     size_t next = first;
     for (; next < notes.size() && (next == first || notes[next].beat - start < grid * kSameStep); ++next) {
       end = std::max(end, notes[next].end);
-      if (out.numNotes < ImportedSteps::kMaxNotes) {
-        out.notes[size_t(out.numNotes++)] = {out.numSteps, notes[next].number, notes[next].velocity};
-      }
+      out.notes.push_back({out.numSteps, notes[next].number, notes[next].velocity});
+      if (const double late = notes[next].beat - notes[first].beat; late >= kTogether)
+        out.invalidStepTime = float(late);
     }
 
     const bool last = next == notes.size();

@@ -1,9 +1,13 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
+#include <vector>
 
-// How the notes of a MIDI file become the steps of a sequence. Fixed memory: it runs on the render thread.
+#include "model/runtime/base/memory_pool.h"
+
+// How the notes of a MIDI file become the steps of a sequence. It runs on the render thread.
 namespace sequencer {
 
 struct FileNote {
@@ -27,7 +31,7 @@ ClockDivOption findNominalClockDiv(
 float splitStepTime(float beats, float beatsPerStep, int& stepLen);
 
 struct ImportedSteps {
-  static constexpr int kMaxSteps = 128, kMaxNotes = 256;
+  static constexpr int kMaxSteps = 128;
   struct Step {
     int stepLen = 12;  // index into the step-length table; 12 is a whole step
     float gate = 0, groove = 0;
@@ -38,9 +42,13 @@ struct ImportedSteps {
   };
 
   unsigned clockDiv = 6;
-  int numSteps = 0, numNotes = 0;  // no notes: no steps, and nothing should change
+  int numSteps = 0;  // no notes: no steps, and nothing should change
   std::array<Step, kMaxSteps> steps;
-  std::array<Note, kMaxNotes> notes;
+  std::vector<Note, quarlo_base::PoolAllocator<Note>> notes;
+
+  // In beats, the last of each kind: a note too soon for a step of its own, what was left over of the time between two
+  // notes, and a time that is too short for any step.
+  std::optional<float> invalidStepTime, remainder, misfit;
 };
 
 // `notes` by beat. `grooveRange`: the share of a step by which a groove of 1 moves it.

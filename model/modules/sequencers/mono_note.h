@@ -15,45 +15,45 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
               floatParam(kSeqMinValueID, "MainOutMinValue", kPfKeep, -1000, 1000, -12),
               floatParam(kSeqMaxValueID, "MainOutMaxValue", kPfKeep, -1000, 1000, 12),
               intParam(kSeqInvertID, "Invert", kAction | kPfRandomize, 0, 1, 0),
-              floatParam(38, "Vel Base", kPfAssignable, 0, 1, 0.75f).internal("Velocity Base"),
-              floatParam(39, "Vel Scale", kPfAssignable, -1, 1, 1).internal("Velocity Scale 1"),
+              floatParam(kMnVelocityBaseID, "Vel Base", kPfAssignable, 0, 1, 0.75f).internal("Velocity Base"),
+              floatParam(kMnVelocityScaleID, "Vel Scale", kPfAssignable, -1, 1, 1).internal("Velocity Scale 1"),
               intParam(kMnLegatoModeID, "Legato Mode", 0, 0, 1, 1),
               intParam(kMnQuantizeModeID, "Quantize Mode", kSet | kPfOneBased, 0, 14, 0),
               intParam(kMnMidiChannelID, "MIDI Channel", kPfWillSet, 1, 16, 1),
               intParam(kMnCcNumID, "Midi CC Num", kPfWillSet, 0, 127, 0, 3),
-              floatParam(kMnAftertouchID, "Aftertouch", kRandomLane, 0, 1, 0, kFirstSteps),
-              floatParam(kMnCc1ID, "Cc1", kRandomLane, 0, 1, 0, kFirstSteps),
-              floatParam(kMnCc2ID, "Cc2", kRandomLane, 0, 1, 0, kFirstSteps),
-              floatParam(kMnCc3ID, "Cc3", kRandomLane, 0, 1, 0, kFirstSteps),
-              floatParam(kMnPitchGlideID, "PitchGlide", kLane, 0, 1, 0.5f, kFirstSteps),
+              floatLane(kMnAftertouchID, "Aftertouch", kRandomLane, 0, 1, 0),
+              floatLane(kMnCc1ID, "Cc1", kRandomLane, 0, 1, 0),
+              floatLane(kMnCc2ID, "Cc2", kRandomLane, 0, 1, 0),
+              floatLane(kMnCc3ID, "Cc3", kRandomLane, 0, 1, 0),
+              floatLane(kMnPitchGlideID, "PitchGlide", kLane, 0, 1, 0.5f),
               intParam(kMnBendRangeID, "Max Bend Range", kPfWillSet, 0, 60, 12),
               intParam(kMnPitchGlideModeID, "Pitch Glide Mode", kPfWillSet, 0, 2, 0),
-              portParam(51, "Pitch In Port", 2),
-              portParam(53, "Velocity In Port", 3),
-              portParam(207, "Velocity Out Port", 2),
-              portParam(206, "Gate Out Port", 1),
+              portParam(kMnPitchInPortID, "Pitch In Port", 2),
+              portParam(kMnVelocityInPortID, "Velocity In Port", 3),
+              portParam(kMnVelocityOutPortID, "Velocity Out Port", 2),
+              portParam(kNsGateOutPortID, "Gate Out Port", 1),
               portParam(kNsMidiOutPortID, "MIDI Dest Port", 0),
-              portParam(261, "CV 1 Out Port", 4),
-              portParam(262, "CV 2 Out Port", 5),
-              portParam(263, "CV 3 Out Port", 6),
+              portParam(kMnCv1OutPortID, "CV 1 Out Port", 4),
+              portParam(kMnCv2OutPortID, "CV 2 Out Port", 5),
+              portParam(kMnCv3OutPortID, "CV 3 Out Port", 6),
               intParam(kSeqLabelModeID, "Label Mode", kPfEditorSetting, 0, 3, 2)});
-  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kSeqClockInPortID},
-                                        {"Trigger In", kCvPort, kInputPort, 1, kSeqTriggerInPortID},
-                                        {"Interval In", kCvPort, kInputPort, 2, 51},
-                                        {"Velocity In", kCvPort, kInputPort, 3, 53},
-                                        {"MIDI In", kMidiPort, kInputPort, 0, kNsMidiInPortID},
+  static constexpr PortDecl kPorts[] = {kClockIn,
+                                        kTriggerIn,
+                                        {"Interval In", kCvPort, kInputPort, 2, kMnPitchInPortID},
+                                        {"Velocity In", kCvPort, kInputPort, 3, kMnVelocityInPortID},
+                                        kMidiIn,
                                         {"Interval Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},
-                                        {"Gate Out", kCvPort, kOutputPort, 1, 206},
-                                        {"Velocity Out", kCvPort, kOutputPort, 2, 207},
-                                        {"CV Out 1", kCvPort, kOutputPort, 4, 261},
-                                        {"CV Out 2", kCvPort, kOutputPort, 5, 262},
-                                        {"CV Out 3", kCvPort, kOutputPort, 6, 263},
-                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kNsMidiOutPortID}};
+                                        {"Gate Out", kCvPort, kOutputPort, 1, kNsGateOutPortID},
+                                        {"Velocity Out", kCvPort, kOutputPort, 2, kMnVelocityOutPortID},
+                                        {"CV Out 1", kCvPort, kOutputPort, 4, kMnCv1OutPortID},
+                                        {"CV Out 2", kCvPort, kOutputPort, 5, kMnCv2OutPortID},
+                                        {"CV Out 3", kCvPort, kOutputPort, 6, kMnCv3OutPortID},
+                                        kMidiOut};
 
-  enum Command : unsigned { kClearIntervals = 5011, kResetTimbreLane = 5013 };
+  enum GlideMode : int { kNoGlide, kGlideAlways, kGlideWhenTied };
 
   void fields(Fields&) override;
-  void autoConnect() override;
+  void addAuParamsToMap(ArrayList*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void handleEvent(Event*) override;
   bool isKeyboardControllable() const override { return true; }
@@ -61,12 +61,8 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
 
   // The pass: mono_note_render.cpp -----------------------------------------------------------------------------------
   void render(RenderContext*) override;
-  using NoteSequencer::resetSeq;
-  void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
-  void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
-  void clockStopped() override { setPrevGateInValue(0); }
   void playManualNotes(RenderContext*) override;
-  virtual float getIntervalOutputValue(int step) const { return getFloatParamById(kSeqStepValueID, unsigned(step)); }
+  virtual float getIntervalOutputValue(int step) const { return floatValue(kSeqStepValueID, step); }
 
   struct NoteFrame {
     unsigned frame;
@@ -77,22 +73,28 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
     unsigned channel;
     int step;
     bool isNewStep;
+    float transposition;  // by the interval input and the keyboard: the part of `pitch` that comes from outside
   };
   virtual void renderNoteEvents(RenderContext*, NoteFrame, MidiEvent** out, NoteList& sounding);
 
   // Recording: mono_note_record.cpp ----------------------------------------------------------------------------------
   using HeldNote = ChordTracker::Note;
-  virtual void stepRecHandleAllEvents(RenderContext*, int step, unsigned frame);
-  virtual void realtimeRecHandleAllEvents(RenderContext*, int step, MidiEvent** out, unsigned frame);
+  void stepRecHandleAllEvents(RenderContext*, int step, unsigned frame) override;
+  void realtimeRecHandleAllEvents(RenderContext*, int step, MidiEvent** out, unsigned frame) override;
+  virtual void realtimeRecHandleEvent(const MidiEvent* noteOn, RenderContext*, MidiEvent** out, unsigned frame);
+  virtual void realtimeRecProcessNoteOffs(RenderContext*, int step, MidiEvent** out, unsigned frame);
+  virtual void realtimeRecOverrideCurrStep(RenderContext*, const HeldNote&, int step, unsigned frame);
   virtual void realtimeRecNewStep(int step);
   virtual void realtimeRecSetPitch(const HeldNote&, int step);
   virtual void realtimeRecNoteOff(RenderContext*, int step, unsigned frame);
   virtual void handleRealtimeMidiEvent(const HeldNote&, int step);
-  void realtimeRecAllNotesOff() override;
+  void handleRealtimeRecording(std::span<const Ref<MidiEvent>>);  // the last note-on goes to the step that is due
 
   void writeNoteOnsToMidiFile(KMidiFile&, int step, double beat) const override;
   void writeNoteOffsToMidiFile(KMidiFile&, int step, double beat) const override;
   float pitchTotalForStep(int step) const;
+  float velocityTotalForStep(int step) const { return 0.5f; }  // files hold no dynamics
+  float pitchOffsetForNoteNum(float noteNum) const { return noteNum - float(intValue(kNsBaseNoteNumID)); }
   void importNotes(const sequencer::ImportedSteps&) override;
 
   // Edits and evolution: mono_note_edits.cpp -------------------------------------------------------------------------
@@ -110,20 +112,20 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
 
  protected:
-  struct Buffers;
-  void renderRunning(RenderContext*, const Buffers&);
-  void renderFrame(RenderContext*, const Buffers&, unsigned frame, int* step);
-  void renderStopped(RenderContext*, const Buffers&);
-  void renderGlide(RenderContext*, const Buffers&, unsigned frame, StepState);
-  void sendStepControllers(const Buffers&, unsigned frame, int step);
-  void writeStep(const Buffers&, unsigned frame, int step, float gate, float humanize);
-  void sendThru(const Buffers&, unsigned frame);
-  void recordSteps(RenderContext*, const Buffers&, unsigned frame, int step);
   void untieStepBefore(int step);
-  void raiseRange(int interval);
-  void endOwnNotes(RenderContext*, unsigned frame);
+  void endGateNow(int step);
 
   float lastNotePitch_ = 0;  // of the note that sounds, 0 for none
+
+ private:
+  struct Buffers;
+  void renderFrame(RenderContext*, const Buffers&, unsigned frame);
+  void renderGlide(RenderContext*, const Buffers&, unsigned frame, StepState);
+  void sendStepControllers(const Buffers&, unsigned frame, int step);
+  void writeStep(const Buffers&, unsigned frame, int step, float humanize);
+  std::array<float, 3> controllerValues(int step) const;
+  void endOwnNotes(RenderContext*, unsigned frame);
+
   float lastCcValueSent_[3] = {-1, -1, -1}, lastAftertouchSent_ = 0;
   music::PitchGlide glide_;
 };

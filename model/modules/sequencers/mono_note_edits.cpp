@@ -1,13 +1,14 @@
 // The lanes that a mono-note sequencer adds, in edits, evolution and on controllers.
 #include "model/modules/sequencers/mono_note.h"
+#include "model/modules/sequencers/note_step.h"
 #include "model/rack/module/module_stack.h"
 
 namespace quarlo_module {
 
 namespace {
-constexpr unsigned kShiftedLanes[] = {kNsVelocityID, kMnAftertouchID, kMnCc1ID, kMnCc2ID, kMnCc3ID, kMnPitchGlideID};
-constexpr unsigned kCopiedLanes[] = {kMnPitchGlideID, kMnCc1ID, kMnCc2ID, kMnCc3ID, kMnAftertouchID};
-constexpr int kIntervalSteps[] = {1, 2, 3, 4, 5, 6, 7, 12};  // of transformations 1002 to 1009
+constexpr unsigned kShiftedMonoLanes[] = {kNsVelocityID, kMnAftertouchID, kMnCc1ID,
+                                          kMnCc2ID,      kMnCc3ID,        kMnPitchGlideID};
+constexpr unsigned kCopiedMonoLanes[] = {kMnPitchGlideID, kMnCc1ID, kMnCc2ID, kMnCc3ID, kMnAftertouchID};
 }  // namespace
 
 void MonoNote::clearStep(int step) {
@@ -22,15 +23,15 @@ void MonoNote::clearSequence() {
 
 void MonoNote::copySeqStep(int from, int to) {
   ModuleType::copySeqStep(from, to);
-  for (unsigned lane : kCopiedLanes) copyLane(lane, from, to);
+  for (unsigned lane : kCopiedMonoLanes) copyLane(lane, from, to);
 }
 void MonoNote::cacheValuesForShift(int step) {
   ModuleType::cacheValuesForShift(step);
-  for (unsigned lane : kShiftedLanes) cacheLane(lane, step);
+  for (unsigned lane : kShiftedMonoLanes) cacheLane(lane, step);
 }
 void MonoNote::shiftStepToStep(int from, int to) {
   ModuleType::shiftStepToStep(from, to);
-  for (unsigned lane : kShiftedLanes) copyLane(lane, from, to);
+  for (unsigned lane : kShiftedMonoLanes) copyLane(lane, from, to);
 }
 void MonoNote::zeroOutStep(int step) {
   for (unsigned lane : {kMnPitchGlideID, kMnAftertouchID}) setStep(lane, step, 0.f);
@@ -40,31 +41,29 @@ void MonoNote::zeroOutStep(int step) {
 // Evolution -----------------------------------------------------------------------------------------------------------
 
 void MonoNote::performTransformation(int number, ParamValueArray* args) {
-  if (number == 1001) return swapTwoRandomSteps(kSeqStepValueID);
-  if (number < 1002 || number > 1010) return ModuleType::performTransformation(number, args);
-  const int mode = getIntParamById(kSeqRangeID);
-  const float range = mode == 1 ? 24 : mode == 2 ? 48 : 12;
-  const int amount = number < 1010 ? kIntervalSteps[number - 1002] : args ? args->get(0).asInt() : 0;
+  if (number == kEvoSwapPitches) return swapTwoRandomSteps(kSeqStepValueID);
+  if (number != kEvoMovePitchBy && !semitonesMovedBy(number)) return ModuleType::performTransformation(number, args);
+  const int mode = intValue(kSeqRangeID);
+  const float range = music::rangeForScaleMode(mode <= music::kFourOctaves ? mode : music::kOneOctave).max;
+  const int amount = number == kEvoMovePitchBy && args ? args->get(0).asInt() : semitonesMovedBy(number);
   moveIndexedFloatValue(kSeqStepValueID, getARandomStep(), float(amount), -range, range);
 }
 
 void MonoNote::addSupportedEvoTransformations(ParamValueArray* supported) {
-  for (int number = 1001; number <= 1009; ++number) supported->add(number);
+  for (int number = kEvoSwapPitches; number <= kEvoMovePitchByOctave; ++number) supported->add(number);
   ModuleType::addSupportedEvoTransformations(supported);
 }
 
 void MonoNote::setupDefaultEvolveSettings() {
-  constexpr int kDefaults[][3] = {{0, 1001, 50}, {0, 1002, 10}, {0, 1008, 10}, {1, 2001, 25}, {1, 2002, 25},
-                                  {1, 2003, 25}, {2, 3001, 25}, {2, 3002, 25}, {2, 3003, 25}};
-  for (const auto& [dimension, transformation, probability] : kDefaults)
-    addEvolveSetting(dimension, transformation, probability);
+  addEvolveSettings({{0, kEvoSwapPitches, 50}, {0, kEvoMovePitchBy1, 10}, {0, kEvoMovePitchBy7, 10}});
+  addGateAndVelocityEvolveSettings();
 }
 
 // Controllers ---------------------------------------------------------------------------------------------------------
 
 void MonoNote::handleMidiCcAssign(unsigned id, unsigned index, float value) {
   if (id != kSeqStepValueID) return ModuleType::handleMidiCcAssign(id, index, value);
-  const float min = getFloatParamById(kSeqMinValueID), max = getFloatParamById(kSeqMaxValueID);
+  const float min = floatValue(kSeqMinValueID), max = floatValue(kSeqMaxValueID);
   setParamById(id, index, std::round(min + (max - min) * music::limitValue(value, 0, 1)),
                {.refNum = 0, .fromController = true});
   if (getGroup()) getGroup()->setSessionChanged();
@@ -72,7 +71,7 @@ void MonoNote::handleMidiCcAssign(unsigned id, unsigned index, float value) {
 
 void MonoNote::handleOscAssign(unsigned id, unsigned index, float value) {
   if (id != kSeqStepValueID) return ModuleType::handleOscAssign(id, index, value);
-  const float min = getFloatParamById(kSeqMinValueID), max = getFloatParamById(kSeqMaxValueID);
+  const float min = floatValue(kSeqMinValueID), max = floatValue(kSeqMaxValueID);
   setParamById(id, index, min + (max - min) * music::limitValue(value, 0, 1), {.refNum = 0, .fromController = true});
 }
 
@@ -80,8 +79,8 @@ void MonoNote::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamM
                                        float* max) const {
   ModuleType::getMinMaxValuesForParam(id, index, meta, min, max);
   if (id == kSeqStepValueID) {
-    *min = getFloatParamById(kSeqMinValueID);
-    *max = getFloatParamById(kSeqMaxValueID);
+    *min = floatValue(kSeqMinValueID);
+    *max = floatValue(kSeqMaxValueID);
   } else if (id == kSeqStartStepID || id == kSeqEndStepID) {
     *max = float(seqSize());
   }

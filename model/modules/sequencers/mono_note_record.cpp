@@ -7,21 +7,25 @@
 
 namespace quarlo_module {
 
+namespace {
+const MidiEvent* getLastNoteOn(std::span<const Ref<MidiEvent>> events) {
+  const MidiEvent* last = nullptr;
+  for (const Ref<MidiEvent>& event : events)
+    if (event->isNoteOnEquivalent()) last = event;
+  return last;
+}
+}  // namespace
+
 void MonoNote::stepRecHandleAllEvents(RenderContext*, int, unsigned) {
-  const MidiEvent* note = nullptr;
-  for (const Ref<MidiEvent>& event : perfCtlrEvents_) {
-    const int move = handleModAndPitchWheel(event);
-    if (move && getIntParamById(kSeqUsePitchWheelForCursorID)) move > 0 ? incrementCursor() : decrementCursor();
-    if (event->isNoteOnEquivalent()) note = event;
-  }
+  for (const Ref<MidiEvent>& event : perfCtlrEvents_) followWheels(event);
+  const MidiEvent* note = getLastNoteOn(perfCtlrEvents_);
   if (!note) return;
-  const unsigned step = unsigned(getIntParamById(kSeqCursorID));
-  setFloatParamById(
-      kSeqStepValueID, step,
-      float(music::recordedInterval(note->getNoteNum(), getBaseNoteNumber(), getFloatParamById(kSeqMinValueID),
-                                    getFloatParamById(kSeqMaxValueID))));
-  if (getIntParamById(kNsRecVelocityID)) setFloatParamById(kNsVelocityID, step, note->getVelocity());
-  if (getIntParamById(kNsRecModWheelAsGateID) == 1) setFloatParamById(kNsGateLenID, step, modWheelValue_);
+  const unsigned step = unsigned(intValue(kSeqCursorID));
+  setFloatParamById(kSeqStepValueID, step,
+                    float(music::recordedInterval(note->getNoteNum(), getBaseNoteNumber(), floatValue(kSeqMinValueID),
+                                                  floatValue(kSeqMaxValueID))));
+  if (intValue(kNsRecVelocityID)) setFloatParamById(kNsVelocityID, step, note->getVelocity());
+  if (intValue(kNsRecModWheelAsGateID) == 1) setFloatParamById(kNsGateLenID, step, modWheelValue_);
   incrementCursor();
 }
 
@@ -30,69 +34,76 @@ void MonoNote::endOwnNotes(RenderContext* context, unsigned frame) {
   soundingNotes_.clear();
 }
 
-// The keys are heard as they are played. A key that comes late in a step waits for the next one.
 void MonoNote::realtimeRecHandleAllEvents(RenderContext* context, int step, MidiEvent** out, unsigned frame) {
-  const auto echo = [&](const MidiEvent* event) {
-    addMidiOutputEvent(out, frame, static_cast<MidiEvent*>(const_cast<MidiEvent*>(event)->clone()));
-  };
-  const MidiEvent* note = nullptr;
-  for (const Ref<MidiEvent>& event : realtimeRecEvents_)
-    if (event->isNoteOnEquivalent()) note = event;
-  if (note) {
+  if (const MidiEvent* note = getLastNoteOn(realtimeRecEvents_)) {
     realtimeRecChords_.clear();
-    realtimeRecChords_.noteOn(note);
-    bool isNextStep = false;
-    const int target = getStepNumForRealtimeRec(&isNextStep);
-    if (!isNextStep && realtimeRecChords_.numNotes()) {
-      endOwnNotes(context, frame);
-      handleRealtimeMidiEvent(realtimeRecChords_.getNoteList()[0], target);
-      realtimeRecChords_.setStep(0, target);
-      untieStepBefore(target);
-    }
-    echo(note);
-    echoedNotes_.push_back({note->getChannel(), note->getNoteNum(), note->getVelocity()});
+    realtimeRecHandleEvent(note, context, out, frame);
   }
+  realtimeRecProcessNoteOffs(context, step, out, frame);
+}
+
+// The keys are heard as they are played. A key that comes late in a step waits for the next one.
+void MonoNote::realtimeRecHandleEvent(const MidiEvent* event, RenderContext* context, MidiEvent** out, unsigned frame) {
+  const unsigned place = realtimeRecChords_.numNotes();
+  realtimeRecChords_.noteOn(event);
+  bool isNextStep = false;
+  const int target = getStepNumForRealtimeRec(&isNextStep);
+  if (!isNextStep) {
+    realtimeRecOverrideCurrStep(context, {event->getNoteNum(), event->getVelocity(), event->getChannel()}, target,
+                                frame);
+    if (realtimeRecChords_.numNotes() > place) realtimeRecChords_.setStep(place, target);
+  }
+  echoKey(event, out, frame);
+}
+
+void MonoNote::realtimeRecOverrideCurrStep(RenderContext* context, const HeldNote& note, int step, unsigned frame) {
+  endOwnNotes(context, frame);
+  handleRealtimeMidiEvent(note, step);
+  untieStepBefore(step);
+}
+
+void MonoNote::realtimeRecProcessNoteOffs(RenderContext* context, int step, MidiEvent** out, unsigned frame) {
   for (const Ref<MidiEvent>& event : realtimeRecEvents_) {
     if (!event->isNoteOffEquivalent()) continue;
     realtimeRecNoteOff(context, step, frame);
     realtimeRecChords_.noteOff(event);
-    echo(event);
-    std::erase_if(echoedNotes_, [&](const SoundingNote& n) {
-      return n.noteNum == event->getNoteNum() && n.channel == event->getChannel();
-    });
+    echoKey(event, out, frame);
   }
+}
+
+void MonoNote::handleRealtimeRecording(std::span<const Ref<MidiEvent>> events) {
+  if (const MidiEvent* note = getLastNoteOn(events))
+    handleRealtimeMidiEvent({note->getNoteNum(), note->getVelocity(), note->getChannel()}, getStepNumForRealtimeRec());
 }
 
 void MonoNote::untieStepBefore(int step) {
   const unsigned before = unsigned(prevStepFor(step));
-  if (getFloatParamById(kNsGateLenID, before) == 1) setFloatParamById(kNsGateLenID, before, 0.9f);
+  if (floatValue(kNsGateLenID, before) == 1) setFloatParamById(kNsGateLenID, before, 0.9f);
 }
 
 // A key that is held fills the step until it is let go.
 void MonoNote::handleRealtimeMidiEvent(const HeldNote& note, int step) {
   realtimeRecSetPitch(note, step);
-  if (getIntParamById(kNsRecVelocityID)) setFloatParamById(kNsVelocityID, unsigned(step), note.velocity);
+  if (intValue(kNsRecVelocityID)) setFloatParamById(kNsVelocityID, unsigned(step), note.velocity);
   setFloatParamById(kNsGateLenID, unsigned(step), 1);
   resetGateGenerator();
   setIntParamById(kNsMuteStepID, unsigned(step), 0);
 }
 
-void MonoNote::raiseRange(int interval) {
-  const int range = getIntParamById(kSeqRangeID);
-  if (const int needed = music::rangeForInterval(range, interval); needed != range)
-    setIntParamById(kSeqRangeID, needed);
+void MonoNote::realtimeRecSetPitch(const HeldNote& note, int step) {
+  const int needed = music::rangeForInterval(music::toWhole(pitchOffsetForNoteNum(note.noteNum)));
+  if (intValue(kSeqRangeID) == music::kOneOctave && needed != music::kOneOctave) setIntParamById(kSeqRangeID, needed);
+  setFloatParamById(kSeqStepValueID, unsigned(step),
+                    float(music::recordedInterval(note.noteNum, getBaseNoteNumber(), floatValue(kSeqMinValueID),
+                                                  floatValue(kSeqMaxValueID))));
 }
 
-void MonoNote::realtimeRecSetPitch(const HeldNote& note, int step) {
-  raiseRange(music::toWhole(note.noteNum) - getBaseNoteNumber());
-  setFloatParamById(kSeqStepValueID, unsigned(step),
-                    float(music::recordedInterval(note.noteNum, getBaseNoteNumber(), getFloatParamById(kSeqMinValueID),
-                                                  getFloatParamById(kSeqMaxValueID))));
+void MonoNote::endGateNow(int step) {
+  setStep(kNsGateLenID, step, music::recordedGate(stepTimer_.getTimeRemaining(), stepTimer_.getTimerLength()));
 }
 
 void MonoNote::realtimeRecNoteOff(RenderContext* context, int step, unsigned frame) {
-  setFloatParamById(kNsGateLenID, unsigned(step),
-                    music::recordedGate(stepTimer_.getTimeRemaining(), stepTimer_.getTimerLength()));
+  endGateNow(step);
   endOwnNotes(context, frame);
 }
 
@@ -109,26 +120,20 @@ void MonoNote::realtimeRecNewStep(int step) {
   }
 }
 
-void MonoNote::realtimeRecAllNotesOff() {
-  debug("MonoNote.realtimeRecAllNotesOff\n");
-  setForceNotesOff(true);
-}
-
 // MIDI files ---------------------------------------------------------------------------------------------------------
 
 float MonoNote::pitchTotalForStep(int step) const {
-  const float pitch =
-      music::limitValue(getFloatParamById(kSeqStepValueID, unsigned(step)) + float(getBaseNoteNumber()), 0, 127);
-  const int scale = getIntParamById(kMnQuantizeModeID);
-  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, getIntParamById(kNsBasePitchNoteID)), 0, 127)
+  const float pitch = music::limitValue(floatValue(kSeqStepValueID, step) + float(getBaseNoteNumber()), 0, 127);
+  const int scale = intValue(kMnQuantizeModeID);
+  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kNsBasePitchNoteID)), 0, 127)
                    : pitch;
 }
 
 void MonoNote::writeNoteOnsToMidiFile(KMidiFile& file, int step, double beat) const {
-  file.writeMidiEvent(MidiEvent::newNoteOnEvent(mm(), 0, pitchTotalForStep(step), 0.5f), beat);
+  file.writeMidiEvent(MidiEvent::newNoteOnEvent(mm(), 0, pitchTotalForStep(step), velocityTotalForStep(step)), beat);
 }
 void MonoNote::writeNoteOffsToMidiFile(KMidiFile& file, int step, double beat) const {
-  file.writeMidiEvent(MidiEvent::newNoteOffEvent(mm(), 0, pitchTotalForStep(step), 0.5f), beat);
+  file.writeMidiEvent(MidiEvent::newNoteOffEvent(mm(), 0, pitchTotalForStep(step), velocityTotalForStep(step)), beat);
 }
 
 // The first note becomes the base of all intervals.
@@ -137,10 +142,10 @@ void MonoNote::importNotes(const sequencer::ImportedSteps& steps) {
   setIntParamById(kNsSemitoneOffsetID, 0);
   setIntParamById(kNsBasePitchOctaveID, base / 12);
   setIntParamById(kNsBasePitchNoteID, base % 12);
-  for (int i = 0; i < steps.numNotes; ++i) {
-    const sequencer::ImportedSteps::Note& note = steps.notes[size_t(i)];
+  for (const sequencer::ImportedSteps::Note& note : steps.notes) {
     const int interval = music::toWhole(note.number) - base;
-    raiseRange(interval);
+    if (const int needed = music::rangeForInterval(interval); needed > intValue(kSeqRangeID))
+      setIntParamById(kSeqRangeID, needed);
     setStep(kSeqStepValueID, note.step, music::limitValue(float(interval), -48, 48));
     setStep(kNsVelocityID, note.step, note.velocity);
   }

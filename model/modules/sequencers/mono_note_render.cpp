@@ -6,196 +6,99 @@
 
 namespace quarlo_module {
 
-namespace {
-
-constexpr unsigned kMnLegatoModeOF = offsetOf(MonoNote::kParams, kMnLegatoModeID),
-                   kMnQuantizeModeOF = offsetOf(MonoNote::kParams, kMnQuantizeModeID),
-                   kMnMidiChannelOF = offsetOf(MonoNote::kParams, kMnMidiChannelID),
-                   kMnCcNumOF = offsetOf(MonoNote::kParams, kMnCcNumID),
-                   kMnAftertouchStepValueOF = offsetOf(MonoNote::kParams, kMnAftertouchID),
-                   kMnPitchGlideStepValueOF = offsetOf(MonoNote::kParams, kMnPitchGlideID),
-                   kMnBendRangeOF = offsetOf(MonoNote::kParams, kMnBendRangeID),
-                   kMnPitchGlideModeOF = offsetOf(MonoNote::kParams, kMnPitchGlideModeID);
-constexpr unsigned kCcLanesOF[] = {offsetOf(MonoNote::kParams, kMnCc1ID), offsetOf(MonoNote::kParams, kMnCc2ID),
-                                   offsetOf(MonoNote::kParams, kMnCc3ID)};
-
-}  // namespace
-
-struct MonoNote::Buffers {
-  const double* clock;
-  const float *trigger, *intervalIn, *velocityIn;
-  MidiEvent** midiIn;
-  float *interval, *gate, *velocity, *cv[3];
-  MidiEvent** midi;
+struct MonoNote::Buffers : StepBuffers {
+  const float *intervalIn, *velocityIn;
+  float *interval, *velocity, *cv[3];
   unsigned channel;
 };
 
 void MonoNote::render(RenderContext* context) {
-  if (getIntParamByOffset(kSeqBypassOF)) return;
-  const auto buffer = [&](PortType type, PortMode mode, unsigned id) {
-    return getMediaBuffer(context, type, mode, id);
-  };
-  const auto cvIn = [&](unsigned id) { return buffer(kCvPort, kInputPort, id)->cv(); };
-  const auto cvOut = [&](unsigned id) { return buffer(kCvPort, kOutputPort, id)->cv(); };
-  const Buffers b{buffer(kClockPort, kInputPort, 0)->beats(),
-                  cvIn(1),
-                  cvIn(2),
-                  cvIn(3),
-                  buffer(kMidiPort, kInputPort, 0)->midi(),
-                  cvOut(0),
-                  cvOut(1),
-                  cvOut(2),
-                  {cvOut(4), cvOut(5), cvOut(6)},
-                  buffer(kMidiPort, kOutputPort, 0)->midi(),
-                  unsigned(getIntParamByOffset(kMnMidiChannelOF) - 1) & 15};
-  beginBlock(context);
+  const Buffers b{stepBuffers(context, cvOf(context, kNsGateOutPortID)),
+                  cvOf(context, kMnPitchInPortID),
+                  cvOf(context, kMnVelocityInPortID),
+                  cvOf(context, kSeqCtlOutPortID),
+                  cvOf(context, kMnVelocityOutPortID),
+                  {cvOf(context, kMnCv1OutPortID), cvOf(context, kMnCv2OutPortID), cvOf(context, kMnCv3OutPortID)},
+                  wireChannel(intValue(kMnMidiChannelID))};
+  if (!beginBlock(context, b)) return;
   if (context->transportRunning) {
-    renderRunning(context, b);
+    for (unsigned i = 0; i < context->controlFrames; ++i) renderFrame(context, b, i);
   } else {
     renderStopped(context, b);
-  }
-  stopManualNotes(context);
-  if (manualStepToPlay_ >= 0) playManualNotes(context);
-  if (!context->controlFrames) return;
-  for (const Ref<MidiEvent>& event : extraOutputEvents_) addMidiOutputEvent(b.midi, context->controlFrames - 1, event);
-  extraOutputEvents_.clear();
-}
-
-void MonoNote::renderRunning(RenderContext* context, const Buffers& b) {
-  if (getFloatParamByOffset(kSeqHumanizeOF) > 0) renderHumanizeLfos(context);
-  int step = 0;
-  for (unsigned i = 0; i < context->controlFrames; ++i) renderFrame(context, b, i, &step);
-}
-
-void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i, int* step) {
-  stepTimer_.readClock(b.clock[i]);
-  gateGenerator_.readClock(b.clock[i]);
-  autoEvolveCheckFlags(*context, i);
-
-  const int playMode = getIntParamByOffset(kSeqRunModeOF);
-  int requested = getIntParamByOffset(kSeqRunStateOF);
-  if (b.midiIn[i])
-    requested = checkMidiInput(playMode, getIntParamByOffset(kSeqMidiTransposeOF), b.midiIn[i], requested, context);
-  if (playMode >= music::kTriggerPlay) requested = checkTriggerInput(playMode, b.trigger[i], requested);
-  updateRunState(context, i, playMode, requested);
-  recordSteps(context, b, i, *step);
-  if (!running_) {
-    checkForceNotesOff(context, i);
-    writeStep(b, i, getIntParamByOffset(kSeqCurrStepOF), 0, 0);
-    return sendThru(b, 0);
-  }
-
-  checkCalcBeatsPerStepOnBeat();
-  const StepState state = runSequencer(context, 0, i);
-  *step = state.step;
-  if (state.isNew) updateRemotesForNewStep(unsigned(state.step));
-  const unsigned lane = unsigned(state.step);
-  if (getIntParamByOffset(kSeqRecOnOF)) {
-    if (getIntParamByOffset(kSeqRecModeOF) == 1) {
-      for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
-        realtimeRecEvents_.emplace_back(static_cast<MidiEvent*>(event->clone()));
-      if (!realtimeRecEvents_.empty()) realtimeRecHandleAllEvents(context, state.step, b.midi, i);
-      realtimeRecEvents_.clear();
+    for (unsigned i = 0; i < context->controlFrames; ++i) {
+      writeStep(b, i, 0, 0);
+      b.interval[i] = floatValue(kSeqStepValueID, 0) + b.intervalIn[i];
     }
-    if (state.isNew && realtimeRecChords_.numNotes()) realtimeRecNewStep(state.step);
   }
-  if (state.isNew && perfCtlrSubMode_ == 1) clearStep(state.step);
+  endBlock(context, b);
+}
 
-  if (state.isNew) probabilityMuted_ = random() >= getIndexedFloatParamByOffset(kNsProbabilityStepValueOF, lane);
-  const bool silent = getIntParamByOffset(kNsMainMuteOF) || getTimelineMute() || probabilityMuted_ ||
-                      getIndexedIntParamByOffset(kNsMuteStepValueOF, lane);
-  const float gate = silent ? 0 : gateGenerator_.getGateValue();
-  const float depth = getFloatParamByOffset(kSeqHumanizeOF);
-  writeStep(b, i, state.step, gate, depth > 0 ? humanize_.at(i) * depth * music::kHumanizedVelocity : 0);
+void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i) {
+  if (!followRunState(context, b, i)) return writeStep(b, i, currStep(), 0);
+  const StepState state = playStep(context, b, i);
+  const int step = state.step;
+  if (state.isNew && realtimeRecChords_.numNotes()) withoutSelection([&] { realtimeRecNewStep(step); });
+  if (state.isNew && perfCtlrSubMode_ == kEraseSteps) clearStep(step);
+
+  const float gate = b.gate[i] = isSilent(step) ? 0 : gateValue();
+  writeStep(b, i, step, humanizeAt(i));
   renderGlide(context, b, i, state);
   sendThru(b, i);
 
-  const bool noteOn = gate > 0 && prevGateIn_ <= 0 && b.clock[i] >= 0;  // none while it counts in
-  const bool noteOff = std::exchange(gateResetPending_, false) || (gate <= 0 && prevGateIn_ > 0);
-  prevGateIn_ = gate;
-  const float transpose = getIntParamByOffset(kSeqMidiTransposeOF) == 1 ? float(getMidiTransOffset()) : 0;
-  const float interval = getIndexedFloatParamByOffset(kSeqStepValueOF, lane) + b.intervalIn[i];
-  const float pitch = music::limitValue(interval + float(getIntParamByOffset(kNsBaseNoteNumOF)) + transpose, 0, 127);
+  const GateEdges edges = gateEdges(gate);
+  const float transpose = intValue(kSeqMidiTransposeID) == 1 ? float(getMidiTransOffset()) : 0;
+  const float interval = floatValue(kSeqStepValueID, step) + b.intervalIn[i];
+  const float pitch = music::limitValue(interval + float(intValue(kNsBaseNoteNumID)) + transpose, 0, 127);
   renderNoteEvents(context,
-                   {i, noteOn, noteOff, gate, pitch, b.velocity[i], getIntParamByOffset(kMnLegatoModeOF) != 0,
-                    getIntParamByOffset(kNsBasePitchNoteOF), getIntParamByOffset(kMnQuantizeModeOF), b.channel,
-                    state.step, state.isNew},
-                   b.midi, soundingNotes_);
-  if (state.isNew) sendStepControllers(b, i, state.step);
+                   {i, edges.noteOn, edges.noteOff, gate, pitch, b.velocity[i], intValue(kMnLegatoModeID) != 0,
+                    intValue(kNsBasePitchNoteID), intValue(kMnQuantizeModeID), b.channel, step, state.isNew,
+                    b.intervalIn[i] + transpose},
+                   b.midiOut, soundingNotes_);
+  if (state.isNew) sendStepControllers(b, i, step);
 }
 
-void MonoNote::writeStep(const Buffers& b, unsigned i, int step, float gate, float humanize) {
-  const unsigned lane = unsigned(step);
+std::array<float, 3> MonoNote::controllerValues(int step) const {
+  return {floatValue(kMnCc1ID, step), floatValue(kMnCc2ID, step), floatValue(kMnCc3ID, step)};
+}
+
+void MonoNote::writeStep(const Buffers& b, unsigned i, int step, float humanize) {
   b.interval[i] = getIntervalOutputValue(step);
-  b.gate[i] = gate;
-  b.velocity[i] = music::stepVelocity(getIndexedFloatParamByOffset(kNsVelocityStepValueOF, lane),
-                                      getFloatParamByOffset(kNsVelocityAdjustOF), b.velocityIn[i], humanize);
-  for (unsigned k = 0; k < 3; ++k) b.cv[k][i] = getIndexedFloatParamByOffset(kCcLanesOF[k], lane);
+  b.velocity[i] = stepVelocity(step, b.velocityIn[i], humanize);
+  const auto values = controllerValues(step);
+  for (unsigned k = 0; k < values.size(); ++k) b.cv[k][i] = values[k];
 }
 
 void MonoNote::renderGlide(RenderContext* context, const Buffers& b, unsigned i, StepState state) {
   const auto bend = [&](float amount) {
-    addMidiOutputEvent(b.midi, i, MidiEvent::newPitchWheelEvent(mm(), b.channel, amount));
+    addMidiOutputEvent(b.midiOut, i, MidiEvent::newPitchWheelEvent(mm(), b.channel, amount));
   };
   if (!state.isNew) {
     if (const auto amount = glide_.next(stepTimer_.getTimerValue(), float(context->msPerControlFrame))) bend(*amount);
     return;
   }
   const unsigned lane = unsigned(state.step);
-  const int mode = getIntParamByOffset(kMnPitchGlideModeOF);
-  const bool glides = mode == 1 || (mode == 2 && getIndexedFloatParamByOffset(kNsGateLenStepValueOF, lane) == 1);
-  const float interval = getIndexedFloatParamByOffset(kSeqStepValueOF, unsigned(run_.nextStep)) -
-                         getIndexedFloatParamByOffset(kSeqStepValueOF, lane);
-  const bool wasBent =
-      glide_.startStep(glides ? getIndexedFloatParamByOffset(kMnPitchGlideStepValueOF, lane) : 0,
-                       gateGenerator_.getGateTime(), interval, float(getIntParamByOffset(kMnBendRangeOF)));
+  const int mode = intValue(kMnPitchGlideModeID);
+  const bool glides = mode == kGlideAlways || (mode == kGlideWhenTied && floatValue(kNsGateLenID, lane) == 1);
+  const float interval = floatValue(kSeqStepValueID, run_.nextStep) - floatValue(kSeqStepValueID, lane);
+  const bool wasBent = glide_.startStep(glides ? floatValue(kMnPitchGlideID, lane) : 0, gateGenerator_.getGateTime(),
+                                        interval, float(intValue(kMnBendRangeID)));
   if (wasBent) bend(0);
 }
 
 // Only what has changed.
 void MonoNote::sendStepControllers(const Buffers& b, unsigned i, int step) {
-  for (unsigned k = 0; k < 3; ++k) {
-    const int number = getIndexedIntParamByOffset(kMnCcNumOF, k);
-    const float value = getIndexedFloatParamByOffset(kCcLanesOF[k], unsigned(step));
+  const auto values = controllerValues(step);
+  for (unsigned k = 0; k < values.size(); ++k) {
+    const int number = intValue(kMnCcNumID, k);
+    const float value = values[k];
     if (number <= 0 || number > 127 || value == lastCcValueSent_[k]) continue;
     lastCcValueSent_[k] = value;
-    addMidiOutputEvent(b.midi, i, MidiEvent::newCcEvent(mm(), b.channel, unsigned(number), value));
+    addMidiOutputEvent(b.midiOut, i, MidiEvent::newCcEvent(mm(), b.channel, unsigned(number), value));
   }
-  const float pressure = getIndexedFloatParamByOffset(kMnAftertouchStepValueOF, unsigned(step));
+  const float pressure = floatValue(kMnAftertouchID, step);
   if (pressure == lastAftertouchSent_) return;
   lastAftertouchSent_ = pressure;
-  addMidiOutputEvent(b.midi, i, MidiEvent::newChannelPressureEvent(mm(), b.channel, pressure));
-}
-
-// What a performance controller plays. What nobody wants now isn't heard later.
-void MonoNote::sendThru(const Buffers& b, unsigned i) {
-  constexpr int kPlayThrough = 4;
-  if (perfCtlrEvents_.empty()) return;
-  if (getIntParamByOffset(kSeqMidiInputModeOF) == kPlayThrough)
-    for (const Ref<MidiEvent>& event : perfCtlrEvents_) addMidiOutputEvent(b.midi, i, event);
-  perfCtlrEvents_.clear();
-}
-
-void MonoNote::recordSteps(RenderContext* context, const Buffers& b, unsigned i, int step) {
-  if (!getIntParamByOffset(kSeqRecOnOF) || getIntParamByOffset(kSeqRecModeOF) != 0) return;
-  for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
-    perfCtlrEvents_.emplace_back(static_cast<MidiEvent*>(event->clone()));
-  if (perfCtlrEvents_.empty()) return;
-  stepRecHandleAllEvents(context, step, i);
-  perfCtlrEvents_.clear();
-}
-
-void MonoNote::renderStopped(RenderContext* context, const Buffers& b) {
-  const unsigned frames = context->controlFrames;
-  realtimeRecEvents_.clear();  // what is played now belongs to no step
-  for (unsigned i = 0; i < frames; ++i) {
-    recordSteps(context, b, i, 0);
-    writeStep(b, i, 0, 0, 0);
-    b.interval[i] = getIndexedFloatParamByOffset(kSeqStepValueOF, 0) + b.intervalIn[i];
-  }
-  if (!frames) return;
-  sendThru(b, 0);
-  if (getIntParamByOffset(kSeqRunModeOF) >= music::kTriggerPlay) prevTriggerValue_ = b.trigger[frames - 1];
+  addMidiOutputEvent(b.midiOut, i, MidiEvent::newChannelPressureEvent(mm(), b.channel, pressure));
 }
 
 // Notes --------------------------------------------------------------------------------------------------------------
@@ -203,7 +106,7 @@ void MonoNote::renderStopped(RenderContext* context, const Buffers& b) {
 void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent** out, NoteList& sounding) {
   if (f.quantizeMode > 0) f.pitch = music::limitValue(music::quantizePitch(f.pitch, f.quantizeMode, f.root), 0, 127);
   const bool own = &sounding == &soundingNotes_;
-  if (own && f.gate > 0 && f.legato && f.pitch != lastNotePitch_ && !stepTimer_.isInPreroll())
+  if (own && f.gate > 0 && f.legato && f.pitch != lastNotePitch_)
     f.noteOn = f.noteOff = true;  // a gate that stays open while the pitch moves
   if (!f.noteOn && !f.noteOff) return;
 
@@ -225,25 +128,15 @@ void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent**
 }
 
 void MonoNote::playManualNotes(RenderContext* context) {
-  if (!context->controlFrames) return;
   const int step = manualStepToPlay_;
-  const float pitch = float(getIntParamByOffset(kNsBaseNoteNumOF)) + getFloatParamById(kSeqStepValueID, unsigned(step));
-  renderNoteEvents(
-      context,
-      {0, true, false, 0.5f, music::limitValue(pitch, 0, 127), 0.5f, false, getIntParamByOffset(kNsBasePitchNoteOF),
-       getIntParamByOffset(kMnQuantizeModeOF), unsigned(getIntParamByOffset(kMnMidiChannelOF) - 1) & 15, step, true},
-      getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi(), manualNotes_);
+  const float pitch = float(intValue(kNsBaseNoteNumID)) + floatValue(kSeqStepValueID, step);
+  const float transpose = intValue(kSeqMidiTransposeID) == 1 ? float(getMidiTransOffset()) : 0;
+  renderNoteEvents(context,
+                   {0, true, false, 0.5f, music::limitValue(pitch, 0, 127), 0.5f, false, intValue(kNsBasePitchNoteID),
+                    intValue(kMnQuantizeModeID), wireChannel(intValue(kMnMidiChannelID)), step, true,
+                    cvOf(context, kMnPitchInPortID)[0] + transpose},
+                   midiOf(context, kNsMidiOutPortID), manualNotes_);
   ModuleType::playManualNotes(context);
-}
-
-void MonoNote::resetSeq(bool resetPosition, bool notesOff, bool restartGate) {
-  ModuleType::resetSeq(resetPosition, notesOff, restartGate);
-  if (restartGate) prevGateIn_ = 0;
-}
-
-void MonoNote::locateClocks(float beat, float stepLength, float position, bool onStepStart) {
-  ModuleType::locateClocks(beat, stepLength, position, onStepStart);
-  stepTimer_.locate(beat, stepLength, position, onStepStart);
 }
 
 }  // namespace quarlo_module

@@ -3,6 +3,7 @@
 #include "model/rack/module/module_stack.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/property.h"
 
 namespace quarlo_module {
 
@@ -23,7 +24,6 @@ constexpr unsigned kTimbreLanes[] = {kNsVelocityID, kNsProbabilityID, kNsRandomJ
 void NoteSequencer::initSelf() {
   Sequencer::initSelf();
   beatsPerStepDirty_ = false;
-  stepTimer_.setTimerFired(0.25);
   for (NoteList* list : {&soundingNotes_, &echoedNotes_, &manualNotes_}) list->reserve(16);
   extraOutputEvents_.reserve(16);
 }
@@ -50,19 +50,30 @@ void NoteSequencer::initProductionData() {
   for (unsigned type : kEngineEvents) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
 }
 
+void NoteSequencer::autoConnect() {
+  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
+  autoConnectPort(kNsMidiInPortID, kMidiPort, 0, kOutputPort);
+  autoConnectPort(kNsMidiOutPortID, kMidiPort, 0, kInputPort);
+}
+
+void NoteSequencer::addModuleSizeForUi(Domain* domain, entityId ui, ArrayList* messages) {
+  Object* size = Integer::newInteger(domain->getMemoryManager(), int(moduleSize_));
+  messages->add(olh_makePropertyChangedMsg(domain, ui, kPropModuleSize, nullptr, size));
+}
+
 unsigned NoteSequencer::timingLane() const {
-  const int mode = getIntParamById(kNsTimingEditModeID);
+  const int mode = intValue(kNsTimingEditModeID);
   return kTimingLanes[mode >= 1 && mode <= 7 ? mode : 0];
 }
 unsigned NoteSequencer::timbreLane() const {
-  const int mode = getIntParamById(kNsTimbreEditModeID);
+  const int mode = intValue(kNsTimbreEditModeID);
   return kTimbreLanes[mode >= 1 && mode <= 7 ? mode : 0];
 }
 
 void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   Sequencer::paramWasSet(id, index, oldValue, newValue);
   const auto moveSelected = [&](float min, float max) {
-    updateAllSelectedSteps(id, index, newValue.asFloat() - oldValue.asFloat(), min, max);
+    updateAllSelectedStepsFloat(id, index, newValue.asFloat() - oldValue.asFloat(), min, max);
   };
   switch (id) {
     case kSeqRangeID:
@@ -74,7 +85,7 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
       debug("NoteSeq set curr step: %d\n", run_.nextStep);
       gateResetPending_ = true;
       prevGateIn_ = 0;
-      repeatCounter_ = music::toWhole(getFloatParamById(kNsStepRepeatID, unsigned(run_.nextStep)));
+      repeatCounter_ = music::toWhole(floatValue(kNsStepRepeatID, run_.nextStep));
       return resetSeqStepOnly();
     case kNsTimingEditModeID:
       debug("NoteSeq, timing edit mode set: %d\n", newValue.asInt());
@@ -116,34 +127,34 @@ void NoteSequencer::evolveOnce(int dimension, int value) {
 void NoteSequencer::handleEvent(Event* event) {
   const unsigned type = event->getEventType();
   switch (type) {
-    case kEvolveX:
-    case kEvolveX + 1:
-    case kEvolveX + 2:
-      return evolve(int(type - kEvolveX), 1);
-    case kRandomize:
+    case kEvolveXEvent:
+    case kEvolveYEvent:
+    case kEvolveZEvent:
+      return evolve(int(type - kEvolveXEvent), 1);
+    case kSeqRandomize:
       return randomize();
-    case kClearGates:
+    case kSeqZeroGates:
       return setAllStepValues(kNsGateLenID, 0.f);
-    case kUnmuteAll:
-    case kMuteSteps + 10:
+    case kSeqUnmuteAll:
+    case kSeqEditMutes + kUnmarkAll:
       return muteAllSteps(false);
-    case kMuteAll:
-    case kMuteSteps + 4:
+    case kSeqMuteAll:
+    case kSeqEditMutes + kMarkAll:
       return muteAllSteps(true);
-    case kMuteSteps + 5:
+    case kSeqEditMutes + kInvertMarks:
       return invertAllMutes();
-    case kResetTimingLane:
-      if (const int mode = getIntParamById(kNsTimingEditModeID); mode >= 0 && mode <= 4)
-        setAllStepValues(timingLane(), resetValueOf(timingLane(), getIntParamById(kNsStepLengthModeID)));
+    case kSeqNormalizeTiming:
+      if (const int mode = intValue(kNsTimingEditModeID); mode >= kEditGates && mode <= kEditDivides)
+        setAllStepValues(timingLane(), resetValueOf(timingLane(), intValue(kNsStepLengthModeID)));
       return;
-    case kPlayStep:
+    case kSeqPlayStep:
       if (const auto step = integerOf(event); step && *step != manualStep_) {
         debug("NoteSeq, playStep: %d prev: %d\n", *step, manualStep_);
         manualStepChanged_ = true;
         manualStep_ = manualStepToPlay_ = *step;
       }
       return;
-    case kStopStep:
+    case kSeqStopStep:
       manualStepChanged_ = true;
       manualStep_ = -1;
       return;
@@ -156,6 +167,7 @@ void NoteSequencer::handleEvent(Event* event) {
       return;
     case kMidiPanic:
       panicPending_ = true;
+      midiInChords_.clear();
       return;
   }
   Sequencer::handleEvent(event);
@@ -166,7 +178,7 @@ ParamValue NoteSequencer::resetValueOf(unsigned lane, int stepLengthMode) {
     case kNsGateLenID:
       return 0.9f;
     case kNsStepLenID:
-      return stepLengthMode == 1 ? 1.f : 12.f;
+      return stepLengthMode == kStepLengthByFactor ? 1.f : 12.f;
     case kNsVelocityID:
     case kMnPitchGlideID:
       return 0.5f;

@@ -1,10 +1,11 @@
 #pragma once
-#include "model/media/clock_watcher.h"
 #include "model/media/midi/chord_tracker.h"
 #include "model/modules/sequencers/gate_generator.h"
 #include "model/modules/sequencers/humanize_lfos.h"
 #include "model/modules/sequencers/sequencer.h"
+#include "model/modules/sequencers/sounding_chord.h"
 #include "model/modules/sequencers/step_length.h"
+#include "model/rack/libraries/transformations.h"
 
 namespace quarlo_model {
 class KMidiFile;
@@ -16,9 +17,9 @@ struct ImportedSteps;
 namespace quarlo_module {
 
 // The base of all sequencers that play notes: lanes for the length, gate, groove, repeats and chances of each step, and
-// the engine that plays them in time. A type renders its block; for each control frame it asks runSequencer() whether a
-// step begins, and the gate generator whether it sounds.
-class NoteSequencer : public Class<NoteSequencer, Sequencer> {
+// the engine that plays them in time. A type's render is beginBlock(), then for each control frame followRunState(),
+// playStep() and its own notes on the gate's edges, then endBlock().
+class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequencer>> {
  public:
   static constexpr ClassInfo kClass{typeCode("nseq"), "NoteSequencer", "NoteSeq"};
   static constexpr unsigned kEvolve = kPfAction | kSet;
@@ -32,14 +33,14 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
               intParam(kNsBaseNoteNumID, "Base Note Number", kPfKeep, 0, 127, 60).internal("Base Note"),
               intParam(kNsTimingEditModeID, "Timing Edit Mode", kEditor, 0, 2, 0),
               intParam(kNsTimbreEditModeID, "Timbre Edit Mode", kEditor, 0, 9, 0),
-              floatParam(kNsGateLenID, "GateLen", kRandomLane, 0, 1, 0, kFirstSteps),
-              floatParam(kNsGrooveID, "Groove", kLane, -1, 1, 0, kFirstSteps),
-              floatParam(kNsStepLenID, "StepLen", kLane, 1, 16, 12, kFirstSteps),
-              floatParam(kNsDivideID, "Divide", kRandomLane, 1, 16, 1, kFirstSteps).randomized(5),
-              floatParam(kNsVelocityID, "Velocity", kRandomLane, 0, 1, 0.5f, kFirstSteps),
-              floatParam(kNsStepRepeatID, "StepRepeat", kLane, 1, 8, 1, kFirstSteps).randomized(5),
-              floatParam(kNsRandomJumpID, "RandomJump", kLane, 0, 1, 0, kFirstSteps).randomized(10),
-              intParam(kNsMuteStepID, "Mute Step", kLane, 0, 1, 0, kFirstSteps).randomized(10),
+              floatLane(kNsGateLenID, "GateLen", kRandomLane, 0, 1, 0),
+              floatLane(kNsGrooveID, "Groove", kLane, -1, 1, 0),
+              floatLane(kNsStepLenID, "StepLen", kLane, 1, 16, 12),
+              floatLane(kNsDivideID, "Divide", kRandomLane, 1, 16, 1).randomized(5),
+              floatLane(kNsVelocityID, "Velocity", kRandomLane, 0, 1, 0.5f),
+              floatLane(kNsStepRepeatID, "StepRepeat", kLane, 1, 8, 1).randomized(5),
+              floatLane(kNsRandomJumpID, "RandomJump", kLane, 0, 1, 0).randomized(10),
+              intLane(kNsMuteStepID, "Mute Step", kLane, 0, 1, 0).randomized(10),
               portParam(kNsMidiInPortID, "MIDI In Port", 0),
               intParam(kNsStepLengthModeID, "Step Length Mode", kPfEditorSetting | kPfAssignable, 0, 1, 1),
               intParam(kNsRecVelocityID, "RecVelocity", kPfAllPresets | kPfAssignable, 0, 1, 1),
@@ -48,21 +49,15 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
               intParam(kNsEvolveYID, "Evolve Y", kEvolve, 0, 8, 0),
               intParam(kNsEvolveZID, "Evolve Z", kEvolve, 0, 8, 0),
               floatParam(kNsHumanizeID, "Humanize", kPfAssignable, 0, 1, 0),
-              floatParam(kNsProbabilityID, "Probability", kLane, 0, 1, 1, kFirstSteps).randomized(0),
+              floatLane(kNsProbabilityID, "Probability", kLane, 0, 1, 1).randomized(0),
               intParam(kNsProbabilityActionID, "Probability Action", kPfAssignable | kPfOneBased, 0, 1, 0),
               intParam(kNsSemitoneOffsetID, "Semitone Offset", kSet | kPfOneBased, -24, 24, 0),
               intParam(kNsDirectMidiOutID, "MIDI Out", kPfAllPresets | kPfKeep, 0, 999, 0)});
 
-  enum Command : unsigned {  // from editors, beside those of all sequencers
-    kEvolveX = 1716,         // Y and Z follow
-    kRandomize = 2012,
-    kClearGates = 5012,
-    kUnmuteAll = 5014,
-    kMuteAll = 5015,
-    kResetTimingLane = 5017,
-    kPlayStep = 5200,
-    kStopStep = 5201,
-  };
+  static constexpr PortDecl kMidiIn{"MIDI In", kMidiPort, kInputPort, 0, kNsMidiInPortID};
+  static constexpr PortDecl kMidiOut{"MIDI Out", kMidiPort, kOutputPort, 0, kNsMidiOutPortID};
+  static constexpr PortDecl kPorts[] = {kClockIn, kTriggerIn, kMidiIn, kMidiOut};  // among those of every type
+
   enum Property : unsigned {
     kImportedEvents = 1098,  // a list of MidiEvents from a file: they become the sequence
     kExportPath = 1100,      // the sequence is written there
@@ -73,6 +68,7 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void reinitializeBuffers(EngineContext*) override;
+  void autoConnect() override;
   void willBeDeleted() override;
   void presetWillBeSet(unsigned n) override;
   void handleEvent(Event*) override;
@@ -97,10 +93,10 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   virtual double calcStepTime(int step, unsigned frame);  // the groove moves on with it
   virtual double getMaxGrooveStepPercent() const { return music::kMaxGrooveShift; }
   // Both answer the run state asked for by now.
-  virtual int updateRunState(RenderContext*, unsigned frame, int playMode, int requested);
+  int updateRunState(RenderContext*, unsigned frame, int playMode, int requested) override;
   virtual int checkMidiInput(int playMode, int transposeMode, const MidiEvent* events, int requested, RenderContext*);
   virtual int getMidiTransOffset() const { return lastMidiInNote_ < 0 ? 0 : lastMidiInNote_ - getBaseNoteNumber(); }
-  virtual int getBaseNoteNumber() const { return getIntParamById(kNsBaseNoteNumID); }
+  virtual int getBaseNoteNumber() const { return intValue(kNsBaseNoteNumID); }
 
   using Sequencer::resetSeq;
   void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
@@ -114,17 +110,9 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
                                        float position, bool onStepStart);
   double getLengthOfStep(int step) const override;
   float getStepLengthMult(int step) const;
-  void clearRealtimeRecEvents() override;
-  int getStepNumForRealtimeRec(bool* isNextStep = nullptr) const;  // the step that a note played now belongs to
-
-  void beginBlock(RenderContext*);  // what every type does before its frames
-  void checkCalcBeatsPerStepOnBeat();
   void renderHumanizeLfos(RenderContext*);
 
-  struct SoundingNote {
-    unsigned channel;
-    float noteNum, velocity;
-  };
+  using SoundingNote = music::SoundingNote;
   using NoteList = std::vector<SoundingNote, PoolAllocator<SoundingNote>>;
   void setForceNotesOff(bool off) override { notesOffPending_ = off; }
   virtual void checkForceNotesOff(RenderContext*, unsigned frame);
@@ -132,8 +120,16 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   void addExtraOutputEvent(MidiEvent* event) { extraOutputEvents_.emplace_back(event); }  // for the end of the block
   void stopManualNotes(RenderContext*);
   virtual void playManualNotes(RenderContext*) { manualStepToPlay_ = -1; }
-  virtual void clockStopped() {}
+  virtual void clockStopped() { setPrevGateInValue(0); }
   virtual void setPrevGateInValue(float value) { prevGateIn_ = value; }
+
+  // Recording: note_sequencer_record.cpp -----------------------------------------------------------------------------
+  // These two take `perfCtlrEvents_` and `realtimeRecEvents_`.
+  virtual void stepRecHandleAllEvents(RenderContext*, int step, unsigned frame) {}
+  virtual void realtimeRecHandleAllEvents(RenderContext*, int step, MidiEvent** out, unsigned frame) {}
+  void realtimeRecAllNotesOff() override { setForceNotesOff(true); }
+  void clearRealtimeRecEvents() override;
+  int getStepNumForRealtimeRec(bool* isNextStep = nullptr) const;  // the step that a note played now belongs to
   // The step that the wheels of a keyboard move the recording cursor by: -1, 0 or 1.
   int handleModAndPitchWheel(const MidiEvent*);
 
@@ -142,7 +138,7 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   bool olh_exportSeqToMidiFile(Domain* offlineDomain, const std::string& path) const;
   virtual void writeNoteOnsToMidiFile(KMidiFile&, int step, double beat) const {}
   virtual void writeNoteOffsToMidiFile(KMidiFile&, int step, double beat) const {}
-  void parseMidiEvents(const ArrayList& events);
+  virtual void parseMidiEvents(const ArrayList& events);
   virtual void importNotes(const sequencer::ImportedSteps&) {}  // once the steps have their lengths and gates
 
   // Edits: note_sequencer_edits.cpp ----------------------------------------------------------------------------------
@@ -164,7 +160,56 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   unsigned timbreLane() const;
   static ParamValue resetValueOf(unsigned lane, int stepLengthMode);
 
-  quarlo_model::ClockWatcher stepTimer_;
+  struct EvolveSetting {
+    int dimension, transformation, percent;
+  };
+  void addEvolveSettings(std::initializer_list<EvolveSetting>);
+  void addGateAndVelocityEvolveSettings();
+  void addModuleSizeForUi(Domain*, entityId ui, ArrayList* messages);
+
+  // The pass
+  struct StepBuffers {
+    const double* clock;
+    const float* trigger;
+    MidiEvent **midiIn, **midiOut;
+    float* gate;
+    const float* divide;  // null: the lane alone divides
+  };
+  StepBuffers stepBuffers(RenderContext*, float* gate, const float* divide = nullptr) const;
+  bool beginBlock(RenderContext*, const StepBuffers&);  // false: bypassed, and all is done
+  bool followRunState(RenderContext*, const StepBuffers&,
+                      unsigned frame);  // false: it doesn't run; the gate is written
+  StepState playStep(RenderContext*, const StepBuffers&, unsigned frame);
+  void renderStopped(RenderContext*, const StepBuffers&);  // in place of the frames
+  void endBlock(RenderContext*, const StepBuffers&);
+  void runStateChanged(RenderContext*, unsigned frame, int playMode) override;
+  virtual void forgetHeldKeys() { midiInChords_.clear(); }  // as the sequence starts over
+
+  float gateValue() const { return stepTimer_.isInPreroll() ? 0 : gateGenerator_.getGateValue(); }
+  bool isMuted() const { return intValue(kNsMainMuteID) || getTimelineMute(); }
+  bool isSilent(int step) const { return isMuted() || probabilityMuted_ || intValue(kNsMuteStepID, step); }
+  struct GateEdges {
+    bool noteOn, noteOff;
+  };
+  GateEdges gateEdges(float gate);  // once a frame
+  float stepVelocity(int step, float input, float humanize = 0) const;
+  float humanizeAt(unsigned frame) const { return humanize_.at(frame) * std::max(0.f, floatValue(kNsHumanizeID)); }
+  static unsigned wireChannel(int number) { return unsigned(music::limitIntValue(number, 1, 16) - 1); }
+  auto noteSender(MidiEvent** out, unsigned frame) {  // for sounding_chord.h
+    return [=, this](const SoundingNote& note, bool isOn) {
+      const unsigned type = isOn ? quarlo_event::kNoteOn : quarlo_event::kNoteOff;
+      addMidiOutputEvent(out, frame, MidiEvent::newMidiEvent(mm(), type, note.channel, note.noteNum, note.velocity));
+    };
+  }
+
+  // Recording
+  void recordSteps(RenderContext*, const StepBuffers&, unsigned frame);
+  void recordRealtime(RenderContext*, const StepBuffers&, unsigned frame, int step);
+  void sendThru(const StepBuffers&, unsigned frame);
+  void followWheels(const MidiEvent*);
+  music::NoteSet collectStepRecChord();  // empty until the last key is let go
+  void echoKey(const MidiEvent*, MidiEvent** out, unsigned frame);
+
   quarlo_model::GateGenerator gateGenerator_;
   double prevGroove_ = 0;
   int repeatCounter_ = 1;
@@ -181,6 +226,7 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
 
   int lastMidiInNote_ = -1;
   ChordTracker midiInChords_, realtimeRecChords_;
+  music::NoteSet stepRecKeys_, stepRecChord_;  // held now, and played since the last step was written
   float modWheelValue_ = 0.5f, prevBendAmount_ = 0;
   HumanizeLfos humanize_;
 
@@ -192,11 +238,15 @@ class NoteSequencer : public Class<NoteSequencer, Sequencer> {
   };
   StepTimes plainTimes();
   void leaveNotes();
+  void fallSilent(RenderContext*, unsigned frame);
+  bool records(RecMode mode) const { return intValue(kSeqRecOnID) && intValue(kSeqRecModeID) == mode; }
+  void followRecordingSwitches();
   void askForExport(String* path);
   void importSteps(const sequencer::ImportedSteps&);
   void evolveOnce(int dimension, int value);
 
   bool evolveArmed_[3] = {true, true, true};
+  bool recordedSteps_ = false, recordedRealtime_ = false;  // in the last block
 };
 
 inline constexpr unsigned kNsGateAdjustOF = offsetOf(NoteSequencer::kParams, kNsGateAdjustID);

@@ -16,8 +16,7 @@ void NoteSequencer::muteAllSteps(bool mute) {
   activeZone().forEach([&](int step) { setStep(kNsMuteStepID, step, int(mute)); });
 }
 void NoteSequencer::invertAllMutes() {
-  activeZone().forEach(
-      [&](int step) { setStep(kNsMuteStepID, step, int(getIntParamById(kNsMuteStepID, unsigned(step)) == 0)); });
+  activeZone().forEach([&](int step) { setStep(kNsMuteStepID, step, int(intValue(kNsMuteStepID, step) == 0)); });
 }
 
 void NoteSequencer::cacheValuesForShift(int step) {
@@ -42,7 +41,22 @@ void NoteSequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* ge
 // Evolution -----------------------------------------------------------------------------------------------------------
 
 void NoteSequencer::addSupportedEvoTransformations(ParamValueArray* supported) {
-  for (int number : {2001, 2002, 2003, 3001, 3002, 3003}) supported->add(number);
+  for (int number : {kEvoSwapGates, kEvoMoveGateABit, kEvoMoveGateSome, kEvoSwapVelocities, kEvoMoveVelocityABit,
+                     kEvoMoveVelocitySome})
+    supported->add(number);
+}
+
+void NoteSequencer::addEvolveSettings(std::initializer_list<EvolveSetting> settings) {
+  for (const EvolveSetting& s : settings) addEvolveSetting(s.dimension, s.transformation, s.percent);
+}
+
+void NoteSequencer::addGateAndVelocityEvolveSettings() {
+  addEvolveSettings({{1, kEvoSwapGates, 25},
+                     {1, kEvoMoveGateABit, 25},
+                     {1, kEvoMoveGateSome, 25},
+                     {2, kEvoSwapVelocities, 25},
+                     {2, kEvoMoveVelocityABit, 25},
+                     {2, kEvoMoveVelocitySome, 25}});
 }
 
 void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
@@ -53,33 +67,33 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
     setGenCellLength(music::cellLength(arg(0).asInt(), arg(1).asInt(), zone.count() - 1, parity, random()));
   };
   switch (number) {
-    case 2001:
+    case kEvoSwapGates:
       return swapTwoRandomSteps(kNsGateLenID);
-    case 2002:
+    case kEvoMoveGateABit:
       return moveIndexedFloatValue(kNsGateLenID, getARandomStep(), 0.1f, 0.1f, 0.9f);
-    case 2003:
+    case kEvoMoveGateSome:
       return moveIndexedFloatValue(kNsGateLenID, getARandomStep(), 0.3f, 0.3f, 0.9f);
-    case 2201:
+    case kEvoTieStep:
       return setStep(kNsGateLenID, getARandomStep(), 1.f);
-    case 3001:
+    case kEvoSwapVelocities:
       return swapTwoRandomSteps(kNsVelocityID);
-    case 3002:
+    case kEvoMoveVelocityABit:
       return moveIndexedFloatValue(kNsVelocityID, getARandomStep(), 0.1f, 0.1f, 0.9f);
-    case 3003:
+    case kEvoMoveVelocitySome:
       return moveIndexedFloatValue(kNsVelocityID, getARandomStep(), 0.3f, 0.3f, 0.9f);
-    case 3004:
+    case kEvoAccentStep:
       return setStep(kNsVelocityID, getARandomStep(), 1.f);
-    case 12017:
+    case kEvoFillCell:
       return performParamCell(unsigned(arg(0).asInt()), getGenCellLength(), arg(1).asFloat());
-    case 12018:
+    case kEvoAnyCellLength:
       return drawCellLength(CellParity::any);
-    case 12019:
+    case kEvoOddCellLength:
       return drawCellLength(CellParity::odd);
-    case 12020:
+    case kEvoEvenCellLength:
       return drawCellLength(CellParity::even);
-    case 12021:
+    case kEvoRepeatCell:
       return copyStepsToLength(unsigned(arg(0).asInt()), getGenCellLength());
-    case 12022:
+    case kEvoRepeatCellPieces:
       if (args) copyStepsToLengthRandomRepeat(*args, getGenCellLength());
       return;
   }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/modules/clock/clock_position.h"
 #include "model/modules/sequencers/note_sequencer.h"
 #include "model/modules/sequencers/note_step.h"
 #include "model/rack/module/module_stack.h"
@@ -12,72 +11,140 @@ namespace quarlo_module {
 
 // Once a block -------------------------------------------------------------------------------------------------------
 
-void NoteSequencer::beginBlock(RenderContext* context) {
-  if (std::exchange(panicPending_, false) && context->controlFrames) {
-    constexpr unsigned kPanicChannels = 15;
-    MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
-    for (unsigned channel = 0; channel < kPanicChannels; ++channel)
-      addMidiOutputEvent(out, 0, MidiEvent::newAllNotesOffCcEvent(mm(), channel));
+NoteSequencer::StepBuffers NoteSequencer::stepBuffers(RenderContext* context, float* gate, const float* divide) const {
+  return {beatsOf(context, kSeqClockInPortID),
+          cvOf(context, kSeqTriggerInPortID),
+          midiOf(context, kNsMidiInPortID),
+          midiOf(context, kNsMidiOutPortID),
+          gate,
+          divide};
+}
+
+bool NoteSequencer::beginBlock(RenderContext* context, const StepBuffers& b) {
+  if (bypassed()) {  // it hears no key that is let go meanwhile
+    std::fill_n(b.gate, context->controlFrames, 0.f);
+    midiInChords_.clear();
+    clearRealtimeRecEvents();
+    perfCtlrEvents_.clear();
+    fallSilent(context, 0);
+    manualStepChanged_ = true;
+    stopManualNotes(context);
+    return false;
   }
+  if (context->controlFrames && std::exchange(panicPending_, false)) {
+    constexpr unsigned kPanicChannels = 15;
+    for (unsigned channel = 0; channel < kPanicChannels; ++channel)
+      addMidiOutputEvent(b.midiOut, 0, MidiEvent::newAllNotesOffCcEvent(mm(), channel));
+  }
+  followRecordingSwitches();
   checkForceNotesOff(context, 0);
-  shiftSomeAsNeeded();
-  if (!context->transportRunning && beatsPerStepDirty_) calcBeatsPerStep();
-  checkAutoRunMode(context);
+  beginSteps(context);
   autoEvolveCheckCounters(*context);
+  if (context->transportRunning && floatValue(kNsHumanizeID) > 0) renderHumanizeLfos(context);
+  return true;
+}
+
+void NoteSequencer::renderStopped(RenderContext* context, const StepBuffers& b) {
+  fallSilent(context, 0);
+  for (unsigned i = 0; i < context->controlFrames; ++i) {
+    recordSteps(context, b, i);
+    sendThru(b, i);
+    b.gate[i] = 0;
+  }
+  rememberTrigger(context, b.trigger);
+}
+
+void NoteSequencer::endBlock(RenderContext* context, const StepBuffers& b) {
+  if (!context->controlFrames) return;
+  stopManualNotes(context);
+  if (manualStepToPlay_ >= 0) playManualNotes(context);
+  for (const Ref<MidiEvent>& event : extraOutputEvents_)
+    addMidiOutputEvent(b.midiOut, context->controlFrames - 1, event);
+  extraOutputEvents_.clear();
 }
 
 void NoteSequencer::renderHumanizeLfos(RenderContext* context) {
   if (randomNumberGenerator_) humanize_.render(*context, *randomNumberGenerator_);
 }
 
-// A new rate waits for the beat while the transport runs. A step that is longer than a beat then ends there.
-void NoteSequencer::checkCalcBeatsPerStepOnBeat() {
-  if (!beatsPerStepDirty_ || !stepTimer_.isNewBeat()) return;
-  calcBeatsPerStep();
-  if (stepTimer_.getTimerValue() > 1) stepTimer_.setTimerFired(0);
-}
-
 // Once a control frame -----------------------------------------------------------------------------------------------
 
+bool NoteSequencer::followRunState(RenderContext* context, const StepBuffers& b, unsigned i) {
+  stepTimer_.readClock(b.clock[i]);
+  gateGenerator_.readClock(b.clock[i]);
+  autoEvolveCheckFlags(*context, i);
+
+  const int playMode = intValue(kSeqRunModeID);
+  int requested = intValue(kSeqRunStateID);
+  if (b.midiIn[i]) requested = checkMidiInput(playMode, intValue(kSeqMidiTransposeID), b.midiIn[i], requested, context);
+  if (playMode >= music::kTriggerPlay) requested = checkTriggerInput(playMode, b.trigger[i], requested);
+  updateRunState(context, i, playMode, requested);
+  if (b.midiIn[i] || !perfCtlrEvents_.empty()) recordSteps(context, b, i);
+  if (running_) return true;
+  fallSilent(context, i);
+  sendThru(b, i);
+  b.gate[i] = 0;
+  return false;
+}
+
+NoteSequencer::StepState NoteSequencer::playStep(RenderContext* context, const StepBuffers& b, unsigned i) {
+  checkCalcBeatsPerStepOnBeat();
+  const StepState state = runSequencer(context, b.divide ? music::toWhole(b.divide[i]) : 0, i);
+  if (state.isNew) {
+    updateRemotesForNewStep(unsigned(state.step));
+    // After a bypass it catches up, a step in each frame: those are not heard.
+    const bool isOver = stepTimer_.getTimeRemaining() <= 0;
+    probabilityMuted_ = random() >= floatValue(kNsProbabilityID, state.step) || isOver;
+  }
+  if (b.midiIn[i] || !realtimeRecEvents_.empty()) recordRealtime(context, b, i, state.step);
+  return state;
+}
+
+NoteSequencer::GateEdges NoteSequencer::gateEdges(float gate) {
+  const bool wasOpen = std::exchange(prevGateIn_, gate) > 0;
+  return {gate > 0 && !wasOpen, std::exchange(gateResetPending_, false) || (gate <= 0 && wasOpen)};
+}
+
+float NoteSequencer::stepVelocity(int step, float input, float humanize) const {
+  return music::stepVelocity(floatValue(kNsVelocityID, step), floatValue(kNsVelocityAdjustID), input,
+                             humanize * music::kHumanizedVelocity);
+}
+
 NoteSequencer::StepState NoteSequencer::runSequencer(RenderContext* context, int divideOverride, unsigned frame) {
-  const auto currStep = [this] { return getIntParamByOffset(kSeqCurrStepOF); };
-  if (stepTimer_.isNewBeat() &&
-      music::isHardSyncBeat(stepTimer_.getCurrBeatInt(), getIntParamByOffset(kSeqHardSyncOF))) {
+  if (isHardSyncBeat()) {
     resetSeq();
     checkForceNotesOff(context, frame);
   }
   const bool ends = stepTimer_.getTimerFired() || triggerStarted_;
-  if (!ends || !getIntParamByOffset(kSeqRunStateOF)) return {currStep(), false};
+  if (!ends || !intValue(kSeqRunStateID)) return {currStep(), false};
   if (--repeatCounter_ <= 0) {
-    if (random() < getIndexedFloatParamByOffset(kNsRandomJumpStepValueOF, unsigned(currStep())))
-      run_.nextStep = pickRandomStep();
+    if (random() < floatValue(kNsRandomJumpID, unsigned(currStep()))) run_.nextStep = pickRandomStep();
     seqRunStep();
-    if (!getIntParamByOffset(kSeqRunStateOF)) return {currStep(), false};
-    repeatCounter_ = music::toWhole(getIndexedFloatParamByOffset(kNsStepRepeatStepValueOF, unsigned(currStep())));
+    if (!intValue(kSeqRunStateID)) return {currStep(), false};
+    repeatCounter_ = music::toWhole(floatValue(kNsStepRepeatID, unsigned(currStep())));
   }
   const int step = currStep();
   const double stepTime = calcStepTime(step, frame);
   notifyGroupIfNewLap(step, stepTimer_.getCurrBeat(), context);
   stepTimer_.resetTimerNewTime(stepTime);
 
-  float adjust = getFloatParamByOffset(kNsGateAdjustOF);
-  if (const float depth = getFloatParamByOffset(kSeqHumanizeOF); depth > 0 && humanize_.isRendered())
+  float adjust = floatValue(kNsGateAdjustID);
+  if (const float depth = floatValue(kNsHumanizeID); depth > 0 && humanize_.isRendered())
     adjust *= 1 - std::fabs(depth * music::kHumanizedTiming * humanize_.at(0));
-  const float gate = music::adjustedGate(getIndexedFloatParamByOffset(kNsGateLenStepValueOF, unsigned(step)), adjust);
-  const float lane = getIndexedFloatParamByOffset(kNsDivideStepValueOF, unsigned(step));
+  const float gate = music::adjustedGate(floatValue(kNsGateLenID, step), adjust);
+  const float lane = floatValue(kNsDivideID, step);
   resetGateGenerator(stepTime, music::gateTimeOfStep(gate, stepTime),
                      music::divideCount(divideOverride > 0 ? float(divideOverride) : lane), gate);
   return {step, true};
 }
 
 float NoteSequencer::getStepLengthMult(int step) const {
-  return music::stepLengthFactor(getIndexedFloatParamByOffset(kNsStepLenStepValueOF, unsigned(step)),
-                                 getIntParamByOffset(kNsStepLengthModeOF) == 0);
+  return music::stepLengthFactor(floatValue(kNsStepLenID, step), intValue(kNsStepLengthModeID) == kStepLengthByTable);
 }
 
 double NoteSequencer::calcStepTime(int step, unsigned frame) {
-  float groove = getIndexedFloatParamByOffset(kNsGrooveStepValueOF, unsigned(run_.nextStep));
-  if (const float depth = getFloatParamByOffset(kSeqHumanizeOF); depth > 0 && humanize_.isRendered())
+  float groove = floatValue(kNsGrooveID, run_.nextStep);
+  if (const float depth = floatValue(kNsHumanizeID); depth > 0 && humanize_.isRendered())
     groove += humanize_.at(frame) * depth * music::kHumanizedTiming;
   groove = music::limitValue(groove, -1, 1);
   const double plain = music::limitValue(beatsPerStep() * getStepLengthMult(step), 0.001f, 16000);
@@ -86,43 +153,28 @@ double NoteSequencer::calcStepTime(int step, unsigned frame) {
 
 double NoteSequencer::getLengthOfStep(int step) const {
   if (getSkipValue(step)) return 0;
-  const float repeats = getIndexedFloatParamByOffset(kNsStepRepeatStepValueOF, unsigned(step));
+  const float repeats = floatValue(kNsStepRepeatID, step);
   return beatsPerStep() * getStepLengthMult(step) * std::max(1, music::toWhole(repeats));
 }
 
 // Run modes ----------------------------------------------------------------------------------------------------------
 
 int NoteSequencer::updateRunState(RenderContext* context, unsigned frame, int playMode, int requested) {
-  if (playMode == music::kTriggerStep) {
-    if (stepTimer_.getTimerFired() && !triggerStarted_ && running_) {  // no trigger came while the step played
-      setIntParamById(kSeqRunStateID, 0);
-      requested = 0;
-    }
-    if (!stepTimer_.getTimerFired() && triggerStarted_) {
-      setPrevGateInValue(0);
-      notesOffPending_ = true;
-      checkForceNotesOff(context, frame);
-    }
+  if (playMode == music::kTriggerStep && triggerStarted_ && !stepTimer_.getTimerFired()) {  // it cuts the step short
+    setPrevGateInValue(0);
+    notesOffPending_ = true;
+    checkForceNotesOff(context, frame);
   }
-  if (playMode == music::kPlayNormal) {
-    const music::RunState state{0, running_, pendingRunState_};
-    if (!state.startsOnBar(stepTimer_.isNewBeat(), context->newBar)) return requested;
-    resetSeq();
-    setIntParamById(kSeqRunStateID, 1);
-    running_ = 1;
-    pendingRunState_ = music::kStartedOnBar;
-    return 1;
-  }
-  const bool passes = !getIntParamByOffset(kSeqTriggerQuantizeOF) || stepTimer_.isNewBeat();
-  if (!passes || requested == running_) return requested;
-  running_ = requested;
+  return Sequencer::updateRunState(context, frame, playMode, requested);
+}
+
+void NoteSequencer::runStateChanged(RenderContext* context, unsigned frame, int playMode) {
   if (running_ && playMode == music::kTriggerStep) {
     resetSeqStepOnly();
   } else {
-    resetSeq(getIntParamByOffset(kSeqAutoResetOF), true, true);
+    resetSeq(intValue(kSeqAutoResetID), true, true);
   }
   if (running_) checkForceNotesOff(context, frame);  // a new run begins in silence
-  return requested;
 }
 
 int NoteSequencer::checkMidiInput(int playMode, int transposeMode, const MidiEvent* events, int requested,
@@ -137,7 +189,7 @@ int NoteSequencer::checkMidiInput(int playMode, int transposeMode, const MidiEve
   if (transposeMode && midiInChords_.numNotes()) lastMidiInNote_ = music::toWhole(midiInChords_.lastNoteNum());
   const music::RunRequest request =
       music::followMidiInput(playMode, sawNoteOn, midiInChords_.numNotes() > 0, context->transportRunning,
-                             getIntParamByOffset(kSeqRunStateOF), requested);
+                             intValue(kSeqRunStateID), requested);
   notesOffPending_ |= request.notesOff;
   if (!request.playStop) return requested;
   setIntParamById(kSeqRunStateID, *request.playStop);
@@ -147,11 +199,10 @@ int NoteSequencer::checkMidiInput(int playMode, int transposeMode, const MidiEve
 // Resets and locates -------------------------------------------------------------------------------------------------
 
 NoteSequencer::StepTimes NoteSequencer::plainTimes() {
-  const int step = getIntParamByOffset(kSeqCurrStepOF);
-  const float gate = getIndexedFloatParamByOffset(kNsGateLenStepValueOF, unsigned(step));
+  const int step = intValue(kSeqCurrStepID);
+  const float gate = floatValue(kNsGateLenID, step);
   const double time = calcStepTime(step, 0);
-  return {time, getFloatParamByOffset(kNsGateAdjustOF) * gate * time,
-          music::divideCount(getIndexedFloatParamByOffset(kNsDivideStepValueOF, unsigned(step))), gate};
+  return {time, floatValue(kNsGateAdjustID) * gate * time, music::divideCount(floatValue(kNsDivideID, step)), gate};
 }
 
 void NoteSequencer::resetGateGenerator() {
@@ -164,17 +215,19 @@ void NoteSequencer::resetGateGenerator(double stepTime, double gateTime, int div
 
 void NoteSequencer::resetSeq(bool resetPosition, bool notesOff, bool restartGate) {
   Sequencer::resetSeq(resetPosition, notesOff, restartGate);
-  stepTimer_.resetTimer(true);
   notesOffPending_ |= notesOff;  // one that waits is never forgotten
-  if (resetPosition) midiInChords_.clear();
-  if (restartGate) resetGateGenerator();
+  if (resetPosition) forgetHeldKeys();
+  if (restartGate) {
+    resetGateGenerator();
+    prevGateIn_ = 0;
+  }
   prevGroove_ = 0;
   repeatCounter_ = 1;
 }
 
 void NoteSequencer::resetSeqStepOnly() {
   stepTimer_.resetTimer(true);
-  midiInChords_.clear();
+  forgetHeldKeys();
   resetGateGenerator();
   prevGroove_ = 0;
 }
@@ -192,6 +245,7 @@ void NoteSequencer::locateIsToNewStep(double beat, int oldStep, int newStep, flo
 }
 
 void NoteSequencer::locateClocks(float beat, float stepLength, float position, bool onStepStart) {
+  Sequencer::locateClocks(beat, stepLength, position, onStepStart);
   const StepTimes times = plainTimes();
   prevGroove_ = 0;
   locateAllGateGenerators(times.step, times.gate, times.divide, times.gateLength, beat, position, onStepStart);
@@ -215,9 +269,18 @@ void NoteSequencer::checkForceNotesOff(RenderContext* context, unsigned frame) {
 
 void NoteSequencer::forceNotesOff(RenderContext* context, const NoteList& notes, unsigned frame) {
   if (notes.empty()) return;
-  MidiEvent** out = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
+  MidiEvent** out = midiOf(context, kNsMidiOutPortID);
   for (const SoundingNote& note : notes)
     addMidiOutputEvent(out, frame, MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, note.velocity));
+}
+
+// Nothing plays the steps now, so nothing would come to end a note. What is played now belongs to no step.
+void NoteSequencer::fallSilent(RenderContext* context, unsigned frame) {
+  prevGateIn_ = 0;
+  realtimeRecEvents_.clear();
+  realtimeRecChords_.clear();
+  notesOffPending_ = true;
+  checkForceNotesOff(context, frame);
 }
 
 void NoteSequencer::setTimelineMute(bool mute) {
@@ -227,7 +290,7 @@ void NoteSequencer::setTimelineMute(bool mute) {
 
 // What sounds is ended at the other end of the cable: this module is not asked again, or plays elsewhere from now on.
 void NoteSequencer::leaveNotes() {
-  if (Port* out = getPort(kMidiPort, kOutputPort, 0))
+  if (Port* out = portOf(kNsMidiOutPortID))
     for (const NoteList* list : {&soundingNotes_, &echoedNotes_, &manualNotes_})
       for (const SoundingNote& note : *list)
         out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, note.velocity));
@@ -252,27 +315,6 @@ void NoteSequencer::stopManualNotes(RenderContext* context) {
   manualStepChanged_ = false;
   forceNotesOff(context, manualNotes_, 0);
   manualNotes_.clear();
-}
-
-// Recording ----------------------------------------------------------------------------------------------------------
-
-int NoteSequencer::getStepNumForRealtimeRec(bool* isNextStep) const {
-  const bool next = music::belongsToNextStep(stepTimer_.getTimeRemaining(), stepTimer_.getTimerLength());
-  if (isNextStep) *isNextStep = next;
-  return next ? run_.nextStep : getIntParamByOffset(kSeqCurrStepOF);
-}
-
-void NoteSequencer::clearRealtimeRecEvents() {
-  realtimeRecChords_.clear();
-  Sequencer::clearRealtimeRecEvents();
-}
-
-int NoteSequencer::handleModAndPitchWheel(const MidiEvent* event) {
-  if (event->getEventType() == kControlChange && event->getCcNum() == 1) modWheelValue_ = event->getCcValue();
-  if (event->getEventType() != kPitchWheel) return 0;
-  const float amount = event->getBendAmount();
-  const bool leavesCentre = std::exchange(prevBendAmount_, amount) == 0;
-  return !leavesCentre ? 0 : amount > 0 ? 1 : amount < 0 ? -1 : 0;
 }
 
 }  // namespace quarlo_module

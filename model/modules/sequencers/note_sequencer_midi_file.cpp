@@ -51,11 +51,11 @@ bool NoteSequencer::olh_exportSeqToMidiFile(Domain* domain, const std::string& p
   double beat = 0, groove = 0;
   for (size_t i = 0; i < steps.size(); ++i) {
     const int step = steps[i];
-    const float next = getFloatParamById(kNsGrooveID, unsigned(steps[(i + 1) % steps.size()]));
+    const float next = floatValue(kNsGrooveID, unsigned(steps[(i + 1) % steps.size()]));
     const double time =
         music::grooveStepTime(beatsPerStep() * getStepLengthMult(step), next, groove, getMaxGrooveStepPercent());
     groove = next;
-    if (const float gate = getFloatParamById(kNsGateLenID, unsigned(step)); gate > 0) {
+    if (const float gate = floatValue(kNsGateLenID, step); gate > 0) {
       writeNoteOnsToMidiFile(*file, step, beat);
       writeNoteOffsToMidiFile(*file, step, beat + gate * time);
     }
@@ -70,35 +70,37 @@ bool NoteSequencer::olh_exportSeqToMidiFile(Domain* domain, const std::string& p
 
 void NoteSequencer::parseMidiEvents(const ArrayList& events) {
   debug("***MonoNote, PARSE MIDI EVENTS, num ev: %zu\n", events.size());
-  constexpr size_t kMostNotes = sequencer::ImportedSteps::kMaxNotes;
-  sequencer::FileNote notes[kMostNotes];
-  size_t count = 0;
+  std::vector<sequencer::FileNote, PoolAllocator<sequencer::FileNote>> notes;  // by beat
   double lastBeat = 0;
   for (const Ref<Object>& item : events) {
     const auto* event = dynamic_cast<const MidiEvent*>(item.get());
     if (!event) continue;
-    const double beat = event->getBeatTime();
-    lastBeat = std::max(lastBeat, beat);
-    if (event->isNoteOnEquivalent() && count < kMostNotes)
-      notes[count++] = {beat, std::numeric_limits<double>::infinity(), event->getNoteNum(), event->getVelocity()};
+    if (event->getBeatTime() < lastBeat)
+      error("MonoNote.parseMidiEvent, neg delta time: %f\n", event->getBeatTime() - lastBeat);
+    lastBeat = std::max(lastBeat, event->getBeatTime());
+    if (event->isNoteOnEquivalent())
+      notes.push_back({lastBeat, std::numeric_limits<double>::infinity(), event->getNoteNum(), event->getVelocity()});
     if (!event->isNoteOffEquivalent()) continue;
-    const auto open = std::find_if(notes, notes + count, [&](const sequencer::FileNote& note) {
+    const auto open = std::ranges::find_if(notes, [&](const sequencer::FileNote& note) {
       return note.number == event->getNoteNum() && std::isinf(note.end);
     });
-    if (open != notes + count) open->end = beat;
+    if (open != notes.end()) open->end = lastBeat;
   }
-  std::stable_sort(notes, notes + count, [](const auto& a, const auto& b) { return a.beat < b.beat; });
   sequencer::ImportedSteps steps;
-  sequencer::importSteps({notes, count}, lastBeat, getMaxGrooveStepPercent(), steps);
-  if (steps.numNotes) importSteps(steps);
+  sequencer::importSteps(notes, lastBeat, getMaxGrooveStepPercent(), steps);
+  if (steps.invalidStepTime)
+    error("MonoNote.mf_finishCurrStep, invalid step time: %f\n", double(*steps.invalidStepTime));
+  if (steps.remainder) error("FinishCurrStep, stRem: %f\n", double(*steps.remainder));
+  if (steps.misfit) error("MonoNote.mf_calcStepTime: no fit! time: %f\n", double(*steps.misfit));
+  if (!steps.notes.empty()) withoutSelection([&] { importSteps(steps); });
 }
 
 void NoteSequencer::importSteps(const sequencer::ImportedSteps& steps) {
   setIntParamById(kSeqStartStepID, 0);
   setIntParamById(kSeqClockDivModeID, int(steps.clockDiv));
-  setIntParamById(kSeqExpertDivModeID, 0);
-  setIntParamById(kNsStepLengthModeID, 0);
-  autoAdjustSeqLength(steps.numSteps);
+  setIntParamById(kSeqExpertDivModeID, music::kRateByTable);
+  setIntParamById(kNsStepLengthModeID, kStepLengthByTable);
+  autoAdjustSeqLength(steps.numSteps - 1);
   for (int step = 0; step < steps.numSteps; ++step) {
     zeroOutStep(step);
     setStep(kNsStepLenID, step, float(steps.steps[size_t(step)].stepLen));

@@ -27,10 +27,9 @@ inline float recordedGate(double timeRemaining, double stepTime) {
 inline int recordedInterval(float note, int baseNote, float min, float max) {
   return limitIntValue(toWhole(note) - baseNote, toWhole(min), toWhole(max));
 }
-// The narrowest pitch range (0 one octave, 1 two, 2 four) that shows the interval; a wider one stays.
-inline int rangeForInterval(int range, int interval) {
-  const int needed = std::abs(interval) > 24 ? 2 : std::abs(interval) > 12 ? 1 : 0;
-  return range == 0 ? needed : range;
+enum PitchRange : int { kOneOctave, kTwoOctaves, kFourOctaves };  // up and down
+inline PitchRange rangeForInterval(int interval) {                // the narrowest that shows it
+  return std::abs(interval) > 24 ? kFourOctaves : std::abs(interval) > 12 ? kTwoOctaves : kOneOctave;
 }
 
 }  // namespace music

@@ -48,6 +48,9 @@ enum SequencerParamId : unsigned {
   kSeqUsePitchWheelForCursorID = 500,
   kSeqGenerateNowID = 566,
   kSeqMidiInputModeID = 767,
+  // Of those that play control signals
+  kSeqTriggerOutPortID = 431,
+  kSeqStepOutPortID = 432,
   // Of those that have a range
   kSeqRangeID = 18,
   kSeqMinValueID = 24,
@@ -84,6 +87,8 @@ enum SequencerParamId : unsigned {
   kNsSemitoneOffsetID = 711,
   kNsDirectMidiOutID = 750,
   kNsMidiOutPortID = 188,
+  kNsGateOutPortID = 206,
+  kNsDivideInPortID = 339,
   // Of mono-note sequencers and their kin
   kMnLegatoModeID = 55,
   kMnQuantizeModeID = 56,
@@ -96,6 +101,71 @@ enum SequencerParamId : unsigned {
   kMnPitchGlideID = 516,
   kMnBendRangeID = 73,
   kMnPitchGlideModeID = 517,
+  kMnVelocityBaseID = 38,
+  kMnVelocityScaleID = 39,
+  kMnPitchInPortID = 51,
+  kMnVelocityInPortID = 53,
+  kMnVelocityOutPortID = 207,
+  kMnCv1OutPortID = 261,
+  kMnCv2OutPortID = 262,
+  kMnCv3OutPortID = 263,
+  // Of those whose steps are sets of notes or of rows: 32 in each
+  kPnPitchBitmap1ID = 310,
+  kPnPitchBitmap2ID = 311,
+  kPnPitchBitmap3ID = 312,
+  kPnPitchBitmap4ID = 313,
+  // Of the drum sequencer: two runs of eight tracks
+  kDsStepValues1ID = 359,
+  kDsStepValues9ID = 726,
 };
+
+// What editors and remotes ask of sequencers, beside setting their parameters.
+enum SequencerEvent : unsigned {
+  kEvolveXEvent = 1716,
+  kEvolveYEvent = 1717,
+  kEvolveZEvent = 1718,
+  kSeqRandomize = 2012,
+  kSeqReset = 5001,
+  kSeqShiftLeft = 5002,
+  kSeqShiftRight = 5003,
+  kSeqUnskipAll = 5004,
+  kSeqSkipAll = 5005,
+  kSeqUnselectAll = 5007,
+  kSeqSelectAll = 5008,
+  kSeqZeroValues = 5010,
+  kSeqZeroPitches = 5011,
+  kSeqZeroGates = 5012,
+  kSeqNormalizeTimbre = 5013,
+  kSeqUnmuteAll = 5014,
+  kSeqMuteAll = 5015,
+  kSeqNormalizeTiming = 5017,
+  kSeqEditSkips = 5050,  // plus a MarkEdit, as the next two
+  kSeqEditSelection = 5100,
+  kSeqEditMutes = 5150,
+  kSeqInvertValues = 5161,
+  kSeqPlayStep = 5200,
+  kSeqStopStep = 5201,
+};
+
+// Of the skip, select or mute marks. Which steps, short of all, is left to chance.
+enum MarkEdit : unsigned {
+  kMarkOne,
+  kMarkQuarter,
+  kMarkHalf,
+  kMarkThreeQuarters,
+  kMarkAll,
+  kInvertMarks,
+  kUnmarkOne,
+  kUnmarkQuarter,
+  kUnmarkHalf,
+  kUnmarkThreeQuarters,
+  kUnmarkAll,
+};
+constexpr unsigned operator+(SequencerEvent first, MarkEdit edit) { return unsigned(first) + unsigned(edit); }
+
+enum RecMode : int { kStepRecording, kRealtimeRecording };
+enum InputMode : int { kInputOff, kInputRealtimeRec, kInputStepRec, kInputTranspose, kInputThru };
+enum StepLengthMode : int { kStepLengthByTable, kStepLengthByFactor };
+enum TimingEditMode : int { kEditGates, kEditGroove, kEditStepLengths, kEditRepeats, kEditDivides };
 
 }  // namespace quarlo_module

@@ -22,8 +22,8 @@ ClockRequest followTransport(RunState& state, int playMode, bool loops, bool tra
   } else if (!state.running) {
     if (transportRuns && transportChanged) {
       set(1);
-    } else if (transportRuns && loops) {
-      state.pendingRunState = kStartNextBar;
+    } else {  // also takes back a Play that waited for the bar
+      state.pendingRunState = transportRuns && loops ? kStartNextBar : kNothingPending;
     }
   } else if (transportRuns && loops) {
     return ClockRequest::stop;

@@ -11,7 +11,8 @@ using namespace quarlo_event;
 
 void Sequencer::initSelf() {
   StandardModule::initSelf();
-  shiftCache_.reserve(16);
+  stepTimer_.setTimerFired(0.25);
+  shiftCache_.reserve(32);
   realtimeRecEvents_.reserve(4);
   perfCtlrEvents_.reserve(4);
   setupEvolution();
@@ -42,8 +43,13 @@ void Sequencer::initProductionData() {
   resetSeq();
 }
 
-bool Sequencer::isLane(const ParamMeta& meta) {
-  return meta.numIndexedItems == kFirstSteps && meta.has(kPfList) && meta.type != kPortRefListParam;
+void Sequencer::reset() {
+  StandardModule::reset();
+  resetSeq();
+}
+
+void Sequencer::loadParamValuesFromModule(StandardModule* source) {
+  withoutSelection([&] { StandardModule::loadParamValuesFromModule(source); });
 }
 
 void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
@@ -79,7 +85,7 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       beatsPerStepDirty_ = true;
       return;
     case kSeqStepSkipValueID:  // a sequence always plays its ends
-      if (value == 1 && (index == getIntParamById(kSeqStartStepID) || index == getIntParamById(kSeqEndStepID)))
+      if (value == 1 && (index == intValue(kSeqStartStepID) || index == intValue(kSeqEndStepID)))
         setIntParamById(kSeqStepSkipValueID, unsigned(index), 0);
       return;
     case kSeqResetID:
@@ -117,11 +123,11 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       if (pressed) clearSequence();
       return;
     case kSeqMidiInputModeID:
-      if (before == 1 || before == 2) setIntParamById(kSeqRecOnID, 0);
-      perfCtlrSubMode_ = 0;
-      if (value != 1 && value != 2) return;
-      debug(value == 1 ? "SEQ: RT REC\n" : "SEQ: STEP REC\n");
-      setIntParamById(kSeqRecModeID, value == 1);
+      if (before == kInputRealtimeRec || before == kInputStepRec) setIntParamById(kSeqRecOnID, 0);
+      perfCtlrSubMode_ = kPlayAlong;
+      if (value != kInputRealtimeRec && value != kInputStepRec) return;
+      debug(value == kInputRealtimeRec ? "SEQ: RT REC\n" : "SEQ: STEP REC\n");
+      setIntParamById(kSeqRecModeID, value == kInputRealtimeRec ? kRealtimeRecording : kStepRecording);
       return setIntParamById(kSeqRecOnID, 1);
     case kSeqShiftLeftID:
       if (pressed) shiftAllStepsLeft();
@@ -146,8 +152,8 @@ void Sequencer::sizeWasSet(int oldSize, int newSize) {
     for (unsigned step = unsigned(std::max(0, oldSize)); int(step) < size; ++step)
       setParamById(meta.paramId, step, initial, {.notify = false, .refNum = 0});
   });
-  if (getIntParamById(kSeqStartStepID) >= size) store(kSeqStartStepID, 0);
-  if (getIntParamById(kSeqEndStepID) >= size) store(kSeqEndStepID, size - 1);
+  if (intValue(kSeqStartStepID) >= size) store(kSeqStartStepID, 0);
+  if (intValue(kSeqEndStepID) >= size) store(kSeqEndStepID, size - 1);
   seqSizeChanged(unsigned(oldSize), unsigned(size));
 }
 
@@ -165,7 +171,7 @@ void Sequencer::randomize(float amount) {
   withoutSelection([&] {
     for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
       const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
-      const bool lane = isLane(*meta);
+      const bool lane = meta->perStep;
       if (lane && index != 0) continue;
       for (int step = 0; step < (lane ? seqSize() : 1); ++step)
         if (random() < amount && random() * 100 < float(meta->probabilityOfRnd))
@@ -199,14 +205,13 @@ void Sequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* genera
 
 // Events --------------------------------------------------------------------------------------------------------------
 
-// Eleven commands in a row: one random step, a quarter, a half, three quarters, all of them; the inversion; and the
-// first four backwards. Types that own the lane answer those for all steps.
-void Sequencer::setStepsFrom(unsigned eventType, unsigned first, unsigned lane) {
-  const unsigned which = eventType - first;
-  const int value = which < 6;
-  const unsigned part = value ? which : which - 6;
-  if (part == 0) return setParamOnOneStep(lane, value);
-  setParamOnSomeSteps(0.25f * float(part), lane, value);
+bool Sequencer::markSomeSteps(unsigned eventType, SequencerEvent first, unsigned lane) {
+  const unsigned edit = eventType - first;
+  const bool marks = edit < kUnmarkOne;
+  const unsigned quarters = marks ? edit : edit - kUnmarkOne;
+  if (quarters > kMarkThreeQuarters) return false;
+  quarters ? setParamOnSomeSteps(0.25f * float(quarters), lane, marks) : setParamOnOneStep(lane, marks);
+  return true;
 }
 
 std::optional<int> Sequencer::integerOf(const Event* event) {
@@ -219,13 +224,9 @@ std::optional<int> Sequencer::integerOf(const Event* event) {
 
 void Sequencer::handleEvent(Event* event) {
   const unsigned type = event->getEventType();
-  const auto isPartEdit = [type](unsigned first) {  // not for all steps
-    const unsigned which = type - first;
-    return which <= 3 || (which >= 6 && which <= 9);
-  };
-  if (isPartEdit(kSkipSteps)) return setStepsFrom(type, kSkipSteps, kSeqStepSkipValueID);
-  if (isPartEdit(kSelectSteps)) return setStepsFrom(type, kSelectSteps, kSeqStepSelectID);
-  if (isPartEdit(kMuteSteps) && isNoteSequencer()) return setStepsFrom(type, kMuteSteps, kNsMuteStepID);
+  if (markSomeSteps(type, kSeqEditSkips, kSeqStepSkipValueID)) return;
+  if (markSomeSteps(type, kSeqEditSelection, kSeqStepSelectID)) return;
+  if (isNoteSequencer() && markSomeSteps(type, kSeqEditMutes, kNsMuteStepID)) return;
   switch (type) {
     case kSeqReset:
       debug("Sequencer, handle kSeqReset, mod: %u\n", getModuleId());
@@ -235,59 +236,30 @@ void Sequencer::handleEvent(Event* event) {
     case kClockLocate:
       if (const auto* message = dynamic_cast<ClockMessage*>(event)) locateSeq(message->getBeatTime());
       return;
-    case kShiftLeft:
+    case kSeqShiftLeft:
       return shiftAllStepsLeft();
-    case kShiftRight:
+    case kSeqShiftRight:
       return shiftAllStepsRight();
-    case kUnskipAll:
-    case kSkipSteps + 10:
+    case kSeqUnskipAll:
+    case kSeqEditSkips + kUnmarkAll:
       return unskipAllSteps();
-    case kSkipAll:
-    case kSkipSteps + 4:
+    case kSeqSkipAll:
+    case kSeqEditSkips + kMarkAll:
       return skipAllSteps();
-    case kSkipSteps + 5:
+    case kSeqEditSkips + kInvertMarks:
       return invertAllSkips();
-    case kUnselectAll:
-    case kSelectSteps + 10:
+    case kSeqUnselectAll:
+    case kSeqEditSelection + kUnmarkAll:
       return setAllStepValues(kSeqStepSelectID, 0);
-    case kSelectAll:
-    case kSelectSteps + 4:
+    case kSeqSelectAll:
+    case kSeqEditSelection + kMarkAll:
       return setAllStepValues(kSeqStepSelectID, 1);
-    case kSelectSteps + 5:
+    case kSeqEditSelection + kInvertMarks:
       return invertLane(kSeqStepSelectID);
-    case kInvertValues:
+    case kSeqInvertValues:
       return invertAllPitches();
   }
   StandardModule::handleEvent(event);
-}
-
-// Run modes -----------------------------------------------------------------------------------------------------------
-
-void Sequencer::checkAutoRunMode(RenderContext* context) {
-  const int playStop = getIntParamByOffset(kSeqRunStateOF);
-  music::RunState state{playStop, running_, pendingRunState_};
-  const music::ClockRequest request =
-      music::followTransport(state, getIntParamByOffset(kSeqRunModeOF), getIntParamByOffset(kSeqLoopModeOF),
-                             context->transportRunning, context->transportChanged);
-  if (request == music::ClockRequest::start) {
-    debug("**Seq, start master clock\n");
-    startMasterClock(*this);
-  }
-  if (request == music::ClockRequest::stop) stopMasterClock(*this);
-  running_ = state.running;
-  pendingRunState_ = state.pendingRunState;
-  if (state.playStop != playStop) setIntParamById(kSeqRunStateID, state.playStop);
-}
-
-int Sequencer::checkTriggerInput(int playMode, float value, int requested) {
-  const music::RunRequest request =
-      music::followTriggerInput(playMode, prevTriggerValue_, value, getIntParamByOffset(kSeqRunStateOF));
-  prevTriggerValue_ = value;
-  triggerStarted_ = request.stepStarted;
-  if (request.notesOff) setForceNotesOff(true);
-  if (!request.playStop) return requested;
-  setIntParamById(kSeqRunStateID, *request.playStop);
-  return *request.playStop;
 }
 
 }  // namespace quarlo_module

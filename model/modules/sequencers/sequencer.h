@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "model/media/clock_watcher.h"
 #include "model/modules/sequencers/lane_shift.h"
 #include "model/modules/sequencers/param_ids.h"
 #include "model/modules/sequencers/run_mode.h"
@@ -15,10 +16,20 @@ namespace quarlo_module {
 
 using namespace quarlo_model;
 
+inline constexpr unsigned kFirstSteps = 16;  // of a new sequence
+
+// Rows of a sequencer's table that have an item for each step.
+constexpr ParamDecl floatLane(unsigned id, const char* name, unsigned flags, float min, float max, float initial) {
+  return floatParam(id, name, flags, min, max, initial, kFirstSteps).lane();
+}
+constexpr ParamDecl intLane(unsigned id, const char* name, unsigned flags, int min, int max, int initial) {
+  return intParam(id, name, flags, min, max, initial, kFirstSteps).lane();
+}
+
 // The base of all step sequencers. A pattern is plain parameters: the lanes are lists with an item for each step, so
 // presets, files, controllers and undo treat steps like any value. What a class keeps beside them is the state of its
 // play, and never in files.
-class Sequencer : public Class<Sequencer, StandardModule> {
+class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
  public:
   static constexpr ClassInfo kClass{typeCode("seqr"), "Sequencer", "Seq"};
 
@@ -26,7 +37,6 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   static constexpr unsigned kLane = kPfList | kSet, kRandomLane = kLane | kPfRandomize;
   static constexpr unsigned kAction = kPfAction | kSet, kEditor = kPfEditorSetting | kPfNotify;
   static constexpr unsigned kCursorKey = kPfRunState | kPfNotify;
-  static constexpr unsigned kFirstSteps = 16;  // of a new sequence
   static constexpr auto kParams = extend(
       StandardModule::kParams,
       {intParam(kSeqSizeID, "SeqSize", kEditor | kPfOneBased, 16, 512, 16),
@@ -66,27 +76,15 @@ class Sequencer : public Class<Sequencer, StandardModule> {
        intParam(kSeqShiftRightID, "Shift Right", kAction, 0, 1, 0),
        intParam(kSeqDoubleSeqID, "Double Seq", kAction, 0, 1, 0),
        intParam(kSeqClearSeqID, "Clear Seq", kAction, 0, 1, 0),
-       floatParam(kSeqStepValueID, "StepValue", kRandomLane, -1000, 1000, 0, kFirstSteps),
-       intParam(kSeqStepSkipValueID, "StepSkipValue", kLane, 0, 1, 0, kFirstSteps),
-       intParam(kSeqStepSelectID, "Step Select", kLane, 0, 1, 0, kFirstSteps),
+       floatLane(kSeqStepValueID, "StepValue", kRandomLane, -1000, 1000, 0),
+       intLane(kSeqStepSkipValueID, "StepSkipValue", kLane, 0, 1, 0),
+       intLane(kSeqStepSelectID, "Step Select", kLane, 0, 1, 0),
        intParam(kSeqUsePitchWheelForCursorID, "UsePitchWheelForCursor", kPfAllPresets, 0, 1, 1),
        intParam(kSeqGenerateNowID, "Generate", kAction, 0, 1, 0),
        intParam(kSeqMidiInputModeID, "Input Mode", kPfAllPresets | kPfNotify, 0, 0, 4)});
 
-  enum Command : unsigned {  // from editors and remotes, beside those that the parameters have
-    kSeqReset = 5001,
-    kShiftLeft = 5002,
-    kShiftRight = 5003,
-    kUnskipAll = 5004,
-    kSkipAll = 5005,
-    kUnselectAll = 5007,
-    kSelectAll = 5008,
-    // Edits of one random step, of a quarter, a half and three quarters of them, and of all, follow one another.
-    kSkipSteps = 5050,
-    kSelectSteps = 5100,
-    kMuteSteps = 5150,
-    kInvertValues = 5161,
-  };
+  static constexpr PortDecl kClockIn{"Clock In", kClockPort, kInputPort, 0, kSeqClockInPortID};
+  static constexpr PortDecl kTriggerIn{"Trigger In", kCvPort, kInputPort, 1, kSeqTriggerInPortID};
 
   void fields(Fields&) override;
   void fileWasLoaded() override;
@@ -98,12 +96,13 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   using StandardModule::randomize;
   void randomize(float amount) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
-  void reset() override { resetSeq(); }
+  void loadParamValuesFromModule(StandardModule* source) override;
+  void reset() override;
   void locate(double beat) override { locateSeq(beat); }
 
   // Steps: sequencer_steps.cpp ---------------------------------------------------------------------------------------
   int seqSize() const;
-  int currStep() const { return getIntParamById(kSeqCurrStepID); }
+  int currStep() const { return intValue(kSeqCurrStepID); }
   music::StepZone activeZone() const;
   bool seqStepInActiveZone(int step) const { return activeZone().contains(step); }
   bool getSkipValue(int step) const;
@@ -119,19 +118,20 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   virtual double getLengthOfPattern() const;  // in beats, as the next one
   virtual double getLengthOfStep(int step) const;
   virtual void locateIsToNewStep(double beat, int oldStep, int newStep, float position) {}
-  virtual void locateClocks(float beat, float stepLength, float position, bool onStepStart) {}
+  virtual void locateClocks(float beat, float stepLength, float position, bool onStepStart);
   void notifyGroupIfNewLap(int step, double beat, RenderContext*);
   void calcBeatsPerStep();
   float beatsPerStep() const;
 
-  void incrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorAfter(getIntParamById(kSeqCursorID))); }
-  void decrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorBefore(getIntParamById(kSeqCursorID))); }
-  void resetCursor() { setIntParamById(kSeqCursorID, getIntParamById(kSeqStartStepID)); }
+  void incrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorAfter(intValue(kSeqCursorID))); }
+  void decrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorBefore(intValue(kSeqCursorID))); }
+  void resetCursor() { setIntParamById(kSeqCursorID, intValue(kSeqStartStepID)); }
 
   // Run modes --------------------------------------------------------------------------------------------------------
   void checkAutoRunMode(RenderContext*);  // once a block
   // Answers the run state that the trigger asks for, or the one given.
   int checkTriggerInput(int playMode, float value, int requested);
+  virtual int updateRunState(RenderContext*, unsigned frame, int playMode, int requested);  // answers the same
   virtual void setForceNotesOff(bool) {}
 
   // Recording, in types that can
@@ -139,6 +139,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   virtual void clearRealtimeRecEvents() { realtimeRecEvents_.clear(); }
   void addRealtimeRecEvent(MidiEvent* event) { realtimeRecEvents_.emplace_back(event); }
   void addPerfCtlrEvent(MidiEvent* event) { perfCtlrEvents_.emplace_back(event); }
+  enum PerfCtlrSubMode : unsigned { kPlayAlong, kEraseSteps };
   void setPerfCtlrSubMode(unsigned mode) { perfCtlrSubMode_ = mode; }
 
   // Edits: sequencer_edits.cpp ---------------------------------------------------------------------------------------
@@ -166,21 +167,26 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void generateNow() override;
 
   int getARandomStep();
+  std::pair<int, int> getTwoRandomSeqSteps();  // now and then the same
+  int getARandomOctave() { return music::randomInRange(random(), 0, 9); }
+  int getAWeightedOctave() { return music::weightedOctave(random()); }
+  int getARandomNote() { return music::randomInRange(random(), 0, 11); }
   void swapStepValues(int a, int b, unsigned lane);
-  void swapTwoRandomSteps(unsigned lane);
+  void swapTwoRandomSteps(unsigned lane) { swapTwoRandomSteps(std::array{lane}); }
+  void swapTwoRandomSteps(std::span<const unsigned> lanes);
   void moveIndexedFloatValue(unsigned lane, int step, float offset, float min, float max);
   void randomizeIndexedFloatValue(unsigned lane, int step, float min, float max);
   void randomizeIndexedIntValue(unsigned lane, int step, int min, int max);
+  void randomizeIndexedIntValueByRange(unsigned lane, int step, int current, int range, int min, int max);
   void updateScaleMode(int mode);  // the range of the step values, which follow into it
 
  protected:
   void initSelf() override;
   float random() { return randomNumberGenerator_ ? randomNumberGenerator_->getRandomValue() : 0; }
-  static bool isLane(const ParamMeta&);  // has an item for each step
   template <class Visit>
   void forEachLane(Visit visit) const {
     for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
-      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); isLane(*meta)) visit(*meta);
+      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); meta->perStep) visit(*meta);
   }
   void store(unsigned id, int value);  // with a notice, without a reaction
   // Edits of many steps move no selected steps along, as an edit of one step by hand does.
@@ -190,7 +196,14 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   void copyLane(unsigned lane, int from, int to) { setStep(lane, to, getParamById(lane, unsigned(from))); }
   void cacheLane(unsigned lane, int step) { shiftCache_.emplace_back(lane, getParamById(lane, unsigned(step))); }
   // Moves the same lane of all other selected steps by as much as one of them was moved.
-  void updateAllSelectedSteps(unsigned lane, int editedStep, float delta, float min, float max);
+  void updateAllSelectedStepsFloat(unsigned lane, int editedStep, float delta, float min, float max);
+  void updateAllSelectedStepsInt(unsigned lane, int editedStep, int delta, int min, int max);
+  void followSelectedSteps(int editedStep, float delta, music::ValueRange);  // of "StepValue"; they may leave the range
+  template <class Visit>
+  void forOtherSelectedSteps(int editedStep, Visit visit) {
+    for (int step = 0; !editsAlone_ && step < seqSize(); ++step)
+      if (step != editedStep && intValue(kSeqStepSelectID, step)) visit(step);
+  }
   music::ValueRange stepValueRange() const;
   template <class Edit>
   void withoutSelection(Edit edit) {  // values that are drawn for each step move no others
@@ -199,6 +212,17 @@ class Sequencer : public Class<Sequencer, StandardModule> {
     editsAlone_ = before;
   }
 
+  // Playing: what every type's render is made of.
+  void beginSteps(RenderContext*);                             // once a block
+  void rememberTrigger(RenderContext*, const float* trigger);  // once a block in which the transport stands
+  void checkCalcBeatsPerStepOnBeat();
+  bool isHardSyncBeat() const;
+  virtual void runStateChanged(RenderContext*, unsigned frame, int playMode);  // by hand, a trigger or a key
+  // A whole control frame of a type whose steps are all of one length. True: a step begins.
+  bool runEvenSteps(RenderContext*, unsigned frame, double beat, float trigger);
+  bool playsSteps() const { return running_ || triggerStarted_; }
+
+  ClockWatcher stepTimer_;
   int running_ = 0;
   int pendingRunState_ = music::kNothingPending;
   music::StepRun run_;
@@ -214,7 +238,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
  private:
   music::StepRules stepRules() const;
   void sizeWasSet(int oldSize, int newSize);
-  void setStepsFrom(unsigned eventType, unsigned first, unsigned lane);
+  bool markSomeSteps(unsigned eventType, SequencerEvent first, unsigned lane);  // false: no such event
   std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
 
   bool editsAlone_ = false;
@@ -222,7 +246,7 @@ class Sequencer : public Class<Sequencer, StandardModule> {
   std::vector<std::pair<unsigned, ParamValue>, PoolAllocator<std::pair<unsigned, ParamValue>>> shiftCache_;
 };
 
-inline constexpr unsigned kSeqBypassOF = offsetOf(Sequencer::kParams, 109);
+inline constexpr unsigned kSeqBypassOF = offsetOf(Sequencer::kParams, StandardModule::kBypass);
 inline constexpr unsigned kSeqSizeOF = offsetOf(Sequencer::kParams, kSeqSizeID);
 inline constexpr unsigned kSeqCurrStepOF = offsetOf(Sequencer::kParams, kSeqCurrStepID);
 inline constexpr unsigned kSeqStartStepOF = offsetOf(Sequencer::kParams, kSeqStartStepID);

@@ -36,7 +36,7 @@ void Sequencer::shiftStepToStep(int from, int to) { copyLane(kSeqStepValueID, fr
 void Sequencer::invertStepValueForStep(int step) {
   const music::ValueRange range = stepValueRange();
   const float middle = range.min + (range.max - range.min) * 0.5f;
-  setStep(kSeqStepValueID, step, 2 * middle - getFloatParamById(kSeqStepValueID, unsigned(step)));
+  setStep(kSeqStepValueID, step, 2 * middle - floatValue(kSeqStepValueID, step));
 }
 
 // Patterns ------------------------------------------------------------------------------------------------------------
@@ -92,12 +92,26 @@ void Sequencer::invertLane(unsigned lane) {
   for (int step = 0; step < seqSize(); ++step) setStep(lane, step, int(getIntParamById(lane, unsigned(step)) == 0));
 }
 
-void Sequencer::updateAllSelectedSteps(unsigned lane, int editedStep, float delta, float min, float max) {
-  if (delta == 0 || editsAlone_) return;
-  for (int step = 0; step < seqSize(); ++step) {
-    if (step == editedStep || !getIntParamById(kSeqStepSelectID, unsigned(step))) continue;
+void Sequencer::updateAllSelectedStepsFloat(unsigned lane, int editedStep, float delta, float min, float max) {
+  if (delta == 0) return;
+  forOtherSelectedSteps(editedStep, [&](int step) {
     setStep(lane, step, music::limitValue(getFloatParamById(lane, unsigned(step)) + delta, min, max));
-  }
+  });
+}
+
+void Sequencer::updateAllSelectedStepsInt(unsigned lane, int editedStep, int delta, int min, int max) {
+  if (delta == 0) return;
+  forOtherSelectedSteps(editedStep, [&](int step) {
+    const int value = music::limitIntValue(getIntParamById(lane, unsigned(step)), min, max);
+    setStep(lane, step, music::limitIntValue(value + delta, min, max));
+  });
+}
+
+void Sequencer::followSelectedSteps(int editedStep, float delta, music::ValueRange range) {
+  if (delta == 0) return;
+  forOtherSelectedSteps(editedStep, [&](int step) {
+    setStep(kSeqStepValueID, step, music::limitValue(floatValue(kSeqStepValueID, step), range.min, range.max) + delta);
+  });
 }
 
 void Sequencer::updateScaleMode(int mode) {
@@ -106,8 +120,7 @@ void Sequencer::updateScaleMode(int mode) {
   setFloatParamById(kSeqMinValueID, range.min);
   setFloatParamById(kSeqMaxValueID, range.max);
   for (int step = 0; step < seqSize(); ++step) {
-    const float value = getFloatParamById(kSeqStepValueID, unsigned(step)),
-                limited = music::limitValue(value, range.min, range.max);
+    const float value = floatValue(kSeqStepValueID, step), limited = music::limitValue(value, range.min, range.max);
     if (value != limited) setParamById(kSeqStepValueID, unsigned(step), limited, {.refNum = 0, .fromController = true});
   }
 }
@@ -143,11 +156,14 @@ void Sequencer::swapStepValues(int a, int b, unsigned lane) {
   setStep(lane, b, value);
 }
 
-void Sequencer::swapTwoRandomSteps(unsigned lane) {
-  const int a = getARandomStep();
-  int b = getARandomStep();
-  if (a == b) b = getARandomStep();
-  swapStepValues(a, b, lane);
+std::pair<int, int> Sequencer::getTwoRandomSeqSteps() {
+  const int first = getARandomStep(), second = getARandomStep();
+  return {first, second == first ? getARandomStep() : second};
+}
+
+void Sequencer::swapTwoRandomSteps(std::span<const unsigned> lanes) {
+  const auto [a, b] = getTwoRandomSeqSteps();
+  for (unsigned lane : lanes) swapStepValues(a, b, lane);
 }
 
 void Sequencer::moveIndexedFloatValue(unsigned lane, int step, float offset, float min, float max) {
@@ -158,6 +174,11 @@ void Sequencer::randomizeIndexedFloatValue(unsigned lane, int step, float min, f
 }
 void Sequencer::randomizeIndexedIntValue(unsigned lane, int step, int min, int max) {
   setStep(lane, step, music::randomInRange(random(), min, max));
+}
+void Sequencer::randomizeIndexedIntValueByRange(unsigned lane, int step, int current, int range, int min, int max) {
+  const float direction = random(), distance = random();
+  setStep(lane, step,
+          music::movedByRange(music::limitIntValue(current, min, max), range, min, max, direction, distance));
 }
 
 void Sequencer::generateNow() {

@@ -7,27 +7,22 @@
 
 namespace quarlo_module {
 
-int Sequencer::seqSize() const {
-  return music::limitIntValue(getIntParamByOffset(kSeqSizeOF), 1, music::StepZone::kMaxSize);
-}
+int Sequencer::seqSize() const { return music::limitIntValue(intValue(kSeqSizeID), 1, music::StepZone::kMaxSize); }
 
 music::StepZone Sequencer::activeZone() const {
-  return music::StepZone::within(getIntParamByOffset(kSeqStartStepOF), getIntParamByOffset(kSeqEndStepOF), seqSize());
+  return music::StepZone::within(intValue(kSeqStartStepID), intValue(kSeqEndStepID), seqSize());
 }
 
-bool Sequencer::getSkipValue(int step) const {
-  return getIndexedIntParamByOffset(kSeqStepSkipValueOF, unsigned(step)) == 1;
-}
+bool Sequencer::getSkipValue(int step) const { return intValue(kSeqStepSkipValueID, step) == 1; }
 
 music::StepRules Sequencer::stepRules() const {
-  return {activeZone(), getIntParamByOffset(kSeqDirectionOF), getIntParamByOffset(kSeqLengthOF),
-          getIntParamByOffset(kSeqLoopModeOF) != 0};
+  return {activeZone(), intValue(kSeqDirectionID), intValue(kSeqLengthID), intValue(kSeqLoopModeID) != 0};
 }
 
 void Sequencer::seqRunStep(bool advance) {
   const auto skips = [this](int step) { return getSkipValue(step); };
   const auto draw = [this] { return random(); };
-  if (!advance) return run_.chooseNext(getIntParamByOffset(kSeqCurrStepOF), stepRules(), skips, draw);
+  if (!advance) return run_.chooseNext(intValue(kSeqCurrStepID), stepRules(), skips, draw);
   const int step = run_.advance(stepRules(), skips, draw);
   if (step < 0) {  // a sequence that doesn't loop has ended
     setIntParamById(kSeqRunStateID, 0);
@@ -35,7 +30,7 @@ void Sequencer::seqRunStep(bool advance) {
     return setForceNotesOff(true);
   }
   store(kSeqCurrStepID, step);
-  if (run_.allSkipped) debug("ERROR in seqBasicNextStep");
+  if (run_.allSkipped) error("ERROR in seqBasicNextStep");
 }
 
 int Sequencer::pickRandomStep() {
@@ -43,6 +38,7 @@ int Sequencer::pickRandomStep() {
 }
 
 void Sequencer::resetSeq(bool resetPosition, bool, bool) {
+  stepTimer_.resetTimer(true);
   if (!resetPosition) return;
   const music::StepRules rules = stepRules();
   run_.reset(rules);
@@ -53,12 +49,12 @@ void Sequencer::resetSeq(bool resetPosition, bool, bool) {
 double Sequencer::getLengthOfStep(int step) const { return getSkipValue(step) ? 0 : beatsPerStep(); }
 
 double Sequencer::getLengthOfPattern() const {
-  return music::patternLength(stepRules(), getIntParamByOffset(kSeqHardSyncOF),
+  return music::patternLength(stepRules(), intValue(kSeqHardSyncID),
                               [this](int step) { return getLengthOfStep(step); });
 }
 
 void Sequencer::locateSeq(double beat) {
-  const int oldStep = getIntParamByOffset(kSeqCurrStepOF);
+  const int oldStep = intValue(kSeqCurrStepID);
   const double patternLength = getLengthOfPattern();
   resetSeq(true, false, false);
   const music::LocatedStep located = music::locateStep(
@@ -69,6 +65,10 @@ void Sequencer::locateSeq(double beat) {
   locateClocks(float(beat), float(getLengthOfStep(located.step)), float(located.offset), located.onStepStart);
 }
 
+void Sequencer::locateClocks(float beat, float stepLength, float position, bool onStepStart) {
+  stepTimer_.locate(beat, stepLength, position, onStepStart);
+}
+
 void Sequencer::notifyGroupIfNewLap(int step, double beat, RenderContext* context) {
   const music::StepRules rules = stepRules();
   if (getGroup() && (step == rules.zone.start || (rules.direction == music::kBackward && step == rules.zone.end)))
@@ -77,15 +77,13 @@ void Sequencer::notifyGroupIfNewLap(int step, double beat, RenderContext* contex
 
 void Sequencer::calcBeatsPerStep() {
   beatsPerStepDirty_ = false;
-  const music::StepRate rate{getIntParamById(kSeqExpertDivModeID),     getIntParamById(kSeqClockDivModeID),
-                             getIntParamById(kSeqClockDivNmrID),       getIntParamById(kSeqClockDivDnrID),
-                             getFloatParamById(kSeqClockDivPercentID), getFloatParamById(kSeqClockDivSpeedID)};
+  const music::StepRate rate{intValue(kSeqExpertDivModeID),     intValue(kSeqClockDivModeID),
+                             intValue(kSeqClockDivNmrID),       intValue(kSeqClockDivDnrID),
+                             floatValue(kSeqClockDivPercentID), floatValue(kSeqClockDivSpeedID)};
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   rawSetFloatParamByOffset(kSeqBeatsPerStepOF, music::beatsPerStep(rate, context ? int(context->beatsPerBar) : 4));
 }
 
-float Sequencer::beatsPerStep() const {
-  return music::limitValue(getFloatParamByOffset(kSeqBeatsPerStepOF), 0.001f, 1000);
-}
+float Sequencer::beatsPerStep() const { return music::limitValue(floatValue(kSeqBeatsPerStepID), 0.001f, 1000); }
 
 }  // namespace quarlo_module

@@ -101,6 +101,4 @@ class GeneratorLib : public Class<GeneratorLib, Library> {
   Ref<HashMap> algsByModule_;
 };
 
-GeneratorLib* setupGeneratorLibrary(MemoryManager*);  // what the product comes with
-
 }  // namespace quarlo_model

@@ -40,6 +40,7 @@ void declareParam(ModuleMeta* meta, const ParamDecl& decl) {
   param->internalName = text(decl.internalName);
   param->paramGroupName = text(decl.group);
   param->probabilityOfRnd = decl.probabilityOfRnd;
+  param->perStep = decl.perStep;
   meta->addParamMeta(param);
 }
 

@@ -33,6 +33,7 @@ struct ParamDecl {
   const char* group = nullptr;
   int probabilityOfRnd = 100;
   const char* internalName = nullptr;
+  bool perStep = false;
 
  private:
   template <class T>
@@ -46,6 +47,7 @@ struct ParamDecl {
   // What only some rows have: intParam(...).internal("Sub Mute").randomized(30)
   constexpr ParamDecl internal(const char* text) const { return with(&ParamDecl::internalName, text); }
   constexpr ParamDecl inGroup(const char* text) const { return with(&ParamDecl::group, text); }
+  constexpr ParamDecl lane() const { return with(&ParamDecl::perStep, true); }
   constexpr ParamDecl randomized(int percent) const { return with(&ParamDecl::probabilityOfRnd, percent); }
 };
 

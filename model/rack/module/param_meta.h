@@ -69,6 +69,7 @@ class ParamMeta : public Class<ParamMeta, Object> {
              initialValue = 0.f;  // for a port-reference list the minimum is the port's id
   int32_t offset = 0;             // among the preset parameters; -1: not in presets
   int32_t probabilityOfRnd = 100;
+  bool perStep = false;  // a lane: it has as many items as its sequencer has steps. Of the type, so not in files
 };
 
 }  // namespace quarlo_model

@@ -120,6 +120,15 @@ ParamValue Preset::getIndexedParamByOffset(unsigned offset, unsigned index) cons
   return index < items.size() ? items.get(index) : current_[offset].value;  // the slot's own value is the initial one
 }
 
+// The items that a write past the end skips stay what they read as.
+void Preset::setIndexedParamByOffset(unsigned offset, unsigned index, ParamValue value) {
+  ParamValueArray* items = getParamValueArrayByOffset(offset);
+  if (!items) return;
+  const size_t oldSize = items->size();
+  items->set(index, value);
+  for (size_t skipped = oldSize; skipped + 1 < items->size(); ++skipped) items->set(skipped, current_[offset].value);
+}
+
 unsigned Preset::offsetFor(unsigned paramId, const char* who) const {
   const ParamMeta* param = moduleMeta_ ? moduleMeta_->getParamMetaForParamId(paramId) : nullptr;
   if (param && unsigned(param->offset) < current_.size()) return unsigned(param->offset);
@@ -136,7 +145,7 @@ ParamValue Preset::getParamById(unsigned paramId, unsigned index) const {
 void Preset::setParamById(unsigned paramId, unsigned index, ParamValue value) {
   const unsigned offset = offsetFor(paramId, "setParamById");
   if (offset == ~0u) return;
-  current_[offset].items ? current_[offset].items->set(index, value) : setParamByOffset(offset, value);
+  current_[offset].items ? setIndexedParamByOffset(offset, index, value) : setParamByOffset(offset, value);
 }
 
 void Preset::setAllIndexedParamsById(unsigned paramId, ParamValue value) {

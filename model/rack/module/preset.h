@@ -37,9 +37,7 @@ class Preset : public Class<Preset, Object> {
   void setParamByOffset(unsigned offset, ParamValue value) {
     if (offset < current_.size()) current_[offset].value = value;
   }
-  void setIndexedParamByOffset(unsigned offset, unsigned index, ParamValue value) {
-    if (offset < current_.size() && current_[offset].items) current_[offset].items->set(index, value);
-  }
+  void setIndexedParamByOffset(unsigned offset, unsigned index, ParamValue value);
   ParamValueArray* getParamValueArrayByOffset(unsigned offset) const {
     return offset < current_.size() ? current_[offset].items.get() : nullptr;
   }

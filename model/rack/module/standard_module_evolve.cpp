@@ -1,21 +1,11 @@
 // Evolution: transformations that change a module's values by chance, on demand or every few beats.
+#include "model/rack/libraries/transformations.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/primitive/param_value_groups.h"
 
 namespace quarlo_model {
 
 namespace {
-enum EvoTransformation {
-  kEvoSetParam = 12001,
-  kEvoSetAllItems = 12002,
-  kEvoSetParam2 = 12003,
-  kEvoNothing = 12004,
-  kEvoSetAllItems2 = 12005,
-  kEvoRandomizeLittle = 12006,
-  kEvoRandomizeSome = 12007,
-  kEvoRandomizeMuch = 12008,
-  kEvoRandomizeAll = 12009,
-};
 constexpr int kDefaultProbability = 100;
 
 // Three properties in a row, one for each dimension.

@@ -78,7 +78,7 @@ TEST(MidiImport, NotesOfAChordShareTheirStepAndKeepTheTempo) {
   ImportedSteps all;
   std::vector<Step> steps = import(notes, 3.95, &all);
   ASSERT_EQ(steps.size(), 16u);
-  ASSERT_EQ(all.numNotes, 32);
+  ASSERT_EQ(all.notes.size(), 32u);
   for (int i = 0; i < 32; ++i) EXPECT_EQ(all.notes[size_t(i)].step, i / 2);
   for (const Step& s : steps) {
     EXPECT_EQ(s.stepLen, 12);
@@ -97,7 +97,7 @@ TEST(MidiImport, FastNotesGetShorterSteps) {
 TEST(MidiImport, ALastNoteJustBeforeTheBeatIsKept) {
   ImportedSteps all;
   import(notesAt({0, 0.25, 0.5, 0.75, 0.99}, 0.01), 1, &all);
-  ASSERT_EQ(all.numNotes, 5);
+  ASSERT_EQ(all.notes.size(), 5u);
   EXPECT_EQ(all.notes[4].step, 4);
   EXPECT_EQ(all.numSteps, 5);
 }

@@ -378,10 +378,10 @@ TEST_F(Notes, EveryNoteIsEnded) {
         notes->setIntParamById(20, draw(5));
         break;
       case 17:
-        command(notes, NoteSequencer::kPlayStep, Integer::newInteger(mm(), draw(16)));
+        command(notes, kSeqPlayStep, Integer::newInteger(mm(), draw(16)));
         break;
       case 18:
-        command(notes, NoteSequencer::kStopStep);
+        command(notes, kSeqStopStep);
         break;
       default:
         break;

@@ -131,9 +131,9 @@ TEST(NoteStep, SendsAndRecords) {
   EXPECT_EQ(recordedGate(0.99, 1), 0.1f);
   EXPECT_EQ(recordedInterval(67.4f, 60, -12, 12), 7);
   EXPECT_EQ(recordedInterval(90, 60, -12, 12), 12);
-  EXPECT_EQ(rangeForInterval(0, -13), 1);
-  EXPECT_EQ(rangeForInterval(0, 31), 2);
-  EXPECT_EQ(rangeForInterval(2, 3), 2);
+  EXPECT_EQ(rangeForInterval(-13), 1);
+  EXPECT_EQ(rangeForInterval(31), 2);
+  EXPECT_EQ(rangeForInterval(3), 0);
 }
 
 }  // namespace

@@ -1,16 +1,15 @@
-#include "model/rack/libraries/generator_library.h"
+#include "model/modules/sequencers/generators.h"
 
 #include <cmath>
 
-#include "model/rack/libraries/chord_library.h"
 #include "support/domain_fixture.h"
 
-namespace quarlo_model {
+namespace quarlo_module {
 namespace {
 
-class LibrariesTest : public DomainFixture {};
+class Generators : public DomainFixture {};
 
-TEST_F(LibrariesTest, EachSequencerHasItsGenerators) {
+TEST_F(Generators, EachSequencerHasItsGenerators) {
   const GeneratorLib* library = setupGeneratorLibrary(mm());
   const auto sizeOf = [&](const char* module) { return library->getGeneratorAlgsForModule(module)->size(); };
   EXPECT_EQ(sizeOf("MonoNote"), 11u);
@@ -39,15 +38,5 @@ TEST_F(LibrariesTest, EachSequencerHasItsGenerators) {
             "12003 19 6; 12002 238 .50; 12018 3 7; 12017 21 .100; 12017 237 .100; 12021 21; 12021 237; ");
 }
 
-TEST_F(LibrariesTest, ChordsAreFoundByTheirPlaces) {
-  const ArrayList* library = createChordLibrary(mm());
-  const size_t kSizes[] = {13, 6, 14, 13, 10, 12};
-  ASSERT_EQ(library->size(), std::size(kSizes));
-  for (size_t i = 0; i < library->size(); ++i) EXPECT_EQ(library->get<ChordFamily>(i)->chords->size(), kSizes[i]);
-  const Chord* chord = library->get<ChordFamily>(3)->getChord(11);
-  EXPECT_TRUE(chord->displayName->equals("m7b5"));
-  EXPECT_EQ(chord->intervals->get<Integer>(3)->getIntValue(), 11);
-}
-
 }  // namespace
-}  // namespace quarlo_model
+}  // namespace quarlo_module
