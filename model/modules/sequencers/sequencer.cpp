@@ -52,6 +52,10 @@ void Sequencer::loadParamValuesFromModule(StandardModule* source) {
   withoutSelection([&] { StandardModule::loadParamValuesFromModule(source); });
 }
 
+void Sequencer::setAllParamsToDefault() {
+  withoutSelection([&] { StandardModule::setAllParamsToDefault(); });
+}
+
 void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
 
 music::ValueRange Sequencer::stepValueRange() const {

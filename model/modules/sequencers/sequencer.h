@@ -97,6 +97,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void randomize(float amount) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
   void loadParamValuesFromModule(StandardModule* source) override;
+  void setAllParamsToDefault() override;
   void reset() override;
   void locate(double beat) override { locateSeq(beat); }
 
@@ -147,6 +148,8 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void shiftAllStepsRight();
   void invertAllPitches();
   void shiftSomeAsNeeded();
+  // The lanes that hold a type's own pattern: they are shifted and copied with the step.
+  virtual std::span<const unsigned> patternLanes() const { return {}; }
   virtual void cacheValuesForShift(int step);
   virtual void shiftStepToStep(int from, int to);
   void setCachedValues(int step);

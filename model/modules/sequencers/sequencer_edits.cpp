@@ -27,11 +27,15 @@ void Sequencer::shiftSomeAsNeeded() {
 void Sequencer::cacheValuesForShift(int step) {
   shiftCache_.clear();
   cacheLane(kSeqStepValueID, step);
+  for (unsigned lane : patternLanes()) cacheLane(lane, step);
 }
 void Sequencer::setCachedValues(int step) {
   for (const auto& [lane, value] : shiftCache_) setStep(lane, step, value);
 }
-void Sequencer::shiftStepToStep(int from, int to) { copyLane(kSeqStepValueID, from, to); }
+void Sequencer::shiftStepToStep(int from, int to) {
+  copyLane(kSeqStepValueID, from, to);
+  for (unsigned lane : patternLanes()) copyLane(lane, from, to);
+}
 
 void Sequencer::invertStepValueForStep(int step) {
   const music::ValueRange range = stepValueRange();
@@ -66,6 +70,7 @@ void Sequencer::autoAdjustSeqLength(int steps) {
 
 void Sequencer::copySeqStep(int from, int to) {
   for (unsigned lane : {kSeqStepValueID, kSeqStepSkipValueID, kSeqStepSelectID}) copyLane(lane, from, to);
+  for (unsigned lane : patternLanes()) copyLane(lane, from, to);
 }
 
 void Sequencer::skipAllSteps() {

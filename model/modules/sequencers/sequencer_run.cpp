@@ -40,6 +40,7 @@ bool Sequencer::runEvenSteps(RenderContext* context, unsigned frame, double beat
   checkCalcBeatsPerStepOnBeat();
   if (!stepTimer_.getTimerFired() && !triggerStarted_) return false;
   seqRunStep();
+  if (!playsSteps()) return false;  // it doesn't loop, and that was the end
   stepTimer_.resetTimerNewTime(beatsPerStep());
   updateRemotesForNewStep(unsigned(currStep()));
   return true;

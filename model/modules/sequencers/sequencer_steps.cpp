@@ -22,6 +22,10 @@ music::StepRules Sequencer::stepRules() const {
 void Sequencer::seqRunStep(bool advance) {
   const auto skips = [this](int step) { return getSkipValue(step); };
   const auto draw = [this] { return random(); };
+  if (!advance && run_.runStepCount == 0) {  // the current step is still to come
+    if (!seqStepInActiveZone(run_.nextStep)) run_.nextStep = stepRules().restartStep();
+    return;
+  }
   if (!advance) return run_.chooseNext(intValue(kSeqCurrStepID), stepRules(), skips, draw);
   const int step = run_.advance(stepRules(), skips, draw);
   if (step < 0) {  // a sequence that doesn't loop has ended
