@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/modules/sequencers/control_seq.h"
 #include "views/decorations.h"
 #include "views/kv_button.h"
 #include "views/palette.h"
@@ -12,50 +13,48 @@ using quarlo_model::SliderRowSpec;
 
 namespace {
 
-constexpr int kInterpolation = 175;
-
 constexpr Control kValueControls[] = {
-    push("_zeroAllBtn", event(ZeroSteps), "Zero All").tip("Set all steps to 0"),
-    menu("_interpModeMenu", kInterpolation, "SeqInterp"),
-    menu("_rangeMenu", Range, "SeqScale"),
+    push("_zeroAllBtn", event(kSeqZeroValues), "Zero All").tip("Set all steps to 0"),
+    menu("_interpModeMenu", ControlSeq::kInterpolation, "SeqInterp"),
+    menu("_rangeMenu", kSeqRangeID, "SeqScale"),
     label("_interpLbl", "Mode", Just::Centre),
     label("_rangeLbl", "Range", Just::Centre),
-    push("_skipClearBtn", event(UnskipAll)).icons(Icon::SmallX, Icon::SmallX),
-    push("_selectClearBtn", event(UnselectAll)).icons(Icon::SmallX, Icon::SmallX),
+    push("_skipClearBtn", event(kSeqUnskipAll)).icons(Icon::SmallX, Icon::SmallX),
+    push("_selectClearBtn", event(kSeqUnselectAll)).icons(Icon::SmallX, Icon::SmallX),
     label("_skipLbl", "Skip", Just::Left),
     label("_selectLbl", "Sel", Just::Left),
     label("_recModeLbl", "Rec Mode"),
-    menu("_recModeMenu", RecMode, "RecMode"),
+    menu("_recModeMenu", kSeqRecModeID, "RecMode"),
     label("_customRangeLbl", "Custom Range"),
-    multi("_playStopMBtn", 150, "Stop|Play").icons(Icon::Stop, Icon::Play),
-    push("_resetBtn", event(ResetSeq)).icons(Icon::Reset, Icon::Reset),
-    push("_shiftLeftBtn", 5002, "<<").tip("Move all sequencer steps to the left"),
-    push("_shiftRightBtn", 5003, ">>").tip("Move all sequencer steps to the right"),
+    multi("_playStopMBtn", kSeqRunStateID, "Stop|Play").icons(Icon::Stop, Icon::Play),
+    push("_resetBtn", event(kSeqReset)).icons(Icon::Reset, Icon::Reset),
+    push("_shiftLeftBtn", kSeqShiftLeftID, "<<").tip("Move all sequencer steps to the left"),
+    push("_shiftRightBtn", kSeqShiftRightID, ">>").tip("Move all sequencer steps to the right"),
     label("_runModeLbl", "Run Mode:"),
-    menu("_runModeMenu", RunMode, "seqRunMode"),
+    menu("_runModeMenu", kSeqRunModeID, "seqRunMode"),
     label("_loopModeLbl", "Loop:"),
     label("_autoResetLbl", "Auto Reset:"),
-    multi("_loopModeMBtn", LoopMode, "Off|On"),
-    multi("_autoResetMBtn", AutoReset, "Off|On"),
-    real("_customRangeMinNumBox", 331, -99999, 99999),
-    real("_customRangeMaxNumBox", 332, -99999, 99999),
-    toggle("_quantizeBtn", Quantize, "Quantize"),
+    multi("_loopModeMBtn", kSeqLoopModeID, "Off|On"),
+    multi("_autoResetMBtn", kSeqAutoResetID, "Off|On"),
+    real("_customRangeMinNumBox", ControlSeq::kCustomMin, -99999, 99999),
+    real("_customRangeMaxNumBox", ControlSeq::kCustomMax, -99999, 99999),
+    toggle("_quantizeBtn", kSeqQuantizeFlagID, "Quantize"),
     label("_slewLbl", "Slew"),
-    slider("_slewSlider", 105, 0, 1).withBox("_slewNumBox", 2),
-    push("_rndBtn", event(2012)).icons(Icon::Gear, Icon::Gear),
+    slider("_slewSlider", ControlSeq::kSlew, 0, 1).withBox("_slewNumBox", 2),
+    push("_rndBtn", event(kSeqRandomize)).icons(Icon::Gear, Icon::Gear),
     label("_labelModeLbl", "Seq Step Labels:"),
-    menu("_labelModeMenu", LabelMode, "LblModeB"),
-    push("_invertBtn", 29, "Invert").tip("Turn the values upside down"),
+    menu("_labelModeMenu", kSeqLabelModeID, "LblModeB"),
+    push("_invertBtn", kSeqInvertID, "Invert").tip("Turn the values upside down"),
     label("_stripePatternLbl", "Bg Stripe Pattern:"),
-    menu("_stripePatternMenu", StripePattern, "StrPat"),
+    menu("_stripePatternMenu", kSeqStripePatternID, "StrPat"),
 };
 
 constexpr Control kTargetControls[] = {
-    menu("_module1Menu", 120, nullptr),
-    menu("_param1Menu", 121, nullptr),
-    whole("_paramIndex1NBox", 123, 1, 1),
-    toggle("_muteBtn1", 381, "Mute"),
-    multi("_dataRateMBtn", param(65, -1), "L|M|H"),
+    menu("_module1Menu", ControlSeq::kTargetModule, nullptr),
+    menu("_param1Menu", ControlSeq::kTargetParam, nullptr),
+    whole("_paramIndex1NBox", ControlSeq::kTargetIndex, 1, 1),
+    toggle("_muteBtn1", ControlSeq::kTargetMute, "Mute"),
+    multi("_dataRateMBtn", param(ControlSeq::kDataRate, -1), "L|M|H"),
     label("_moduleLabel", "Target Module", Just::Centre),
     label("_paramLabel", "Target Param", Just::Centre),
     label("_indexLabel", "Index", Just::Centre),
@@ -73,13 +72,13 @@ ui::Color darker(ui::Color color, float share) { return color.blended(share, ui:
 
 void KCControlSeqCtlr::createBindings() {
   setupControls(kRateControls);
-  setupRow("_stepLabelRow", StepValue, SliderRowSpec::newSpec(mm()), {skips(), start(), end(), now(), cursor()});
-  setupRow("_controlRow", StepValue, SliderRowSpec::newSpec(mm()),
-           {skips(), start(), end(), now(), rowValue<&KVSliderRow2::setMinValueTag>(MinValue),
-            rowValue<&KVSliderRow2::setMaxValueTag>(MaxValue), range(), labels(),
-            rowValue<&KVSliderRow2::setQuantizeModeTag>(Quantize), stripes()});
-  setupRow("_skipRow", StepSkip, RowSpec::newSpec(mm()), {start(), end()});
-  setupRow("_selRow", StepSelect, RowSpec::newSpec(mm()), {start(), end()});
+  setupRow("_stepLabelRow", kSeqStepValueID, SliderRowSpec::newSpec(mm()), {skips(), start(), end(), now(), cursor()});
+  setupRow("_controlRow", kSeqStepValueID, SliderRowSpec::newSpec(mm()),
+           {skips(), start(), end(), now(), rowValue<&KVSliderRow2::setMinValueTag>(kSeqMinValueID),
+            rowValue<&KVSliderRow2::setMaxValueTag>(kSeqMaxValueID), range(), labels(),
+            rowValue<&KVSliderRow2::setQuantizeModeTag>(kSeqQuantizeFlagID), stripes()});
+  setupRow("_skipRow", kSeqStepSkipValueID, RowSpec::newSpec(mm()), {start(), end()});
+  setupRow("_selRow", kSeqStepSelectID, RowSpec::newSpec(mm()), {start(), end()});
   setupControls(kValueControls);
   const ui::Color ground = ui::Color::hsb(0.6166667f, 0.31f, 0.26f), row = paletteColor("SeqBlueClr");
   setupSteps({.ground = ground,
@@ -92,8 +91,8 @@ void KCControlSeqCtlr::createBindings() {
 }
 
 void KCControlSeqCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
-  if (id == kInterpolation) {
-    value = std::max(value.asInt(), 1);  // a new module's 0 means steps too
+  if (id == ControlSeq::kInterpolation) {
+    value = std::max(value.asInt(), int(ControlSeq::kSteps));  // a new module's 0 means steps too
     for (const char* outlet : {"_stepLabelRow", "_controlRow", "_skipRow", "_selRow"})
       out<KVRow>(outlet).setDrawMode(value.asInt());
   }

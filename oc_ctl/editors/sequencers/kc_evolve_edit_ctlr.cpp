@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/rack/libraries/transformations.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/primitive/param_value_array.h"
@@ -36,31 +37,45 @@ constexpr Control kControls[] = {
     menu("autoZMenuBtn", property(kPropAutoEvolveAmounts + 2), "EvolvePeriod"),
 };
 
-struct Transformation {
+struct NamedTransformation {
   int number;
   const char* name;
 };
-constexpr Transformation kTransformations[] = {
-    {0, "None"},
-    {1001, "Swap Two Pitches"},
-    {1002, "Move a Pitch by 1"},
-    {1003, "Move a Pitch by 2"},
-    {1004, "Move a Pitch by 3"},
-    {1005, "Move a Pitch by 4"},
-    {1006, "Move a Pitch by 5"},
-    {1007, "Move a Pitch by 6"},
-    {1008, "Move a Pitch by 7"},
-    {1009, "Move a Pitch by an Octave"},
-    {2001, "Swap Two Gates"},
-    {2002, "Move a Gate a Little"},
-    {2003, "Move a Gate a Lot"},
-    {3001, "Swap Two Velocities"},
-    {3002, "Move a Velocity a Little"},
-    {3003, "Move a Velocity a Lot"},
+constexpr NamedTransformation kTransformations[] = {
+    {kEvoNone, "None"},
+    {kEvoSwapPitches, "Swap Two Pitch Values"},
+    {kEvoMovePitchBy1, "Move a Pitch by 1"},
+    {kEvoMovePitchBy2, "Move a Pitch by 2"},
+    {kEvoMovePitchBy3, "Move a Pitch by 3"},
+    {kEvoMovePitchBy4, "Move a Pitch by 4"},
+    {kEvoMovePitchBy5, "Move a Pitch by 5"},
+    {kEvoMovePitchBy6, "Move a Pitch by 6"},
+    {kEvoMovePitchBy7, "Move a Pitch by 7"},
+    {kEvoMovePitchByOctave, "Move a Pitch by an Octave"},
+    {kEvoToggleMiddleNote, "Add a Note in the Middle Octaves"},
+    {kEvoToggleAnyNote, "Add a Note in Any Octave"},
+    {kEvoRemoveNote, "Remove a Note"},
+    {kEvoChordChangeDegree, "Change Degree"},
+    {kEvoChordChangeType, "Change Chord Type"},
+    {kEvoChordChangeInversion, "Change Inversion"},
+    {kEvoChordChangeSpacing, "Change Spacing"},
+    {kEvoChordChangeOctave, "Change Octave"},
+    {kEvoSwapGates, "Swap Two Gates"},
+    {kEvoMoveGateABit, "Move a Gate a Little"},
+    {kEvoMoveGateSome, "Move a Gate a Lot"},
+    {kEvoSwapVelocities, "Swap Two Velocities"},
+    {kEvoMoveVelocityABit, "Change One Velocity Step A Bit"},
+    {kEvoMoveVelocitySome, "Change One Velocity Step Some"},
+    {kEvoDrumSeqSwapAllTracks, "Swap Two Steps For All Tracks"},
+    {kEvoDrumSeqSwapOneTrack, "Swap Two Steps For One Track"},
+    {kEvoDrumSeqAddHit, "Add One Hit On A Track"},
+    {kEvoDrumSeqRemoveHit, "Remove One Hit On A Track"},
+    {kEvoDrumSeqChangeAllTracksSome, "Change Velocity Some For All Tracks"},
+    {kEvoDrumSeqChangeAllTracksABit, "Change Velocity A Bit For All Tracks"},
 };
 
 std::string nameForEvoTrans(int number) {
-  const auto found = std::ranges::find(kTransformations, number, &Transformation::number);
+  const auto found = std::ranges::find(kTransformations, number, &NamedTransformation::number);
   return found == std::end(kTransformations) ? "Transformation " + std::to_string(number) : found->name;
 }
 

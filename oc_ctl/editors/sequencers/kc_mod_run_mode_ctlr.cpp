@@ -2,34 +2,37 @@
 
 #include <utility>
 
+#include "model/modules/sequencers/param_ids.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "views/decorations.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_view_manager.h"
 
+using namespace quarlo_module;
+
 namespace {
 
 constexpr Control kRunModeControls[] = {
     label("_runModeLbl", "Play Mode"),
-    menu("_runModeMenu", 143, "noteSeqRunMode2"),
+    menu("_runModeMenu", kSeqRunModeID, "noteSeqRunMode2"),
     label("_recModeLbl", "Rec Mode"),
-    menu("_recModeMenu", 140, "RecMode2"),
+    menu("_recModeMenu", kSeqRecModeID, "RecMode2"),
     label("_midiTransLbl", "MIDI Transpose"),
-    menu("_midiTransMenu", 410, "midiArpMode2"),
-    multi("_midiTransMBtn", 410, "Off|On"),
+    menu("_midiTransMenu", kSeqMidiTransposeID, "midiArpMode2"),
+    multi("_midiTransMBtn", kSeqMidiTransposeID, "Off|On"),
     label("_loopModeLbl", "Loop"),
-    multi("_loopModeMBtn", 411, "Off|On"),
+    multi("_loopModeMBtn", kSeqLoopModeID, "Off|On"),
     label("_autoResetLbl", "Auto Reset"),
-    multi("_autoResetMBtn", 412, "Off|On"),
+    multi("_autoResetMBtn", kSeqAutoResetID, "Off|On"),
     label("_triggerQuantizeLbl", "Beat Quantize"),
-    multi("_triggerQuantizeMBtn", 501, "Off|On"),
+    multi("_triggerQuantizeMBtn", kSeqTriggerQuantizeID, "Off|On"),
     label("_recVelocityLbl", "Rec Velocity"),
-    multi("_recVelocityMBtn", 492, "Off|On"),
+    multi("_recVelocityMBtn", kNsRecVelocityID, "Off|On"),
     label("_usePitchForCursorLbl", "Pitch Wheel Cursor"),
-    multi("_usePitchForCursorMBtn", 500, "Off|On"),
+    multi("_usePitchForCursorMBtn", kSeqUsePitchWheelForCursorID, "Off|On"),
     label("_useModForGateLbl", "Mod Wheel Gate"),
-    multi("_useModForGateMBtn", 499, "Off|On"),
+    multi("_useModForGateMBtn", kNsRecModWheelAsGateID, "Off|On"),
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "model/rack/module/param_meta.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/domain.h"
+#include "model/runtime/events/module_ids.h"
 #include "views/kv_button.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
@@ -13,6 +14,7 @@
 #include "views/view_images.h"
 
 using namespace mono_note;
+using namespace quarlo_event;
 using namespace sequencer;
 using quarlo_model::RowSpec;
 using quarlo_model::SliderRowSpec;
@@ -20,7 +22,6 @@ using quarlo_model::SliderRowSpec;
 namespace {
 
 constexpr int kEvolveEdit = -107;  // a tag
-enum Property : unsigned { kGeneratorNames = 1067, kGenerator = 1068 };
 
 std::string tabsOf(std::span<const Lane> lanes) {
   std::string tabs;
@@ -38,8 +39,8 @@ void KCMonoNoteCtlr::createBindings() {
   setupControls(mono_note::kControls);
   const std::span<const Lane> timbres(kTimbreLanes, std::size(kTimbreLanes) - !supportsPitchGlide());
   const std::string timingTabs = tabsOf(kTimingLanes), timbreTabs = tabsOf(timbres);
-  for (const Control& tabs : {multi("_gateTabsMBtn", TimingEditMode, timingTabs.c_str()),
-                              multi("_velTabsMBtn", TimbreEditMode, timbreTabs.c_str())}) {
+  for (const Control& tabs : {multi("_gateTabsMBtn", kNsTimingEditModeID, timingTabs.c_str()),
+                              multi("_velTabsMBtn", kNsTimbreEditModeID, timbreTabs.c_str())}) {
     out<KVMultiButton>(tabs.outlet).setOrientation(KVView::Vertical);
     setup(tabs);
   }
@@ -48,24 +49,24 @@ void KCMonoNoteCtlr::createBindings() {
     inputModes->addItemWithTitle(title, inputModes->numItems());
   out<KVMenuButton>("_inModeMenu").setKVMenu(inputModes);
   setupLook();
-  getProperty(kGeneratorNames);
-  getProperty(1058);
+  getProperty(kPropGeneratorSupportedAlgs);
+  getProperty(kPropAutoEvolveEnabled);
 }
 
 void KCMonoNoteCtlr::setupRows() {
-  setupRow("_stepLabelRow", StepValue, SliderRowSpec::newSpec(mm()), {skips(), start(), end(), now(), cursor()});
+  setupRow("_stepLabelRow", kSeqStepValueID, SliderRowSpec::newSpec(mm()), {skips(), start(), end(), now(), cursor()});
   if (has("_pitchRow"))
-    setupRow("_pitchRow", StepValue, SliderRowSpec::newSpec(mm()),
-             {skips(), start(), end(), now(), range(), labels(), rowValue<&KVSliderRow2::setBaseNoteNumTag>(BaseNote),
-              stripes()});
+    setupRow("_pitchRow", kSeqStepValueID, SliderRowSpec::newSpec(mm()),
+             {skips(), start(), end(), now(), range(), labels(),
+              rowValue<&KVSliderRow2::setBaseNoteNumTag>(kNsBaseNoteNumID), stripes()});
   timing_.create(*this, out<KVSliderRow2>("_gateRow").ref<KVSliderRow2>(), kTimingLanes);
   setupRowValues(out<KVRow>("_gateRow"), timing_.spec(), {skips(), start(), end(), now(), stripes()});
   timbre_.create(*this, out<KVSliderRow2>("_controlRow").ref<KVSliderRow2>(), kTimbreLanes);
   setupRowValues(out<KVRow>("_controlRow"), timbre_.spec(), {skips(), start(), end(), now(), stripes()});
-  setupRow("_skipRow", StepSkip, RowSpec::newSpec(mm()), {start(), end()});
-  setupRow("_muteRow", MuteStep, RowSpec::newSpec(mm()), {start(), end()});
-  setupRow("_selRow", StepSelect, RowSpec::newSpec(mm()), {start(), end()});
-  setTimingEditMode(GateLane);
+  setupRow("_skipRow", kSeqStepSkipValueID, RowSpec::newSpec(mm()), {start(), end()});
+  setupRow("_muteRow", kNsMuteStepID, RowSpec::newSpec(mm()), {start(), end()});
+  setupRow("_selRow", kSeqStepSelectID, RowSpec::newSpec(mm()), {start(), end()});
+  setTimingEditMode(kEditGates);
 }
 
 void KCMonoNoteCtlr::setupLook() {
@@ -97,34 +98,34 @@ void KCMonoNoteCtlr::setupLook() {
 void KCMonoNoteCtlr::setTimingEditMode(unsigned mode) {
   timing_.show(mode);
   auto& row = out<KVSliderRow2>("_gateRow");
-  row.drawGateLabels(mode == GateLane);
-  if (mode > DivideLane) return;
-  const bool musical = mode == StepLengthLane && out<KVMenuButton>("_stepLengthModeMenu").selectedItemTag() == 0;
+  row.drawGateLabels(mode == kEditGates);
+  if (mode > kEditDivides) return;
+  const bool musical = mode == kEditStepLengths && out<KVMenuButton>("_stepLengthModeMenu").selectedItemTag() == 0;
   row.setLabelMode(musical ? KVSliderRow2::Divisions : KVSliderRow2::Numeric);
 }
 
 void KCMonoNoteCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   const int number = value.asInt();
-  if (id == TimingEditMode) setTimingEditMode(unsigned(number));
-  if (id == TimbreEditMode) setTimbreEditMode(unsigned(number));
-  if (id == StepLengthMode && timing_.shown() == StepLengthLane)
+  if (id == kNsTimingEditModeID) setTimingEditMode(unsigned(number));
+  if (id == kNsTimbreEditModeID) setTimbreEditMode(unsigned(number));
+  if (id == kNsStepLengthModeID && timing_.shown() == kEditStepLengths)
     out<KVSliderRow2>("_gateRow").setLabelMode(number ? KVSliderRow2::Numeric : KVSliderRow2::Divisions);
   ModuleEditor::updateParamId(id, index, value, ignoreTag);
 }
 
 void KCMonoNoteCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
-  if (change.propertyId == kGeneratorNames) {
+  if (change.propertyId == kPropGeneratorSupportedAlgs) {
     const auto* names = dynamic_cast<const quarlo_base::ArrayList*>(change.value.get());
     if (!names || !has("_genAlgMenuBtn")) return;
     if (tagOf("_genAlgMenuBtn") == 0) {
-      setup(menu("_genAlgMenuBtn", property(kGenerator), nullptr));
+      setup(menu("_genAlgMenuBtn", property(kPropGeneratorAlgIndex), nullptr));
       updateViewFromBinding(out<KVMenuButton>("_genAlgMenuBtn").ref<KVView>());
       out<KVMenuButton>("_genAlgMenuBtn").setBackgroundColor(bodyColor());
     }
     out<KVMenuButton>("_genAlgMenuBtn").setKVMenu(buildMenuFromAlgNames(*names));
-    return getProperty(kGenerator);
+    return getProperty(kPropGeneratorAlgIndex);
   }
-  if (change.propertyId == kGenerator && has("_genAlgMenuBtn")) {
+  if (change.propertyId == kPropGeneratorAlgIndex && has("_genAlgMenuBtn")) {
     out<KVMenuButton>("_genAlgMenuBtn").selectItemWithTag(intOf(change.value));
     return;
   }
@@ -149,10 +150,17 @@ void KCMonoNoteCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int va
 }
 
 int KCMonoNoteCtlr::numIndexedItemsToDisplayForParamMeta(const quarlo_model::ParamMeta& meta) const {
-  constexpr unsigned kLanes[] = {StepValue, StepSkip, StepSelect, 232, 233, 234, 235, 236,
-                                 237,       239,      240,        241, 242, 493, 516, 712};
-  return std::ranges::find(kLanes, meta.paramId) == std::end(kLanes) ? ModuleEditor::numIndexedItemsToDisplayForParamMeta(meta)
-                                                                     : numSteps();
+  constexpr unsigned kLanes[] = {kSeqStepValueID,  kSeqStepSkipValueID,
+                                 kSeqStepSelectID, kMnAftertouchID,
+                                 kNsRandomJumpID,  kMnCc1ID,
+                                 kMnCc2ID,         kMnCc3ID,
+                                 kNsVelocityID,    kNsStepLenID,
+                                 kNsDivideID,      kNsStepRepeatID,
+                                 kNsMuteStepID,    kNsGrooveID,
+                                 kMnPitchGlideID,  kNsProbabilityID};
+  return std::ranges::find(kLanes, meta.paramId) == std::end(kLanes)
+             ? ModuleEditor::numIndexedItemsToDisplayForParamMeta(meta)
+             : numSteps();
 }
 
 bool KCMonoNoteCtlr::moduleCanLoadMidiFile(const std::string& path, KVModuleBgView&) {

@@ -20,10 +20,10 @@ enum Tag { SkipAction = -103, SelectAction = -104, MuteAction = -105, EditPlayRe
 constexpr struct {
   int tag;
   const char *outlet, *menu;
-  unsigned eventBase;
-} kActionMenus[] = {{SkipAction, "_skipActionMenu", "SkipAct", 5049},
-                    {SelectAction, "_selectActionMenu", "SelAct", 5099},
-                    {MuteAction, "_muteActionMenu", "MuteAct", 5149}};
+  unsigned firstEvent;
+} kActionMenus[] = {{SkipAction, "_skipActionMenu", "SkipAct", kSeqEditSkips},
+                    {SelectAction, "_selectActionMenu", "SelAct", kSeqEditSelection},
+                    {MuteAction, "_muteActionMenu", "MuteAct", kSeqEditMutes}};
 
 const char* runModeLabel(int mode) {
   static constexpr const char* kLabels[] = {"",      "MANU", "CvPLY", "CvGTE", "CvTOG",
@@ -198,47 +198,47 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
   const int number = value.asInt();
   KCModRunModeCtlr::Values& run = runValues_;
   switch (id) {
-    case RecMode:
+    case kSeqRecModeID:
       run.recMode = number;
       out<KVLabel>("_recModeValueLbl").setStringValue(number ? "RT" : "STEP");
       showRecordCursor();
       break;
-    case RecOn:
+    case kSeqRecOnID:
       out<KVLabel>("_recModeValueLbl").setHidden(number != 1);
       showRecordCursor();
       break;
-    case RunMode: {
+    case kSeqRunModeID: {
       run.runMode = number;
       auto& sign = out<KVLabel>("_playModeValueLbl");
       sign.setHidden(number == 0);
       if (const char* text = runModeLabel(number)) sign.setStringValue(text);
       break;
     }
-    case RateMode:
+    case kSeqExpertDivModeID:
       setupForDivMode(number);
       break;
-    case SeqSize:
+    case kSeqSizeID:
       setSeqSize(number);
       break;
-    case MidiTranspose:
+    case kSeqMidiTransposeID:
       run.midiTranspose = number;
       break;
-    case LoopMode:
+    case kSeqLoopModeID:
       run.loopMode = number;
       break;
-    case AutoReset:
+    case kSeqAutoResetID:
       run.autoReset = number;
       break;
-    case RecVelocity:
+    case kNsRecVelocityID:
       run.recVelocity = number;
       break;
-    case ModWheelAsGate:
+    case kNsRecModWheelAsGateID:
       run.useMod = number;
       break;
-    case PitchWheelForCursor:
+    case kSeqUsePitchWheelForCursorID:
       run.usePitch = number;
       break;
-    case TriggerQuantize:
+    case kSeqTriggerQuantizeID:
       run.triggerQuantize = number;
       break;
   }
@@ -249,7 +249,7 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
 
 void KCSequencerCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
   for (const auto& action : kActionMenus)
-    if (tag == action.tag) sendEvent(action.eventBase + unsigned(value));
+    if (tag == action.tag) sendEvent(action.firstEvent + unsigned(value - 1));
   if (tag == EditPlayRecMode && value == 1) editRunMode();
   KCModuleCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
 }
@@ -268,10 +268,10 @@ void KCSequencerCtlr::editRunMode() {
 }
 
 void KCSequencerCtlr::getMinMaxValuesForParamId(int id, int index, float& min, float& max) {
-  if (id == StepValue && has(valueRow())) {
+  if (id == kSeqStepValueID && has(valueRow())) {
     min = out<KVSliderRow2>(valueRow()).minValue();
     max = out<KVSliderRow2>(valueRow()).maxValue();
-  } else if (id == StartStep || id == EndStep) {
+  } else if (id == kSeqStartStepID || id == kSeqEndStepID) {
     min = 0;
     max = float(numSteps() - 1);
   } else {

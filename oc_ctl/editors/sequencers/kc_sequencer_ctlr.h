@@ -29,14 +29,18 @@ class KCSequencerCtlr : public KCModuleCtlr {
   static constexpr RowValue rowValue(int paramId, int index = 0) {
     return {[](KVView& row, int tag) { callSetter(row, kSetTag, tag); }, paramId, index};
   }
-  static constexpr RowValue skips() { return rowValue<&KVRow::setSkipStepTag>(sequencer::StepSkip, -1); }
-  static constexpr RowValue start() { return rowValue<&KVRow::setStartStepTag>(sequencer::StartStep); }
-  static constexpr RowValue end() { return rowValue<&KVRow::setEndStepTag>(sequencer::EndStep); }
-  static constexpr RowValue now() { return rowValue<&KVRow::setCurrStepTag>(sequencer::CurrStep); }
-  static constexpr RowValue cursor() { return rowValue<&KVRow::setCursorTag>(sequencer::Cursor); }
-  static constexpr RowValue stripes() { return rowValue<&KVRow::setStripePatternTag>(sequencer::StripePattern); }
-  static constexpr RowValue range() { return rowValue<&KVSliderRow2::setRangeModeTag>(sequencer::Range); }
-  static constexpr RowValue labels() { return rowValue<&KVSliderRow2::setLabelModeTag>(sequencer::LabelMode); }
+  static constexpr RowValue skips() { return rowValue<&KVRow::setSkipStepTag>(quarlo_module::kSeqStepSkipValueID, -1); }
+  static constexpr RowValue start() { return rowValue<&KVRow::setStartStepTag>(quarlo_module::kSeqStartStepID); }
+  static constexpr RowValue end() { return rowValue<&KVRow::setEndStepTag>(quarlo_module::kSeqEndStepID); }
+  static constexpr RowValue now() { return rowValue<&KVRow::setCurrStepTag>(quarlo_module::kSeqCurrStepID); }
+  static constexpr RowValue cursor() { return rowValue<&KVRow::setCursorTag>(quarlo_module::kSeqCursorID); }
+  static constexpr RowValue stripes() {
+    return rowValue<&KVRow::setStripePatternTag>(quarlo_module::kSeqStripePatternID);
+  }
+  static constexpr RowValue range() { return rowValue<&KVSliderRow2::setRangeModeTag>(quarlo_module::kSeqRangeID); }
+  static constexpr RowValue labels() {
+    return rowValue<&KVSliderRow2::setLabelModeTag>(quarlo_module::kSeqLabelModeID);
+  }
 
   void setupRow(const char* outlet, int paramId, ViewSpec*, std::initializer_list<RowValue>);
   void setupRowValues(KVRow&, ViewSpec*, std::initializer_list<RowValue>);

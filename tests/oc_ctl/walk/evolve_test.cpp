@@ -1,10 +1,10 @@
 // A sequence that changes by itself, as its musician wants it.
 #include "oc_ctl/editors/sequencers/kc_evolve_edit_ctlr.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/ui/panel.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider_row2.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -26,7 +26,7 @@ TEST_F(Evolution, IsSetUpInItsWindowAndHeard) {
        *fourth = allIn<KVMenuButton>(x).at(4);
   auto *firstChance = allIn<KVNumberBox>(x).at(0), *fourthChance = allIn<KVNumberBox>(x).at(3);
   EXPECT_EQ(period->selectedItemTitle(), "Off");
-  EXPECT_EQ(first->selectedItemTitle(), "Swap Two Pitches");
+  EXPECT_EQ(first->selectedItemTitle(), "Swap Two Pitch Values");
   EXPECT_EQ(firstChance->intValue(), 50);
   EXPECT_EQ(fourth->selectedItemTitle(), "None") << "the module has three";
   EXPECT_EQ(fourthChance->intValue(), 100);
