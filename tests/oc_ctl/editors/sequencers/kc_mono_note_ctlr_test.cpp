@@ -34,7 +34,8 @@ class MonoNoteEditor : public EditorFixture {
 TEST_F(MonoNoteEditor, ARowShowsOneLaneAndEditsIt) {
   auto& timing = control<KVSliderRow2>("_gateRow");
   for (unsigned lane = 0; lane < std::size(kTimingLanes); ++lane) {
-    report({{TimingEditMode, 0, int(lane)}, {int(kTimingLanes[lane].paramId), 2, 1.f}, {238, 2, lane ? 0.25f : 1.f}});
+    report(
+        {{kNsTimingEditModeID, 0, int(lane)}, {int(kTimingLanes[lane].paramId), 2, 1.f}, {238, 2, lane ? 0.25f : 1.f}});
     EXPECT_EQ(timing.stepValueAt(2), 1) << "other lanes don't reach the row: " << kTimingLanes[lane].tab;
     touch(timing, 3, 0.9);
     const auto sent = sets();
@@ -43,24 +44,25 @@ TEST_F(MonoNoteEditor, ARowShowsOneLaneAndEditsIt) {
     EXPECT_EQ(sent.back()->index, 3u);
   }
   auto& timbre = control<KVSliderRow2>("_controlRow");
-  report({{TimbreEditMode, 0, 7}, {516, 0, 0.75f}});
+  report({{kNsTimbreEditModeID, 0, 7}, {516, 0, 0.75f}});
   EXPECT_EQ(timbre.stepValueAt(0), 0.75f);
 }
 
 TEST_F(MonoNoteEditor, TheStepAreaFollowsTheSequencesSize) {
   const ui::View& steps = *control<ui::ScrollView>("_seqScrollView").documentView();
   for (const auto& [size, width] : {std::pair{8, 512}, {16, 512}, {32, 768}, {128, 3072}}) {
-    report({{SeqSize, 0, size}});
+    report({{kSeqSizeID, 0, size}});
     EXPECT_EQ(steps.frame().w, width) << size;
     EXPECT_EQ(control<KVRow>("_selRow").numCols(), size);
     EXPECT_EQ(control<KVRow>("_pitchRow").frame().w, width);
   }
-  EXPECT_EQ(editor->numIndexedItemsToDisplayForParamMeta(*editor->paramMetaForParamId(237)), 128) << "velocities can be mapped";
+  EXPECT_EQ(editor->numIndexedItemsToDisplayForParamMeta(*editor->paramMetaForParamId(237)), 128)
+      << "velocities can be mapped";
   float min = 5, max = 5;
-  editor->getMinMaxValuesForParamId(EndStep, 0, min, max);
+  editor->getMinMaxValuesForParamId(kSeqEndStepID, 0, min, max);
   EXPECT_EQ(std::pair(min, max), std::pair(0.f, 127.f));
-  report({{Range, 0, 1}});
-  editor->getMinMaxValuesForParamId(StepValue, 0, min, max);
+  report({{kSeqRangeID, 0, 1}});
+  editor->getMinMaxValuesForParamId(kSeqStepValueID, 0, min, max);
   EXPECT_EQ(std::pair(min, max), std::pair(-24.f, 24.f));
 }
 
@@ -72,7 +74,7 @@ TEST_F(MonoNoteEditor, OneSetOfRateControlsShows) {
     return all;
   };
   for (const auto& [mode, expected] : {std::pair{0, "x----"}, {1, "-xx--"}, {2, "---x-"}, {3, "----x"}, {9, "----x"}}) {
-    report({{RateMode, 0, mode}});
+    report({{kSeqExpertDivModeID, 0, mode}});
     EXPECT_EQ(shown(), expected) << mode;
   }
 }
@@ -80,14 +82,14 @@ TEST_F(MonoNoteEditor, OneSetOfRateControlsShows) {
 TEST_F(MonoNoteEditor, SignsTellHowItRunsAndRecords) {
   const auto& plays = control<KVLabel>("_playModeValueLbl");
   const auto& records = control<KVLabel>("_recModeValueLbl");
-  report({{RunMode, 0, 0}, {RecOn, 0, 0}, {RecMode, 0, 0}});
+  report({{kSeqRunModeID, 0, 0}, {kSeqRecOnID, 0, 0}, {kSeqRecModeID, 0, 0}});
   EXPECT_TRUE(plays.hidden());
   EXPECT_TRUE(records.hidden());
-  report({{RunMode, 0, 3}, {RecOn, 0, 1}});
+  report({{kSeqRunModeID, 0, 3}, {kSeqRecOnID, 0, 1}});
   EXPECT_FALSE(plays.hidden());
   EXPECT_EQ(plays.stringValue(), "CvGTE");
   EXPECT_EQ(records.stringValue(), "STEP");
-  report({{RecMode, 0, 1}});
+  report({{kSeqRecModeID, 0, 1}});
   EXPECT_EQ(records.stringValue(), "RT");
 }
 
