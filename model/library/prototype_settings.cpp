@@ -2,6 +2,9 @@
 // to come wait for them.
 #include "model/library/prototype_settings.h"
 
+#include "model/modules/cv/dual_lfo.h"
+#include "model/modules/sequencers/param_ids.h"
+
 namespace quarlo_model {
 namespace {
 
@@ -112,7 +115,7 @@ ParamValue valueOf(const ParamMeta& meta, float value) {
 
 // What follows a sequencer finds its output by its kind; the module itself names it so for other kinds.
 void describeOutput(ModuleMeta& meta, unsigned subType, const char* name) {
-  PortMeta* out = meta.getPortMetaForParamId(185);
+  PortMeta* out = meta.getPortMetaForParamId(quarlo_module::kSeqCtlOutPortID);
   out->portSubType = subType;
   out->name = String::newFromCString(nullptr, name);
 }
@@ -120,15 +123,18 @@ void describeOutput(ModuleMeta& meta, unsigned subType, const char* name) {
 }  // namespace
 
 void describeLfo(ModuleMeta& meta) {
+  using Lfo = quarlo_module::DualLfo;
   const auto text = [](const char* s) { return String::newFromCString(nullptr, s); };
   meta.moduleTitle = text("LFO");
   meta.shortName = text("LFO");
   meta.interfaceBuilderFilename = text("LfoProto");
   meta.controllerClassName = text("KCLfoCtlr");
-  for (const unsigned perVoice : {124, 125, 17, 126, 127, 128, 102, 29, 112, 58, 425})
+  for (const unsigned perVoice :
+       {Lfo::kWaveform, Lfo::kPulseWidth, Lfo::kHardSync, Lfo::kBaseUnit, Lfo::kFrequency, Lfo::kStartPhase,
+        Lfo::kRectify, Lfo::kInvert, Lfo::kLevel, Lfo::kMute, Lfo::kResetVoice})
     if (ParamMeta* param = meta.getParamMetaForParamId(perVoice)) param->numIndexedItems = 1;
-  if (PortMeta* out = meta.getPortMetaForParamId(225)) out->name = text("LFO Out");
-  for (const unsigned unused : {226, 227})
+  if (PortMeta* out = meta.getPortMetaForParamId(Lfo::kOutA)) out->name = text("LFO Out");
+  for (const unsigned unused : {Lfo::kOutB, Lfo::kOutMix})
     if (PortMeta* port = meta.getPortMetaForParamId(unused)) port->flags = kPortHidden;
 }
 

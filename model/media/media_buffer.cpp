@@ -89,7 +89,15 @@ bool MediaBuffer::isEmpty() const {
 }
 
 unsigned MediaBuffer::copyFrom(const MediaBuffer& source, const RenderContext& context, unsigned first) {
-  if (source.portType_ != kMidiPort || portType_ != kMidiPort || first >= context.controlFrames || isFull()) return 0;
+  if (source.portType_ != kMidiPort || portType_ != kMidiPort || first == context.controlFrames) return 0;
+  if (isFull()) {
+    error("MediaBuffer.copyFrom, buffer full!, this: %p\n", static_cast<void*>(this));
+    return 0;
+  }
+  if (first > context.controlFrames) {
+    error("MediaBuffer.copyFrom, start samp (%u) > num samp (%u)\n", first, context.controlFrames);
+    return 0;
+  }
   const unsigned count = std::min(context.controlFrames - first, numActiveElements_ - writeIndex_);
   for (unsigned i = 0; i < count; ++i, ++writeIndex_) addClones(midi()[writeIndex_], source.midi()[first + i]);
   return count;
@@ -115,7 +123,9 @@ void addMidiEvent(MidiEvent*& slot, MidiEvent* event) {
   }
   MidiEvent* last = slot;
   while (last != event && last->getNextEvent()) last = last->getNextEvent();
-  if (last == event) return print("MediaBuffer, MIDI event added twice, type: %u\n", event->getEventType());
+  if (last == event)
+    return event->error("StdMod.addMidiOutputEv, double add: %p type: %u\n", static_cast<void*>(event),
+                        event->getEventType());
   last->setNextEvent(event);
 }
 
@@ -211,12 +221,17 @@ unsigned MediaBufferAudio::copyFrom(const MediaBuffer& source, const RenderConte
 }
 
 unsigned MediaBufferAudio::copyFrom2(const MediaBufferAudio& source, unsigned start, unsigned end) {
-  end = std::min(end, source.numActiveElements_);
   if (source.numChannels_ != numChannels_) {
     error("MediaBufferAudio.copyFrom, channel mismatch!\n");
     return 0;
   }
-  if (isFull() || end <= start) return 0;
+  if (end < start) error("MediaBufferAudio.copyFrom, start samp (%u) > num samp (%u)\n", start, end);
+  end = std::min(end, source.numActiveElements_);
+  if (end <= start) return 0;
+  if (isFull()) {
+    error("MediaBufferAudio.copyFrom, buffer full!\n");
+    return 0;
+  }
   const unsigned count = std::min(end - start, numActiveElements_ - writeIndex_);
   for (unsigned i = 0; i < numChannels_; ++i)
     std::copy_n(source.channels_[i] + start, count, channels_[i] + writeIndex_);
@@ -226,8 +241,14 @@ unsigned MediaBufferAudio::copyFrom2(const MediaBufferAudio& source, unsigned st
 
 void MediaBufferAudio::addFrom(const MediaBuffer& source) {
   const auto* audio = dynamic_cast<const MediaBufferAudio*>(&source);
-  if (!audio) return;
-  const unsigned count = std::min(numActiveElements_, audio->numActiveElements_);
+  if (!audio) return error("MBAudio.addFrom, wrong source type!\n");
+  const unsigned count = numActiveElements_;
+  if (audio->numActiveElements_ < count)
+    return error("MBAudio.addFrom, buffer mismatch!!, this: %p srcBuff: %p numSamp: %u ourNumSamp: %u\n",
+                 static_cast<void*>(this), static_cast<const void*>(audio), audio->numActiveElements_, count);
+  if (count && (!channels_[0] || !audio->channels_[0]))
+    return error("MBAudio.addFrom, null buffer list, src: %p dest: %p\n", static_cast<void*>(audio->channels_[0]),
+                 static_cast<void*>(channels_[0]));
   for (unsigned i = 0; i < std::min(numChannels_, audio->numChannels_); ++i)
     platform::add(channels_[i], audio->channels_[i], count);
 }

@@ -102,8 +102,6 @@ PortRefBinding* PortRefBinding::newBinding(MemoryManager* mm, entityId owner, in
 }
 
 String* PortRefBinding::paramValueChanged(unsigned selection, PortRef ref, int64_t refNum, int64_t undoRefNum) {
-  constexpr int kNoModule = -999;
-  const bool isPort = ref.moduleId != 0 && ref.moduleId != kNoModule;
   struct Step {
     unsigned eventType;
     const char* description;
@@ -112,7 +110,7 @@ String* PortRefBinding::paramValueChanged(unsigned selection, PortRef ref, int64
   if (selection == kRemove) {
     step = {kRemovePortRef, "Remove Port Ref"};
   } else if (selection == kAdd) {
-    step = isPort ? Step{kAddPortRef, "Add Port Ref"} : Step{kClearPortRef, "Clear Port Ref"};
+    step = namesPort(ref) ? Step{kAddPortRef, "Add Port Ref"} : Step{kClearPortRef, "Clear Port Ref"};
   } else {
     return nullptr;
   }

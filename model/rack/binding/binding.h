@@ -91,6 +91,7 @@ class PropertyBinding : public Class<PropertyBinding, Binding> {
   void objectValueChanged(unsigned item, Object* value, int64_t refNum) override;
 
   unsigned getPropertyId() const { return propertyId_; }
+  void setPropertyId(unsigned id) { propertyId_ = id; }
   int getPropertyIndex() const { return propertyIndex_; }
   void setPropertyIndex(int index) { propertyIndex_ = index; }
   PropertyCommand* newCommand(unsigned item, ParamValue);  // as a change sends it: for undo
@@ -117,6 +118,8 @@ class EventBinding : public Class<EventBinding, Binding> {
     return intValueChanged(item, quarlo_primitive::clampToInt(value), refNum, presetNum);
   }
   unsigned getEventType() const { return eventType_; }
+  void setEventType(unsigned type) { eventType_ = type; }
+  Object* getArg() const { return arg_; }
   void setArg(Object* arg) { arg_ = arg; }
 
  private:
@@ -156,6 +159,7 @@ class PortRefBinding : public Class<PortRefBinding, Binding> {
   String* paramValueChanged(unsigned selection, PortRef, int64_t refNum, int64_t undoRefNum);
 
   unsigned getParamId() const { return paramId_; }
+  void setParamId(unsigned id) { paramId_ = id; }
   PortType getPortType() const { return portType_; }
   PortMode getPortMode() const { return portMode_; }
 

@@ -1,5 +1,6 @@
 #include "model/rack/composite/comp_mod_meta.h"
 
+#include "model/rack/binding/binding.h"
 #include "model/runtime/base/values.h"
 
 namespace quarlo_model {
@@ -92,5 +93,7 @@ void CompModMeta::copyParamFromModuleMeta(unsigned pubParamId, unsigned subParam
 void CompModMeta::addParamMetaToModuleMeta(ModuleMeta* moduleMeta) const {
   moduleMeta->paramMetaList->addAll(paramMetaList);
 }
+
+void CompModMeta::addUiBinding(int tag, Binding* binding) { uiBindings->put(Integer::newInteger(mm(), tag), binding); }
 
 }  // namespace quarlo_model

@@ -4,6 +4,9 @@
 
 namespace quarlo_model {
 
+class Binding;
+class StandardModule;
+
 // Ties a parameter that a composite module shows to one of a module inside it.
 class CompParamMapping : public Class<CompParamMapping, Object> {
  public:
@@ -16,8 +19,14 @@ class CompParamMapping : public Class<CompParamMapping, Object> {
     f.u32(subModTag);
     f.u32(subParamId);
   }
-  Object* clone() override { return copy(); }
+  Object* clone() override { return newParamMapping(mm(), pubParamId, subModTag, subParamId); }
+  StandardModule* getSubModule() const { return subModule_; }  // not held, and not part of a copy
+  void setSubModule(StandardModule* module) { subModule_ = module; }
+
   uint32_t pubParamId = 0, subModTag = 0, subParamId = 0;
+
+ private:
+  StandardModule* subModule_ = nullptr;
 };
 
 // One module inside a composite: its type, and the values that it starts with.
@@ -60,6 +69,7 @@ class CompModMeta : public Class<CompModMeta, Object> {
   // Shows a parameter of a module inside, under an id of the composite's own.
   void copyParamFromModuleMeta(unsigned pubParamId, unsigned subParamId, const ModuleMeta&, unsigned subModTag);
   void addParamMetaToModuleMeta(ModuleMeta*) const;
+  void addUiBinding(int tag, Binding*);
 
   Ref<String> displayName, internalName, refString, interfaceBuilderFilename, controllerClassName;
   Ref<ArrayList> subModMetaList, paramMetaList;

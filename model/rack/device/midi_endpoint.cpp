@@ -3,6 +3,7 @@
 namespace quarlo_model {
 
 void MidiEndpoint::fields(Fields& f) {
+  f.emptySegment();
   f.segment();
   f.ref(portName);
   f.ref(deviceName);
@@ -23,8 +24,9 @@ bool MidiOutputEndpoint::addMidiMsg(uint64_t due, std::span<const uint8_t> messa
 }
 
 void MidiOutputEndpoint::addMidiEvents(const MidiEvent* chain, uint64_t due) {
+  constexpr size_t kLongestMessage = 2048;  // of system exclusive
   for (; out_ && chain; chain = chain->getNextEvent()) {
-    uint8_t bytes[2048];
+    uint8_t bytes[kLongestMessage];
     if (const unsigned count = chain->writeMidiToBuffer(bytes)) addMidiMsg(due, {bytes, count});
   }
 }

@@ -91,7 +91,9 @@ int ModuleMeta::getOffsetForParamId(unsigned paramId) const {
 
 ParamMeta* ModuleMeta::getParamMetaByOffset(unsigned offset) const {
   auto* meta = paramMetaList->get<ParamMeta>(offset);
-  if (!meta) error("ModuleMeta.getParamMetaByOffset, invalid offset: %u\n", offset);
+  if (meta && meta->offset != int(offset))
+    error("ModuleMeta.getParamMetaByOffset: %u invalid offset! (should be: %d), paramId: %u\n", offset, meta->offset,
+          meta->paramId);
   return meta;
 }
 

@@ -7,7 +7,10 @@
 namespace quarlo_model {
 
 uint32_t ParamDetail::getEventHash() const {
-  if (midiAssnType == kNoAssignment) error("ParamDetail.getEventHash UNEXPECTED ASSN TYPE!!\n");
+  if (!hasMidiAssignment()) {
+    error("ParamDetail.getEventHash UNEXPECTED ASSN TYPE!!\n");
+    return 0;
+  }
   return Event::eventHashFor(midiAssnType == kNoteAssignment ? kNoteOn : kControlChange, midiAssnChannel, midiAssnNum);
 }
 

@@ -32,7 +32,8 @@ class ParamDetail : public Class<ParamDetail, Object> {
   }
   Object* clone() override { return copy(); }
 
-  uint32_t getEventHash() const;  // of the note or controller
+  bool hasMidiAssignment() const { return midiAssnType == kNoteAssignment || midiAssnType == kControllerAssignment; }
+  uint32_t getEventHash() const;  // of the note or controller; 0: there is none
   uint32_t getOscEventHash() const;
 
   uint32_t paramId = 0, index = 0;

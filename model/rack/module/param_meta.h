@@ -54,7 +54,7 @@ class ParamMeta : public Class<ParamMeta, Object> {
   int getOffset() const { return offset; }
   ParamValue getInitialValue() const { return initialValue; }
 
-  float getMinValueAsFloat() const { return minValue.asFloat(); }
+  float getMinValueAsFloat() const { return type == kPortRefListParam ? 0 : minValue.asFloat(); }
   float getMaxValueAsFloat() const { return maxValue.asFloat(); }
   float getDefaultValueAsFloat() const { return type == kPortRefListParam ? 0 : initialValue.asFloat(); }
 

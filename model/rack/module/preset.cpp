@@ -9,6 +9,8 @@ namespace quarlo_model {
 namespace {
 constexpr unsigned kModuleIdParam = 120;
 constexpr unsigned kBypassParam = 109;
+constexpr int kLastModuleId = 998;
+constexpr unsigned kBytesInEntry = 28;  // of a file: an id and two values
 }  // namespace
 
 // A list stands in files as a reference to its array in place of a value.
@@ -32,11 +34,11 @@ void Preset::fields(Fields& f) {
   f.segment();
   f.text(refString_);
   if (f.reading()) {
-    loaded_.resize(f.count(0, 28));
+    loaded_.resize(f.count(0, kBytesInEntry));
   } else if (current_.empty()) {
-    f.count(loaded_.size(), 28);
+    f.count(loaded_.size(), kBytesInEntry);
   } else {
-    f.count(current_.size(), 28);
+    f.count(current_.size(), kBytesInEntry);
     for (unsigned offset = 0; offset < current_.size(); ++offset) {
       const ParamMeta* meta = moduleMeta_ && f.streaming() ? moduleMeta_->getParamMetaByOffset(offset) : nullptr;
       uint32_t paramId = meta ? meta->paramId : 0;
@@ -196,7 +198,7 @@ void Preset::remapEids(unsigned domainId, unsigned oldScope, const HashMap* map)
     if (!copy) error("Preset, no mapping for old eid: %u.%u.%u.%u\n", old.domain, old.scope, old.type, old.id);
     return copy ? int(copy->getEntityId().id) : 0;
   };
-  const auto isModuleId = [](int id) { return id >= 1 && id <= 998; };
+  const auto isModuleId = [](int id) { return id >= 1 && id <= kLastModuleId; };
 
   for (List<Slot>* slots : {&current_, &saved_}) {
     for (unsigned offset = 0; offset < slots->size(); ++offset) {

@@ -5,7 +5,8 @@
 namespace quarlo_model {
 
 namespace {
-constexpr int hashForRtaTrack(unsigned paramId, unsigned index) { return int(paramId * 1000 + index); }
+constexpr unsigned kKeysForParam = 1000;  // files hold the tracks under these keys
+constexpr int hashForRtaTrack(unsigned paramId, unsigned index) { return int(paramId * kKeysForParam + index); }
 }  // namespace
 
 RtaEventTrack* Preset::getRtaTrack(unsigned paramId, unsigned index) const {

@@ -146,10 +146,10 @@ void StandardModule::shutdownAllParamMidiOscAssign() {
 }
 
 void StandardModule::setupParamMidiAssign(ParamDetail* detail) {
-  if (detail->midiAssnType != kNoAssignment) assign(detail->getEventHash(), detail);
+  if (detail->hasMidiAssignment()) assign(detail->getEventHash(), detail);
 }
 void StandardModule::removeParamMidiAssign(ParamDetail* detail) {
-  if (detail->midiAssnType != kNoAssignment) unassign(detail->getEventHash(), detail);
+  if (detail->hasMidiAssignment()) unassign(detail->getEventHash(), detail);
 }
 void StandardModule::setupParamOscAssign(ParamDetail* detail) {
   if (detail->oscAssignAddr) assign(detail->getOscEventHash(), detail);

@@ -1,5 +1,6 @@
 // Evolution: transformations that change a module's values by chance, on demand or every few beats.
 #include "model/rack/libraries/transformations.h"
+#include "model/rack/module/randomize_amounts.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/primitive/param_value_groups.h"
 
@@ -7,9 +8,12 @@ namespace quarlo_model {
 
 namespace {
 constexpr int kDefaultProbability = 100;
+constexpr int kMaxEvolveSettings = 1000;  // of a dimension
 
 // Three properties in a row, one for each dimension.
-int dimensionOf(unsigned id, unsigned first) { return id >= first && id < first + 3 ? int(id - first) : -1; }
+int dimensionOf(unsigned id, unsigned first) {
+  return id >= first && id < first + AutoEvolve::kDimensions ? int(id - first) : -1;
+}
 }  // namespace
 
 void StandardModule::performTransformation(int number, ParamValueArray* args) {
@@ -24,13 +28,10 @@ void StandardModule::performTransformation(int number, ParamValueArray* args) {
       if (args) setAllIndexedParamsById(id, args->get(1));
       return;
     case kEvoRandomizeLittle:
-      return randomize(0.15f);
     case kEvoRandomizeSome:
-      return randomize(0.3f);
     case kEvoRandomizeMuch:
-      return randomize(0.6f);
     case kEvoRandomizeAll:
-      return randomize(1.0f);
+      return randomize(kRandomizeAmounts[size_t(number - kEvoRandomizeLittle)]);
   }
 }
 
@@ -98,7 +99,7 @@ bool StandardModule::setEvolutionProperty(unsigned id, int index, Object* object
             probability = dimensionOf(id, kPropEvolveProbabilities);
   if (transformation >= 0 || probability >= 0) {
     ArrayList* settings = evolveSettings_[std::max(transformation, probability)];
-    if (!settings || index < 0 || index >= 1000) return true;
+    if (!settings || index < 0 || index >= kMaxEvolveSettings) return true;
     const auto* old = settings->get<ParamValuePair>(size_t(index));
     auto* pair = ParamValuePair::newPair(mm(), old ? ParamValue(old->value1) : ParamValue(0),
                                          old ? ParamValue(old->value2) : ParamValue(kDefaultProbability));

@@ -1,4 +1,5 @@
 #include "model/rack/module/au_param_meta.h"
+#include "model/rack/module/randomize_amounts.h"
 #include "model/rack/module/standard_module.h"
 
 namespace quarlo_model {
@@ -100,9 +101,8 @@ void StandardModule::addKaleidorumIndexedParamToAuParamMap(unsigned id, unsigned
 }
 
 void StandardModule::randomize() {
-  constexpr float kAmounts[] = {0, 0.15f, 0.3f, 0.6f, 1.0f};
-  const int mode = getIntParamById(kRndModeParam);
-  if (mode >= 1 && mode <= 4) randomize(kAmounts[mode]);
+  const int mode = getIntParamById(kRndModeParam);  // counts from 1
+  if (mode >= 1 && size_t(mode) <= kRandomizeAmounts.size()) randomize(kRandomizeAmounts[size_t(mode - 1)]);
 }
 
 void StandardModule::randomize(float amount) {

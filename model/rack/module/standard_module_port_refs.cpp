@@ -57,7 +57,7 @@ void StandardModule::removePortRefParamForPreset(unsigned paramId, PortRef ref, 
 
 void StandardModule::portRefsChanged(unsigned paramId, unsigned presetNum) {
   if (presetNum != currPresetNum()) return;
-  setParamChanged(paramId, -1, 0, 0);
+  setIndexedParamChanged(paramId);
   paramWasSet(paramId, -1, 0, 0);
 }
 

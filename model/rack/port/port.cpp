@@ -69,7 +69,9 @@ void Port::connectPorts(PortRef ref) {
   if (getConnectedPort(ref)) return warn(".. already connected\n");
   if (!portIsCompatible(ref)) return error("Port.connectPorts, ports incompatible\n");
   Patchbay* patchbay = getPatchbay();
-  if (Port* other = patchbay ? patchbay->findPort(ref) : nullptr) connect(other);
+  Port* other = patchbay ? patchbay->findPort(ref) : nullptr;
+  if (!other) return error(".. dest port not found!\n");
+  connect(other);
 }
 
 void Port::connect(Port* other) {

@@ -9,6 +9,7 @@ class PortMeter {
  public:
   static constexpr unsigned kChannels = 2;
   static constexpr float kAttackMs = 1, kReleaseMs = 4;
+  static constexpr float kQuietestDb = -100, kSmallestChangeDb = 0.01f, kNothingToldDb = -200;
 
   void follow(const MediaBufferAudio& audio, const RenderContext& context) {
     const float attack = music::followerCoefficient(kAttackMs, context.sampleRate),
@@ -27,7 +28,7 @@ class PortMeter {
   // True when the level in decibels is worth telling: audible, and not the one told last.
   bool changed(unsigned channel, float dB) {
     float& reported = reported_[channel < kChannels ? channel : kChannels - 1];
-    if (!(dB >= -100) || !(std::fabs(dB - reported) > 0.01f)) return false;
+    if (!(dB >= kQuietestDb) || !(std::fabs(dB - reported) > kSmallestChangeDb)) return false;
     reported = dB;
     return true;
   }
@@ -35,7 +36,7 @@ class PortMeter {
  private:
   music::EnvelopeFollower followers_[kChannels];
   float levels_[kChannels] = {};
-  float reported_[kChannels] = {-200, -200};
+  float reported_[kChannels] = {kNothingToldDb, kNothingToldDb};
 };
 
 }  // namespace quarlo_model

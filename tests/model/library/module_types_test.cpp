@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "support/realtime_guard.h"
 #include "support/scratch_folder.h"
+#include "support/sound_fixture.h"
 #include "support/stack_fixture.h"
 
 namespace quarlo_model {
@@ -130,6 +131,93 @@ TEST_P(EveryModuleType, GoesToAnotherDomainWhole) {
 
 INSTANTIATE_TEST_SUITE_P(Library, EveryModuleType, testing::ValuesIn(allTypes(false)),
                          [](const auto& info) { return std::string(info.param.entry->refString).substr(5); });
+
+// One set of values for all presets. It counts the beats that it is told of, and the passes that were split at one.
+class StaticBeatCounter final : public ModuleType<StaticBeatCounter> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("tsbc"), "BeatCounter", "BeatCounter"}, "Counter", "Test_BeatCounter"};
+  enum Param : unsigned { kLevel = 3 };
+  static constexpr auto kParams = extend(StandardModule::kParams, {floatParam(kLevel, "Level", 0, 0, 1, 0.5f)});
+  static constexpr std::array<PortDecl, 0> kPorts{};
+  bool moduleIsStatic() const override { return true; }
+  void render(RenderContext* context) override {
+    beats += context->newBeatOffset >= 0;
+    splitsOnBeats += context->controlFrameOffset && context->newBeatOffset == 0;
+  }
+  int beats = 0, splitsOnBeats = 0;
+};
+
+// The real engine and clock; the type plays in a stack of a project, beside a static module.
+class EveryModuleTypeInAProject : public SoundFixture, public testing::WithParamInterface<TypeRow> {
+ protected:
+  EveryModuleTypeInAProject() : SoundFixture(48000) {
+    const ModuleKind& kind = *GetParam().entry->kind;
+    const ModuleMeta* meta = lookupModuleMetaByRef(GetParam().entry->refString);
+    put(tried = kind.make(mm(), meta ? meta : kind.describe()));
+  }
+  StaticBeatCounter* counter = add<StaticBeatCounter>();
+  StandardModule* tried = nullptr;
+};
+
+TEST_P(EveryModuleTypeInAProject, FollowsThePresetsOfItsStack) {
+  stack->dupPreset();
+  stack->snapshotPreset();
+  stack->dupPreset();
+  counter->setFloatParamById(StaticBeatCounter::kLevel, 0.9f);
+  stack->deletePreset(0);
+  stack->movePreset(2, 0);
+  for (StandardModule* module : {tried, static_cast<StandardModule*>(counter)}) {
+    EXPECT_EQ(module->numPresets(), module->moduleIsStatic() ? 1 : stack->getNumPresets());
+    EXPECT_EQ(module->currPresetNum(), module->moduleIsStatic() ? 0 : stack->getCurrPresetNum());
+    auto* copy = static_cast<StandardModule*>(module->clone());
+    ASSERT_TRUE(copy->currPreset());
+    EXPECT_TRUE(module != counter || copy->getFloatParamById(StaticBeatCounter::kLevel) == 0.9f);
+    copy->removeFromDomain();
+  }
+
+  stack->setIntProperty(kGroupPresetSyncMode, kSyncBeat);
+  run(true);
+  passUntil(0.5);
+  counter->beats = 0;
+  for (const unsigned beat : {1, 2, 3}) {
+    const unsigned next = beat % stack->getNumPresets();
+    stack->setNextPresetNum(next);
+    passUntil(beat + 0.5);
+    EXPECT_EQ(tried->currPresetNum(), tried->moduleIsStatic() ? 0 : next);
+  }
+  EXPECT_EQ(counter->beats, 3);
+  EXPECT_EQ(counter->splitsOnBeats, 3);
+}
+
+std::vector<TypeRow> typesInsideStacks() {
+  std::vector<TypeRow> types = allTypes(false);
+  std::erase_if(types, [](const TypeRow& row) { return row.entry->flags & kOnlyProgram; });  // a stack's two ends
+  return types;
+}
+INSTANTIATE_TEST_SUITE_P(Library, EveryModuleTypeInAProject, testing::ValuesIn(typesInsideStacks()),
+                         [](const auto& info) { return std::string(info.param.entry->refString).substr(5); });
+
+class SizedSwitch final : public ModuleType<SizedSwitch> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("tssw"), "SizedSwitch", "SizedSwitch"}, "Switch", "Test_SizedSwitch"};
+  enum Param : unsigned { kIn1 = 83, kIn2, kIn3 };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(kIn1, "1", 0), portParam(kIn2, "2", 1), portParam(kIn3, "3", 2)});
+  static constexpr PortDecl kPorts[] = {
+      {"1", kCvPort, kInputPort, 0, kIn1}, {"2", kCvPort, kInputPort, 1, kIn2}, {"3", kCvPort, kInputPort, 2, kIn3}};
+  static ModuleMeta* createModuleMeta(unsigned inputs) {
+    ModuleMeta* meta = ModuleType::createModuleMeta();
+    for (unsigned i = inputs; i < std::size(kPorts); ++i) meta->removePort(kPorts[i].paramId);
+    return meta;
+  }
+};
+
+TEST(ModuleTypes, ComeInTheSizeThatTheirRowAsksFor) {
+  const ModuleMeta* meta = kindOf<SizedSwitch, 2>.describe();
+  EXPECT_EQ(meta->numPortsOfTypeAndMode(kCvPort, kInputPort), 2u);
+  EXPECT_EQ(meta->getParamMetaForParamId(SizedSwitch::kIn3), nullptr);
+  EXPECT_EQ(meta->getNumPresetParams(), 3u);
+}
 
 TEST(ModuleTypes, CodesAndNamesInFilesMeanOneThingOnly) {
   registerClasses();

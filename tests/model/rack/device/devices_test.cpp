@@ -1,15 +1,33 @@
 #include <numeric>
 
+#include "model/media/engine_domain.h"
+#include "model/rack/device/audio_device_info.h"
 #include "model/rack/device/audio_direct_port.h"
+#include "model/rack/device/audio_stream_format.h"
+#include "model/rack/device/audio_unit_ref.h"
 #include "model/rack/device/midi_direct_port.h"
 #include "model/rack/device/patchbay_spec.h"
 #include "model/rack/port/bus_port.h"
+#include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/text_stream.h"
 #include "model/runtime/base/values.h"
 #include "support/stack_fixture.h"
 
 namespace quarlo_model {
 namespace {
+
+struct SchedulingEngine : EngineDomain {
+  using EngineDomain::EngineDomain;
+  entityId getDispatcherEid() const override { return {}; }
+  void renderRta() override {}
+  void domainHandleMidiLearnEvent(MidiEvent*) override {}
+  void handleOscEvent(quarlo_event::OscEvent*) override {}
+  bool getForwardMidiToScheduler() const override { return true; }
+  void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint*, MidiOutputEndpoint*) override {
+    buffers += !midi.isEmpty();
+  }
+  int buffers = 0;
+};
 
 class DevicesTest : public StackFixture {
  protected:
@@ -63,9 +81,47 @@ TEST_F(DevicesTest, MidiGoesFromDeviceToDeviceAndLeavesWhenItIsDue) {
   EXPECT_EQ(midi.sent(synth),
             (std::vector<platform::TimedMidi>{{1000, {0x92, 60, 127}},
                                               {1000 + 3 * context->hostTicksPerControlFrame, {0x82, 60, 0}}}));
+
+  // Inside another program the scheduler may send in the port's place.
+  quarlo_base::MemoryManager hostMemory;
+  SchedulingEngine scheduling(hostMemory, quarlo_base::kFirstPluginRenderDomain);
+  context->engine = &scheduling;
+  context->rewireMode = true;
+  render();
+  context->engine = nullptr;
+  EXPECT_EQ(scheduling.buffers, 1);
+  EXPECT_TRUE(midi.sent(synth).empty());
+
   engine->setMidiDeviceName({kMidiPort, kOutputPort, 4, kEnginePatchbay}, nullptr);
   render();
   EXPECT_TRUE(midi.sent(synth).empty());
+}
+
+TEST_F(DevicesTest, AnEndpointIsStoredAfterAnEmptySegment) {
+  MidiEndpoint* endpoint = MidiEndpoint::newEndpoint(mm());
+  endpoint->portName = nullptr;
+  quarlo_base::BinaryObjectOutputStream out;
+  out.writeObject(endpoint);
+  EXPECT_EQ(out.bytes().size(), 64u);
+}
+
+TEST_F(DevicesTest, ADeviceTakesOnlyTheRatesAndSizesThatItHas) {
+  domain->setLogLevel(quarlo_base::kLogPanic);
+  AudioDeviceInfo* card = AudioDeviceInfo::newDeviceInfo(mm(), {1, "Card", 2, 2, {48000, 44100, 96000}, 32, 1024});
+  card->setNominalSampleRate(96000);
+  card->setNominalSampleRate(22050);
+  EXPECT_EQ(card->getNominalSampleRates(), (AudioDeviceInfo::Numbers{96000, 48000, 44100}));
+  card->setIOBufferSize(4096);
+  EXPECT_EQ(card->getIOBufferSize(), 1024u);
+}
+
+TEST_F(DevicesTest, CopiesOfRecordsHoldTheSame) {
+  AudioStreamFormat* format = AudioStreamFormat::newFormat(mm());
+  format->numChannels = 6;
+  EXPECT_EQ(static_cast<AudioStreamFormat*>(format->clone())->numChannels, 6u);
+  const ComponentId id{typeCode("aumu"), typeCode("dls "), typeCode("test")};
+  EXPECT_EQ(static_cast<ComponentDesc*>(ComponentDesc::newDesc(mm(), id)->clone())->component, id);
+  EXPECT_FALSE(static_cast<AudioUnitRef*>(AudioUnitRef::newRef(mm(), nullptr)->clone())->getAu());
 }
 
 TEST_F(DevicesTest, AudioIsAddedToTheDeviceWithItsVolume) {

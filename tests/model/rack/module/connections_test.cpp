@@ -43,13 +43,7 @@ class Effect final : public ModuleType<Effect> {
       extend(StandardModule::kParams, {portParam(192, "Audio In", 0), portParam(193, "Audio", 0)});
   static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
                                         {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
-  void autoConnect() override { autoConnectPortsAsInsertFX(192, 193, kAudioPort, 0); }
-  void willBeMoved() override { disconnectPortsAsInsertFX(192, 193); }
-  void wasMoved() override { autoConnect(); }
-  void willBeDeleted() override {
-    willBeMoved();
-    StandardModule::willBeDeleted();
-  }
+  std::optional<InsertPorts> insertPorts() const override { return InsertPorts{192, 193}; }
 };
 
 class Mixer final : public ModuleType<Mixer> {
@@ -119,6 +113,17 @@ TEST_F(ConnectionsTest, AnEffectComesAndGoesWithoutATrace) {
     EXPECT_EQ(refs(mixer, 192, preset), refTo(synth));
   }
   EXPECT_TRUE(synth->getPort(kAudioPort, kOutputPort, 0)->isConnectedTo(mixer->getPort(kAudioPort, kInputPort, 0)));
+}
+
+TEST_F(ConnectionsTest, AnEffectThatTheMusicianHasWiredLeavesTheChainOpen) {
+  Synth* synth = add<Synth>();
+  add<Mixer>();
+  Effect* effect = add<Effect>(1);
+  effect->updateAutoRoutedFlagOnParamChange(StandardModule::kBypass);
+  EXPECT_TRUE(effect->getIsAutoRouted()) << "only its way through counts";
+  effect->updateAutoRoutedFlagOnParamChange(193);
+  remove(1);
+  EXPECT_EQ(refs(synth, 193), "- ");
 }
 
 TEST_F(ConnectionsTest, ListsKeepTheirPlaces) {
