@@ -6,7 +6,7 @@ class KVDecoration : public KVView {
  public:
   using KVView::KVView;
   bool acceptsFirstResponder() const override { return false; }
-  int styleScope() const override { return 17; }
+  int styleScope() const override { return style::BgBlockScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 };

@@ -59,4 +59,6 @@ const FontAttrs& namedFont(std::string_view key) {
   return found == fonts.end() ? fonts.at("KStandardFont") : found->second;
 }
 
+bool isNamedFont(std::string_view key) { return fontsByKey().contains(key); }
+
 int numNamedFonts() { return int(fontsByKey().size()); }

@@ -5,4 +5,5 @@
 
 // The named fonts of the whole program; "KStandardFont" for a name that isn't there.
 const ui::FontAttrs& namedFont(std::string_view key);
+bool isNamedFont(std::string_view key);
 int numNamedFonts();

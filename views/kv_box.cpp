@@ -1,7 +1,6 @@
 #include "views/kv_box.h"
 
-#include <charconv>
-
+#include "views/file_values.h"
 #include "views/palette.h"
 
 using ui::Canvas;
@@ -61,17 +60,15 @@ void KVBox::scrollWheel(const Event& event) {
 
 // "bg=k3MnBg1 edges=tb": the letters of top, left, bottom and right.
 bool KVBox::setFileValue(std::string_view key, std::string_view value) {
-  int number = 0;
-  std::from_chars(value.data(), value.data() + value.size(), number);
-  const auto names = [value](char side) { return value.find(side) != value.npos; };
+  const auto names = [value](char side) { return ui::edgesIn(value).find(side) != value.npos; };
   if (key == "tag") {
-    setTag(number);
+    setTag(ui::wholeIn(value));
   } else if (key == "bg") {
-    setBackgroundColor(paletteColor(value));
+    setBackgroundColor(colorIn(value));
   } else if (key == "border") {
-    setBorderColor(paletteColor(value));
+    setBorderColor(colorIn(value));
   } else if (key == "bevel") {
-    setBoxBorderBevel(number);
+    setBoxBorderBevel(ui::wholeIn(value, 0, 2));
   } else if (key == "edges") {
     _drawTopBorder = names('t');
     _drawLeftBorder = names('l');

@@ -1,8 +1,9 @@
 #include "views/kv_button.h"
 
-#include <charconv>
 #include <cmath>
+#include <utility>
 
+#include "views/file_values.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
@@ -90,8 +91,7 @@ void KVButton::drawRect(Canvas& canvas, Rect) {
   if (!_label.empty()) {
     const std::string& text = _intValue || _offLabel.empty() ? _label : _offLabel;
     const FittedText fitted = fitText(text, _fontAttrs, area.w - 4);
-    const double middle = std::trunc((area.h - ui::textSize(fitted.text, fitted.font).h) / 2);
-    const double y = area.h > 18 ? middle : _viewStyle == Skinned ? 3 : 1;
+    const double y = _viewStyle == Skinned ? 3 : 1;
     const ui::Point at{std::trunc((area.w - fitted.width) / 2), y};
     drawString(canvas, fitted.text, at, fitted.font, _intValue);
   }
@@ -105,7 +105,8 @@ void KVButton::mouseDown(const Event& event) {
   if (inEditMode()) return resizeViewMouseDown(event);
   if (!_enabled) return;
   if (event.has(ui::Option)) return _delegate->setDefaultValueForView(_tag);
-  setIntValue(_mode == Momentary || !_intValue);
+  _held = _mode == Momentary;
+  setIntValue(_held || !_intValue);
   _delegate->viewChangedIntValue(_tag, _intValue);
 }
 
@@ -113,22 +114,20 @@ void KVButton::mouseDragged(const Event& event) {
   if (inEditMode()) resizeViewMouseDragged(event);
 }
 
-void KVButton::mouseUp(const Event& event) {
-  if (isContextualMenuEvent(event)) return KVView::mouseUp(event);
-  if (event.has(ui::Option) || !_enabled || inEditMode() || _mode != Momentary) return;
+// A press that went on always ends, whatever keys are down by now.
+void KVButton::mouseUp(const Event&) {
+  if (!std::exchange(_held, false)) return;
   setIntValue(0);
   _delegate->viewChangedIntValue(_tag, 0);
 }
 
 bool KVButton::setFileValue(std::string_view key, std::string_view value) {
-  int number = 0;
-  std::from_chars(value.data(), value.data() + value.size(), number);
   if (key == "momentary")
-    setMode(value == "yes" ? Momentary : Toggle);
+    setMode(ui::flagIn(value) ? Momentary : Toggle);
   else if (key == "on")
-    setOnImageId(number);
+    setOnImageId(imageIn(value));
   else if (key == "off")
-    setOffImageId(number);
+    setOffImageId(imageIn(value));
   else
     return KVView::setFileValue(key, value);
   return true;

@@ -35,7 +35,7 @@ class KVButton : public KVView {
   void setCenterIcon(bool center) { _centerIcon = center; }
   void setupAsCheckbox();
 
-  int styleScope() const override { return 2; }
+  int styleScope() const override { return style::ButtonScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 
@@ -57,7 +57,7 @@ class KVButton : public KVView {
   Mode _mode = Toggle;
   Icon _onIconType = Icon::None, _offIconType = Icon::None;
   int _onImageId = 0, _offImageId = 0, _disabledImageId = 0;
-  bool _centerIcon = true;
+  bool _centerIcon = true, _held = false;
   std::string _offLabel;
   std::vector<std::weak_ptr<KVButton>> _relatedBtns;
 };

@@ -34,7 +34,7 @@ class KVEnvelope : public KVGriddedView {
   float value(Value which) const { return _values[which]; }
   void setMaxTime(float seconds);  // of one stage
 
-  int styleScope() const override { return 19; }
+  int styleScope() const override { return style::EnvelopeScope; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;

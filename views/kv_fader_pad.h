@@ -20,7 +20,7 @@ class KVFaderPad : public KVGriddedView {
   float currValue() const { return _currValue; }
   float targValue() const { return _targValue; }
 
-  int styleScope() const override { return 20; }
+  int styleScope() const override { return style::FaderPadScope; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;

@@ -90,8 +90,7 @@ void KVItemPicker::drawItem(Canvas& canvas, int item, double y, ui::Color text, 
     const double size = std::trunc(_itemHeight / 3);
     canvas.fill(Path::oval({2, y + size, size + 1, size + 1}), dot);
     const FittedText title = fitText(column(0), _fontAttrs, room);
-    return drawString(canvas, title.text, {18, y + (_itemHeight - ui::textSize(title.text, title.font).h) / 2},
-                      title.font);
+    return drawString(canvas, title.text, {18, y + 1}, title.font);
   }
   canvas.fill(Path::oval({4, y + 10, 10, 10}), dot);
   if (moveIcon) drawIcon(canvas, Icon::MoveVert, {bounds().w - 17, y + 8}, text);
@@ -177,23 +176,18 @@ void KVItemPicker::mouseDragged(const Event&) {
 
 void KVItemPicker::showMenu(const ui::Ref<KVMenu>& menu, int item, int selectedTag) {
   if (!menu) return;
-  _menuedItem = item;
-  _openMenu = menu;
-  _ctxMenuOpen = false;
   int selected = 0;
   for (int i = 0; i < menu->numItems(); ++i)
     if (menu->tagAtIndex(i) == selectedTag) selected = i;
   const double y = bounds().h + (selected + 1) * kMenuRow - item * double(_itemHeight);
-  menu->openMenuAt(toWindow(Point{bounds().w - kPlayListX, y}), *this);
-}
-
-void KVItemPicker::menuItem(const KVMenuItem& chosen) {
-  if (_ctxMenuOpen) return KVView::menuItem(chosen);
-  if (_openMenu.lock() == _playTimeMenu)
-    _delegate->pickerPlayCountChanged(chosen.tag(), _menuedItem, _tag);
-  else
-    _delegate->pickerLoopCountChanged(chosen.tag(), _menuedItem, _tag);
-  setNeedsDisplay();
+  const bool playCount = menu == _playTimeMenu;
+  menu->openMenuAt(toWindow(Point{bounds().w - kPlayListX, y}), *this, [=, this](const KVMenuItem& chosen) {
+    if (playCount)
+      _delegate->pickerPlayCountChanged(chosen.tag(), item, _tag);
+    else
+      _delegate->pickerLoopCountChanged(chosen.tag(), item, _tag);
+    setNeedsDisplay();
+  });
 }
 
 // Drops: of this picker's own items only, since the data doesn't say which list a preset stands in.

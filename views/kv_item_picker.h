@@ -29,7 +29,6 @@ class KVItemPicker : public KVView {
   void mouseDragged(const ui::Event&) override;
   void mouseUp(const ui::Event&) override {}
   int subItemIndexAt(ui::Point) const override;
-  void menuItem(const KVMenuItem&) override;
   ui::DragOp draggingUpdated(const ui::DragInfo&) override;
   void draggingExited() override;
   bool performDragOperation(const ui::DragInfo&) override;
@@ -45,11 +44,10 @@ class KVItemPicker : public KVView {
   bool playlistPressed(ui::Point, int item);
   void showMenu(const ui::Ref<KVMenu>&, int item, int selectedTag);
 
-  int _selectedItem = 0, _menuedItem = 0, _itemDragOffset = -1;
+  int _selectedItem = 0, _itemDragOffset = -1;
   float _itemHeight = 20;
   bool _enablePlaylist = false, _isBigPresetPicker = false;
   bool _allowMove = false, _movingItem = false, _editAllowed = false, _allowDoubleClick = false;
   ui::Ref<KVMenu> _playTimeMenu, _loopCountMenu;
-  std::weak_ptr<KVMenu> _openMenu;
   DropFeedback _dropFeedback;
 };

@@ -76,7 +76,7 @@ void KVKeyboard::clearKeyOffset(int noteOffset) {
   const auto found = std::ranges::find(_offsets, noteOffset);
   if (found == _offsets.end()) return;
   *found = kFree;
-  if (_indexType != 1) report(int(found - _offsets.begin()), -1);
+  if (_indexType == SlotIndex) report(int(found - _offsets.begin()), -1);
 }
 
 void KVKeyboard::clearAllOffsets() {
@@ -147,7 +147,7 @@ void KVKeyboard::mouseDown(const ui::Event& event) {
   const int key = keyAt(convert(event));
   if (key < 0) return;
   _pressedKey = key;
-  if (_hold && _indexType != 1 && isSounding(key))
+  if (_hold && _indexType == SlotIndex && isSounding(key))
     clearKeyOffset(key);
   else
     addKeyOffset(key);

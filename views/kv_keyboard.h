@@ -8,7 +8,7 @@ class KVKeyboard : public KVView {
  public:
   enum Mode { Mono = 0, Poly = 1 };
   enum IndexType { SlotIndex = 0, TagIndex = 1 };  // what the reports carry
-  static constexpr int kNumSlots = 16;
+  static constexpr int kNumSlots = 24;
 
   explicit KVKeyboard(ui::Rect frame = {});
 

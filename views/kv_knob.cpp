@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "views/file_values.h"
 #include "views/kv_view_manager.h"
 #include "views/numbers.h"
 
@@ -175,6 +176,6 @@ void KVKnob::mouseUp(const Event& event) {
 
 bool KVKnob::setFileValue(std::string_view key, std::string_view value) {
   if (key != "indicator") return KVView::setFileValue(key, value);
-  setIndicatorMode(value == "top" ? FromTop : FromMinimum);
+  setIndicatorMode(IndicatorMode(ui::choiceIn(value, {"minimum", "top"})));
   return true;
 }

@@ -21,8 +21,10 @@ class KVKnob : public KVView {
   float prevFloatValue() const override { return convertInternalValueToExternal(_prevCtlValue); }
   int undoFlags() const override { return Undoable | PrevIsFloat; }
   void setIndicatorMode(IndicatorMode);
+  void setBackgroundPath(ui::Path path) { _bgPath = std::move(path); }  // until its size changes, as the next
+  void setGutterPath(ui::Path path) { _gutterPath = std::move(path); }
 
-  int styleScope() const override { return 6; }
+  int styleScope() const override { return style::KnobScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 

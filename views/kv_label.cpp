@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "views/file_values.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
@@ -92,11 +93,13 @@ void KVLabel::mouseDragged(const Event& event) {
 }
 
 bool KVLabel::setFileValue(std::string_view key, std::string_view value) {
-  if (key == "align")
-    setJustification(value == "left" ? Left : value == "centre" ? Centred : Right);
-  else if (key == "font")
+  if (key == "align") {
+    setJustification(ui::choiceIn(value, {"left", "centre", "right"}));
+  } else if (key == "font") {
+    fontIn(value);
     setFontAttrKey(std::string(value));
-  else
+  } else {
     return KVView::setFileValue(key, value);
+  }
   return true;
 }

@@ -24,7 +24,7 @@ class KVLabel : public KVView {
   void setUseDelegateImageForDrag(bool use) { _useDelegateImageForDrag = use; }
   void setLetDelegateSetDragPoint(bool let) { _letDelegateSetDragPoint = let; }
 
-  int styleScope() const override { return 1; }
+  int styleScope() const override { return style::LabelScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 

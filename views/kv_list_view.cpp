@@ -30,6 +30,8 @@ void KVListView::forgetItems() {
 }
 
 void KVListView::reload() {
+  const Rect shown = _scrollView->documentVisibleRect();
+  const double above = _items.empty() ? 0 : _content->frame().h - shown.maxY();
   forgetItems();
   const int count = _horizontal ? _delegate->numColumnsForListView(*this) : _delegate->numRowsForListView(*this);
   std::vector<double> sizes;
@@ -57,7 +59,7 @@ void KVListView::reload() {
   const int selected = std::min(_selectedIndex, numberOfListItems() - 1);
   _selectedIndex = -1;
   selectItemAtIndex(selected);
-  _scrollView->scrollTo({0, _content->frame().h});
+  _scrollView->scrollTo({shown.x, _content->frame().h - above - _scrollView->documentVisibleRect().h});
   setNeedsDisplay();
 }
 

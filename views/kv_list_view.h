@@ -10,7 +10,7 @@ class KVListView : public KVView, private ViewDelegate {
   ~KVListView() override;
   void init() override;
 
-  void reload();  // keeps the selected index where it still exists
+  void reload();  // keeps its place, and the selected index where it still exists
   int numberOfListItems() const { return int(_items.size()); }
   ui::Ref<KVListItem> listItemAtIndex(int index) const;       // null outside the items
   int indexOfListItem(const KVListItem&) const;               // -1: not in this list

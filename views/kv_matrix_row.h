@@ -16,7 +16,7 @@ class KVMatrixRow : public KVRow {
   void setLabelMode(int mode);         // 1: each row shows its label
   void setPelgramScale(bool pelgram);  // lines between groups of 16 rows in place of octaves
 
-  int styleScope() const override { return 13; }
+  int styleScope() const override { return style::MatrixRowScope; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;

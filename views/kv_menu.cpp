@@ -170,15 +170,15 @@ std::vector<ui::MenuEntry> menuEntries(const std::vector<Shown>& shown) {
 
 }  // namespace
 
-void KVMenu::openMenuAt(ui::Point inWindow, KVView& forView) {
+void KVMenu::openMenuAt(ui::Point inWindow, KVView& forView, std::function<void(const KVMenuItem&)> chosen) {
   auto shown = shownItems(*this);
   auto entries = menuEntries(shown);
   ui::popUpMenu(std::move(entries), inWindow, forView,
-                [view = forView.weak_from_this(), shown = std::move(shown)](const std::vector<int>& path) {
+                [view = forView.weak_from_this(), shown = std::move(shown), chosen](const std::vector<int>& path) {
                   const auto owner = view.lock();
                   if (!owner || path.empty()) return;
-                  const Shown* chosen = &shown.at(path[0]);
-                  for (size_t i = 1; i < path.size(); ++i) chosen = &chosen->sub.at(path[i]);
-                  static_cast<KVView&>(*owner).menuItem(*chosen->item);
+                  const Shown* line = &shown.at(path[0]);
+                  for (size_t i = 1; i < path.size(); ++i) line = &line->sub.at(path[i]);
+                  chosen(*line->item);
                 });
 }

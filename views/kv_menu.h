@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -47,10 +48,11 @@ class KVMenu : public std::enable_shared_from_this<KVMenu>, public ViewLog {
   const std::string& menuKey() const { return _menuKey; }
   void setMenuKey(std::string key) { _menuKey = std::move(key); }
   int refNum() const { return _refNum; }
+  void setRefNum(int refNum) { _refNum = refNum; }
   ui::Size size() const { return _size; }
 
-  // Pops the menu up; the choice reaches the view as menuItem().
-  void openMenuAt(ui::Point inWindow, KVView& forView);
+  // Pops the menu up; `chosen` is called for a choice that is made while the view lives.
+  void openMenuAt(ui::Point inWindow, KVView& forView, std::function<void(const KVMenuItem&)> chosen);
 
  private:
   template <class Visit>

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "views/file_values.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
@@ -125,16 +126,16 @@ void KVMenuButton::mouseDown(const Event& event) {
   if (event.has(ui::Option)) return _delegate->setDefaultValueForView(_tag);
   if (!_enabled) return;
   _delegate->menuViewWillDisplayMenu(*this);
-  _ctxMenuOpen = false;
-  if (_kvMenu) _kvMenu->openMenuAt(toWindow(ui::Point{0, menuOffset()}), *this);
+  if (_kvMenu)
+    _kvMenu->openMenuAt(toWindow(ui::Point{0, menuOffset()}), *this,
+                        [this](const KVMenuItem& item) { chooseItem(item); });
 }
 
 void KVMenuButton::mouseDragged(const Event& event) {
   if (inEditMode()) resizeViewMouseDragged(event);
 }
 
-void KVMenuButton::menuItem(const KVMenuItem& chosen) {
-  if (_ctxMenuOpen) return KVView::menuItem(chosen);
+void KVMenuButton::chooseItem(const KVMenuItem& chosen) {
   takeTag(chosen.tag());
   if (chosen.objectValue())
     _delegate->viewChangedIndexObjectValueSelectionTypeModFlags(_tag, chosen.tag(), chosen.objectValue(), 1, 0);
@@ -144,9 +145,9 @@ void KVMenuButton::menuItem(const KVMenuItem& chosen) {
 
 bool KVMenuButton::setFileValue(std::string_view key, std::string_view value) {
   if (key == "menu")
-    setKVMenu(KVViewManager::instance().getMenu(value));
+    setKVMenu(menuIn(value));
   else if (key == "gear")
-    setMenuMode(value == "yes" ? Gear : Title);
+    setMenuMode(ui::flagIn(value) ? Gear : Title);
   else
     return KVView::setFileValue(key, value);
   return true;

@@ -33,14 +33,14 @@ class KVMenuButton : public KVView {
   void setMenuMode(MenuMode);
   MenuMode menuMode() const { return _menuMode; }
 
-  int styleScope() const override { return 7; }
+  int styleScope() const override { return style::MenuButtonScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;
-  void menuItem(const KVMenuItem&) override;
+  void chooseItem(const KVMenuItem&);  // of its own menu, as the user does
   bool setFileValue(std::string_view key, std::string_view value) override;
 
  private:

@@ -31,7 +31,7 @@ void KVModuleScrollView::init() {
 }
 
 Rect KVModuleScrollView::contentDragRect() const {
-  return {1, 1, contentView().frame().w - 1, contentView().frame().h - 1};
+  return {1, 1, contentView().frame().w - 1, contentView().frame().h};
 }
 
 void KVModuleScrollView::scrollWheel(const ui::Event& event) { _delegate->scrollWheelTag(event, 0); }

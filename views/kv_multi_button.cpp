@@ -1,8 +1,8 @@
 #include "views/kv_multi_button.h"
 
-#include <charconv>
 #include <cmath>
 
+#include "views/file_values.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
@@ -182,8 +182,6 @@ void KVMultiButton::mouseUp(const Event& event) {
 
 // "items=Sine,Square,Saw"
 bool KVMultiButton::setFileValue(std::string_view key, std::string_view value) {
-  int number = 0;
-  std::from_chars(value.data(), value.data() + value.size(), number);
   if (key == "items") {
     while (!value.empty()) {
       const size_t end = std::min(value.find(','), value.size());
@@ -191,9 +189,9 @@ bool KVMultiButton::setFileValue(std::string_view key, std::string_view value) {
       value.remove_prefix(std::min(end + 1, value.size()));
     }
   } else if (key == "offset") {
-    setValueOffset(number);
+    setValueOffset(ui::wholeIn(value));
   } else if (key == "ordering") {
-    setOrdering(Ordering(number));
+    setOrdering(Ordering(ui::choiceIn(value, {"first", "last"})));
   } else {
     return KVView::setFileValue(key, value);
   }

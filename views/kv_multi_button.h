@@ -27,7 +27,7 @@ class KVMultiButton : public KVView {
   float buttonWidth() const;
   float buttonHeight() const;
 
-  int styleScope() const override { return 5; }
+  int styleScope() const override { return style::MultiButtonScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 

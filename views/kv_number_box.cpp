@@ -1,7 +1,6 @@
 #include "views/kv_number_box.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -9,6 +8,7 @@
 
 #include "model/runtime/notes.h"
 #include "platform/ui/window.h"
+#include "views/file_values.h"
 #include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 #include "views/numbers.h"
@@ -49,9 +49,13 @@ void KVNumberBox::setActiveValue(float value) {
 
 void KVNumberBox::makeNextValueActive() {
   if (!hasPendingValue()) return;
+  setNextValue();
+  report();
+}
+
+void KVNumberBox::setNextValue() {
   _floatValue = limitFloatValue(activeValue(), _minValue, _maxValue);
   abortNextValue();
-  report();
 }
 
 void KVNumberBox::abortNextValue() {
@@ -238,16 +242,14 @@ bool KVNumberBox::noteKey(char32_t key) {
 }
 
 bool KVNumberBox::setFileValue(std::string_view key, std::string_view value) {
-  int number = 0;
-  std::from_chars(value.data(), value.data() + value.size(), number);
   if (key == "mode")
-    setMode(NumberMode(number));
+    setMode(ui::choiceIn(value, {"whole", "decimal"}) == 0 ? Whole : Decimal);
   else if (key == "precision")
-    setPrecision(number);
+    setPrecision(ui::wholeIn(value, 0, 4));
   else if (key == "min")
-    setMinValue(number);
+    setMinValue(float(ui::numberIn(value)));
   else if (key == "max")
-    setMaxValue(number);
+    setMaxValue(float(ui::numberIn(value)));
   else
     return KVView::setFileValue(key, value);
   return true;

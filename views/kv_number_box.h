@@ -26,6 +26,7 @@ class KVNumberBox : public KVView {
   float activeValue() const;
   void setActiveValue(float);
   void makeNextValueActive();
+  void setNextValue();  // the same without a report
   void abortNextValue();
 
   void setMode(NumberMode);
@@ -39,7 +40,7 @@ class KVNumberBox : public KVView {
   void setPassUpReturnAndEscape(bool pass) { _passUpReturnAndEscape = pass; }
   void setValueYOffset(int offset) { _valueYOffset = offset; }
 
-  int styleScope() const override { return 10; }
+  int styleScope() const override { return style::NumberBoxScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 

@@ -9,5 +9,5 @@ void KVOutlineTextCell::drawInteriorWithFrame(ui::Canvas& canvas, ui::Rect frame
   canvas.frame(frame, shade(0.39));
   FittedText shown = fitText(stringValue, namedFont("KStandardFont"), frame.w - 8);
   shown.font.color = ui::Color::white(0);
-  canvas.text(shown.text, {frame.x + 5, frame.midY() - ui::textSize(shown.text, shown.font).h / 2}, shown.font);
+  canvas.text(shown.text, {frame.x + 5, frame.maxY() + 2 - ui::textSize(shown.text, shown.font).h}, shown.font);
 }

@@ -95,6 +95,5 @@ void KVPortView::rightMouseDown(const ui::Event& event) {
 
 void KVPortView::menuItem(const KVMenuItem& chosen) {
   if (!chosen.objectValue()) return KVView::menuItem(chosen);
-  _ctxMenuOpen = false;
   _delegate->viewChangedIndexObjectValueSelectionTypeModFlags(_tag, 0, chosen.objectValue(), chosen.tag(), 0);
 }

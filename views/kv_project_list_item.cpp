@@ -7,8 +7,8 @@ using ui::Rect;
 void KVProjectListItem::layout() {
   const double width = bounds().w;
   addText(_titleField, {5, 20, width - 80, 22}, 16, ui::Color::white(1), ui::FlexWidth);
-  addText(_dateField, {width - 85, 20, 75, 15}, 10, paletteColor("Gray6Clr"), ui::FlexLeft);
-  addText(_pathField, {5, 3, 180, 15}, 10, paletteColor("Gray6Clr"));
+  addText(_dateField, {width - 85, 20, 75, 15}, 10, paletteColor("Gray4Clr"), ui::FlexLeft);
+  addText(_pathField, {5, 3, 180, 15}, 10, paletteColor("Gray4Clr"));
   KVListItem::layout();
 }
 

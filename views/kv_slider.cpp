@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "views/file_values.h"
 #include "views/image_series.h"
 #include "views/kv_view_manager.h"
 #include "views/numbers.h"
@@ -169,17 +171,15 @@ void KVSlider::mouseDragged(const Event& event) {
   notifyValueChanged();
 }
 
-void KVSlider::mouseUp(const Event& event) {
-  if (isContextualMenuEvent(event)) return KVView::mouseUp(event);
-  if (event.has(ui::Option) || !_enabled) return;
-  _dragging = false;
-  if (!_momentary) return;
+// A drag always ends, whatever keys are down by now.
+void KVSlider::mouseUp(const Event&) {
+  if (!std::exchange(_dragging, false) || !_momentary) return;
   setFloatValue(0);
   notifyValueChanged();
 }
 
 bool KVSlider::setFileValue(std::string_view key, std::string_view value) {
   if (key != "thumb") return KVView::setFileValue(key, value);
-  setThumbRatio(std::atof(std::string(value).c_str()));
+  setThumbRatio(float(ui::numberIn(value)));
   return true;
 }

@@ -28,7 +28,7 @@ class KVSlider : public KVView {
   void setThumbRatio(float);  // thumb length as a share of the travel; 1 hides it
   ui::Rect getCurrThumbRect() const;
 
-  int styleScope() const override { return 4; }
+  int styleScope() const override { return style::SliderScope; }
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 

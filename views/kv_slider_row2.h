@@ -53,7 +53,7 @@ class KVSliderRow2 : public KVRow {
 
   float prevFloatValueAtIndex(int index) const override { return index == _draggedStep ? _prevValue : 0; }
   int undoFlags() const override { return Undoable | PrevIsFloat; }
-  int styleScope() const override { return 12; }
+  int styleScope() const override { return style::SliderRowScope; }
   void setupStyles() override;
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
@@ -83,5 +83,5 @@ class KVSliderRow2 : public KVRow {
 class KVGateRow2 : public KVSliderRow2 {
  public:
   explicit KVGateRow2(ui::Rect frame = {});
-  int styleScope() const override { return 11; }
+  int styleScope() const override { return style::GateRowScope; }
 };

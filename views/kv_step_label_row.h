@@ -12,7 +12,7 @@ class KVStepLabelRow : public KVRow {
   ui::Rect startStepRect() const { return columnRect(_startStep); }
   ui::Rect endStepRect() const { return columnRect(_endStep); }
 
-  int styleScope() const override { return 14; }
+  int styleScope() const override { return style::StepLabelRowScope; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;

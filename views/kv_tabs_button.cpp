@@ -21,11 +21,6 @@ void KVTabsButton::init() { _orientation = bounds().w > bounds().h ? Horizontal 
 
 // Tabs
 
-void KVTabsButton::tabsChanged() {
-  setNeedsLayoutRecalc(true);
-  setNeedsDisplay();
-}
-
 void KVTabsButton::addItem(std::string title, Color color) { addItem(std::move(title), color, numTabs()); }
 void KVTabsButton::addItem(std::string title, Color color, int tag) {
   insertItem(std::move(title), numTabs(), color, tag);
@@ -34,7 +29,7 @@ void KVTabsButton::addItem(std::string title, Color color, int tag) {
 void KVTabsButton::insertItem(std::string title, int index, Color color, int tag) {
   _tabItems.insert(_tabItems.begin() + limitIntValue(index, 0, numTabs()),
                    std::make_shared<KVTabItem>(std::move(title), color, tag));
-  tabsChanged();
+  setNeedsDisplay();
 }
 
 // `to` counts among the tabs before the move; so does the selection.
@@ -44,18 +39,18 @@ void KVTabsButton::moveItemAt(int from, int to) {
   _tabItems.insert(_tabItems.begin() + std::min(to, numTabs()), item);
   _tabItems.erase(_tabItems.begin() + (to < from ? from + 1 : from));
   _selectedItem = std::min(to, numTabs() - 1);
-  tabsChanged();
+  setNeedsDisplay();
 }
 
 void KVTabsButton::removeItemAtIndex(int index) {
   if (index < 0 || index >= numTabs()) return;
   _tabItems.erase(_tabItems.begin() + index);
-  tabsChanged();
+  setNeedsDisplay();
 }
 
 void KVTabsButton::removeAllItems() {
   _tabItems.clear();
-  tabsChanged();
+  setNeedsDisplay();
 }
 
 Ref<KVTabItem> KVTabsButton::getTabItem(int index) const {
@@ -74,7 +69,7 @@ Ref<KVTabItem> KVTabsButton::tabItemWithTitle(const std::string& title) const {
 
 void KVTabsButton::setTitleForItemWithTag(std::string title, int tag) {
   if (const auto item = tabItemWithTag(tag)) item->setTitle(std::move(title));
-  tabsChanged();
+  setNeedsDisplay();
 }
 
 void KVTabsButton::setColorForItemWithTag(Color color, int tag) {
@@ -105,11 +100,7 @@ void KVTabsButton::setTabHeight(float height) {
 
 // Look
 
-void KVTabsButton::setFrame(Rect frame) {
-  KVView::setFrame(frame);
-  setNeedsLayoutRecalc(true);
-}
-
+// Before each use: owners rename the items themselves.
 void KVTabsButton::recalcLayout() {
   double x = 0;
   for (const auto& item : _tabItems) {
@@ -121,7 +112,6 @@ void KVTabsButton::recalcLayout() {
     const double step = std::ceil((x - bounds().w) / numTabs());
     for (int i = 0; i < numTabs(); ++i) _tabItems[i]->setBaseOffset(_tabItems[i]->baseOffset() - i * step);
   }
-  KVView::recalcLayout();
 }
 
 KVTabsButton::Color KVTabsButton::colorForItem(int index) const {
@@ -153,7 +143,7 @@ void KVTabsButton::drawTabItem(Canvas& canvas, int index, double x, bool selecte
 }
 
 void KVTabsButton::drawRect(Canvas& canvas, Rect) {
-  if (needsLayout()) recalcLayout();
+  recalcLayout();
   const Rect area = bounds();
   if (_bgColor) canvas.fill(area, *_bgColor);
   for (int i = 0; i < numTabs(); ++i)
@@ -172,7 +162,7 @@ void KVTabsButton::drawRect(Canvas& canvas, Rect) {
 // Mouse
 
 void KVTabsButton::mouseDown(const Event& event) {
-  if (needsLayout()) recalcLayout();
+  recalcLayout();
   if (!event.has(ui::Control)) {
     const ui::Point at = convert(event);
     const int tab = _orientation == Vertical ? numTabs() - 1 - int(at.y / _tabHeight) : selectedItemForOffset(at.x);
@@ -202,7 +192,7 @@ void KVTabsButton::mouseDragged(const Event&) {
 // Drops
 
 ui::DragOp KVTabsButton::draggingUpdated(const ui::DragInfo& info) {
-  if (needsLayout()) recalcLayout();
+  recalcLayout();
   const double x = fromWindow(info.at).x;
   const int tab = selectedItemForOffset(x);
   _itemDragOffset = tab >= 0 ? tab : x >= 0 ? numTabs() : 0;

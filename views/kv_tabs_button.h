@@ -32,7 +32,6 @@ class KVTabsButton : public KVView {
   Color colorForItem(int index) const;
   int selectedItemForOffset(double x) const;  // -1 beside the tabs
 
-  void setFrame(ui::Rect) override;
   void recalcLayout() override;
   bool isOpaque() const override { return false; }
   bool acceptsFirstResponder() const override { return false; }
@@ -45,7 +44,6 @@ class KVTabsButton : public KVView {
   bool performDragOperation(const ui::DragInfo&) override;
 
  private:
-  void tabsChanged();
   void drawTabItem(ui::Canvas&, int index, double x, bool selected);
 
   std::vector<ui::Ref<KVTabItem>> _tabItems;

@@ -15,6 +15,7 @@ class KVTimingScale : public KVView {
 
   int numTimeDivisions() const { return _numTimeDivisions; }
   void setNumTimeDivisions(int count) { _numTimeDivisions = limitIntValue(count, 1, kMaxSteps); }
+  void setColor(ui::Color color) { setMainColor(color); }  // of the diamonds
   void setFirstStepFixed(bool fixed) { _firstStepFixed = fixed; }
   void setStartingStepLabelNum(int num) { _startingStepLabelNum = num; }
   void setBaseIndex(int index) { _baseIndex = index; }

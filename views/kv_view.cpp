@@ -1,14 +1,13 @@
 #include "views/kv_view.h"
 
-#include <cxxabi.h>
-
-#include <charconv>
+#include <array>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/window.h"
+#include "views/class_name.h"
+#include "views/file_values.h"
 #include "views/fonts.h"
 #include "views/palette.h"
 
@@ -27,15 +26,7 @@ KVView::KVView(Rect frame)
       _detail2Color(paletteColor("Gray1Clr")),
       _fontAttrs(namedFont("KStandardFont")) {}
 
-static std::string className(const ui::View& view) {
-  const char* mangled = typeid(view).name();
-  int status = 0;
-  const std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(mangled, nullptr, nullptr, &status),
-                                                         &std::free);
-  return name ? name.get() : mangled;
-}
-
-std::string KVView::desc() const { return className(*this); }
+std::string KVView::desc() const { return className(typeid(*this)); }
 
 // Level conversion
 
@@ -70,8 +61,6 @@ void KVView::setLabel(std::string label) {
 }
 
 // Style and shape
-
-Ref<KVStyleTable> KVView::styleTable() const { return _styleTable ? _styleTable : _delegate->styleTable(); }
 
 void KVView::readStyles(std::initializer_list<int> styles) {
   const auto table = styleTable();
@@ -221,8 +210,6 @@ void KVView::rightMouseDown(const Event& event) {
   showContextualMenuAt({at.x + 8, at.y});
 }
 
-void KVView::mouseUp(const Event&) { _ctxMenuOpen = false; }
-
 void KVView::scrollWheel(const Event& event) {
   if (ui::ScrollView* scroller = enclosingScrollView())
     scroller->scrollWheel(event);
@@ -236,15 +223,18 @@ void KVView::showContextualMenuAt(Point at) {
   if (!_ctxMenu) return;
   const Point inWindow = toWindow(at);
   debug("KVView showCtxMenu at x: %f y: %f, ctxMenu: %p", inWindow.x, inWindow.y, static_cast<void*>(_ctxMenu.get()));
-  _ctxMenuOpen = true;
-  _ctxMenu->openMenuAt(inWindow, *this);
+  _ctxMenu->openMenuAt(inWindow, *this, [this](const KVMenuItem& chosen) { menuItem(chosen); });
 }
 
 void KVView::menuItem(const KVMenuItem& chosen) {
-  debug("KVView, menu item, tag: %d, ctxMenuOpen: %d", chosen.tag(), _ctxMenuOpen);
-  _ctxMenuOpen = false;
+  debug("KVView, menu item, tag: %d", chosen.tag());
   _delegate->viewChangedIndexContextualMenuKeyMenuItemTag(paramTagForCtxMenu(), contextIndex(),
                                                           _ctxMenu ? _ctxMenu->menuKey() : "", chosen.tag());
+}
+
+void KVView::menuClosedWithSelectedItem(const KVMenuItem& chosen) {
+  _delegate->viewChangedIndexContextualMenuKeyMenuItemTag(_tag, contextIndex(), _ctxMenu ? _ctxMenu->menuKey() : "",
+                                                          chosen.tag());
 }
 
 // Helpers
@@ -252,7 +242,7 @@ void KVView::menuItem(const KVMenuItem& chosen) {
 static void printView(const ui::View& view, int depth) {
   for (int i = 0; i < depth; ++i) std::fputs("..", stdout);
   const Rect frame = view.frame();
-  std::printf("View: %-20s, %p h: %d frame: %4.2f %4.2f %4.2f %4.2f\n", className(view).c_str(),
+  std::printf("View: %-20s, %p h: %d frame: %4.2f %4.2f %4.2f %4.2f\n", className(typeid(view)).c_str(),
               static_cast<const void*>(&view), view.hiddenOrInHidden(), frame.x, frame.y, frame.w, frame.h);
   for (const auto& sub : view.subviews()) printView(*sub, depth + 1);
 }
@@ -265,6 +255,17 @@ void KVView::printAll(const ui::View& view) {
 float KVView::limitFloatValue(float value, float min, float max) { return std::min(std::max(value, min), max); }
 
 int KVView::limitIntValue(int value, int min, int max) { return value > max ? max : std::max(value, min); }
+
+static constexpr float kLimitMargin = 100;
+
+float KVView::limitXValue(float x) const { return limitFloatValue(x, -kLimitMargin, float(bounds().w) + kLimitMargin); }
+
+float KVView::limitYValue(float y) const { return limitFloatValue(y, -kLimitMargin, float(bounds().h) + kLimitMargin); }
+
+void KVView::italicise(ui::FontAttrs& font) {
+  font.color = ui::Color::white(0.5);
+  font.slanted = true;
+}
 
 bool KVView::validateMidiString(std::string_view text, int maxLength) {
   if (text.empty() || int(text.size()) > maxLength || (text.size() + 1) % 3 != 0) return false;
@@ -280,32 +281,30 @@ Point KVView::calcCurvePoint(Point a, Point b, Point l, float curve) {
 
 float KVView::calcCurveExponent(float curve) { return curve >= 0 ? curve * 8 + 1 : curve * 0.9f + 1; }
 
-// What interface files may set: "tag=12 text=Rate style=2 main=SelClr".
+// What interface files may set: "tag=12 text=Rate style=flat main=SelClr".
 bool KVView::setFileValue(std::string_view key, std::string_view value) {
-  int number = 0;
-  std::from_chars(value.data(), value.data() + value.size(), number);
   const std::pair<std::string_view, void (KVView::*)(Color)> colors[] = {
       {"main", &KVView::setMainColor},     {"alt", &KVView::setAltColor},        {"bg", &KVView::setBackgroundColor},
       {"border", &KVView::setBorderColor}, {"textcolor", &KVView::setTextColor}, {"bg2", &KVView::setBackground2Color}};
   for (const auto& [name, set] : colors) {
     if (key != name) continue;
-    (this->*set)(paletteColor(value));
+    (this->*set)(colorIn(value));
     return true;
   }
   if (key == "text")
     setLabel(std::string(value));
   else if (key == "tag")
-    setTag(number);
+    setTag(ui::wholeIn(value));
   else if (key == "style")
-    setViewStyle(ViewStyle(number));
+    setViewStyle(std::array{Flat, Skinned, InsetOutline}[ui::choiceIn(value, {"flat", "skinned", "inset"})]);
   else if (key == "icon")
-    setIconType(Icon(number));
+    setIconType(iconIn(value));
   else if (key == "font")
-    setFontAttrs(namedFont(value));
+    setFontAttrs(fontIn(value));
   else if (key == "borderstyle")
-    setBorderStyle(style::Border(number));
+    setBorderStyle(style::Border(ui::choiceIn(value, {"none", "line", "bevel"})));
   else if (key == "bgstyle")
-    setBackgroundStyle(style::Background(number));
+    setBackgroundStyle(style::Background(ui::choiceIn(value, {"none", "flat", "up", "down"})));
   else
     return View::setFileValue(key, value);
   return true;

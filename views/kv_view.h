@@ -7,14 +7,14 @@
 #include "platform/ui/view.h"
 #include "views/border_outline.h"
 #include "views/kv_menu.h"
-#include "views/kv_style_table.h"
+#include "views/kv_styled.h"
 #include "views/vector_icons.h"
 #include "views/view_delegate.h"
 #include "views/view_log.h"
 
 // Base of all our own views. A tag binds a view to one value of its delegate, the controller, and starts every report
 // to it; a view never calls the model. Values that a controller sets are shown and not reported.
-class KVView : public ui::View, public ViewLog {
+class KVView : public ui::View, public KVStyled, public ViewLog {
  public:
   using Color = std::optional<ui::Color>;  // unset: not drawn
 
@@ -30,17 +30,13 @@ class KVView : public ui::View, public ViewLog {
   explicit KVView(ui::Rect frame = {});
 
   // Binding
-  int tag() const { return _tag; }
-  virtual void setTag(int tag) { _tag = tag; }
   int tagIndex() const { return _tagIndex; }
   void setTagIndex(int index) { _tagIndex = index; }
   virtual int getNumTags() const { return 1; }
   virtual int getTagAtIndex(int index) const { return index == 0 ? _tag : 0; }
   virtual int paramTagForCtxMenu() const { return _tag; }
   virtual int contextIndex() const { return _tagIndex < 0 ? 0 : _tagIndex; }  // of the contextual menu's reports
-  ViewDelegate* delegate() const { return _delegate.get(); }
-  virtual void setDelegate(ViewDelegate* delegate) { _delegate = delegate; }
-  std::string desc() const;  // the class
+  std::string desc() const;                                                   // the class
 
   // Values, as controllers set them
   virtual void setIntValue(int) {}
@@ -116,17 +112,8 @@ class KVView : public ui::View, public ViewLog {
   const ui::FontAttrs& fontAttrs() const { return _fontAttrs; }
   void setFontAttrs(const ui::FontAttrs& attrs) { _fontAttrs = attrs; }  // shown at the next drawing
   const std::string& label() const { return _label; }
+  const std::string& basicLabel() const { return _label; }
   virtual void setLabel(std::string);
-
-  // Style
-  ui::Ref<KVStyleTable> styleTable() const;  // its own, else the delegate's
-  const ui::Ref<KVStyleTable>& styleTableNoSearch() const { return _styleTable; }
-  void setStyleTable(ui::Ref<KVStyleTable> table) { _styleTable = std::move(table); }
-  virtual int styleScope() const { return 0; }
-  int styleArea() const { return _area; }
-  void setStyleArea(int area) { _area = area; }
-  virtual void setupStyles() {}                                   // takes the look from the style table
-  virtual std::vector<int> colorStyleKeys() const { return {}; }  // those that the style editor offers
 
   // Shape
   Corners corners() const { return _corners; }
@@ -168,7 +155,7 @@ class KVView : public ui::View, public ViewLog {
   static bool isContextualMenuEvent(const ui::Event& event) { return event.has(ui::Control) || event.button == 1; }
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override {}
-  void mouseUp(const ui::Event&) override;
+  void mouseUp(const ui::Event&) override {}
   void rightMouseDown(const ui::Event&) override;
   void rightMouseUp(const ui::Event&) override {}
   void scrollWheel(const ui::Event&) override;
@@ -177,8 +164,9 @@ class KVView : public ui::View, public ViewLog {
   // Contextual menu
   const ui::Ref<KVMenu>& contextualMenu() const { return _ctxMenu; }
   void setContextualMenu(ui::Ref<KVMenu> menu) { _ctxMenu = std::move(menu); }
-  void showContextualMenuAt(ui::Point);
-  virtual void menuItem(const KVMenuItem& chosen);  // of the menu that was opened for this view
+  virtual void showContextualMenuAt(ui::Point);
+  virtual void menuItem(const KVMenuItem& chosen);            // of that menu, and of no other that the view has
+  void menuClosedWithSelectedItem(const KVMenuItem& chosen);  // the same report, for the view's own tag
 
   // Edit mode: the mouse moves the view about its parent.
   bool inEditMode() const { return behaviorFlag(EditMode); }
@@ -189,6 +177,9 @@ class KVView : public ui::View, public ViewLog {
   static void printAll(const ui::View&);
   static float limitFloatValue(float value, float min, float max);  // max wins where they cross
   static int limitIntValue(int value, int min, int max);
+  float limitXValue(float x) const;  // to the bounds, and a margin beyond them
+  float limitYValue(float y) const;
+  static void italicise(ui::FontAttrs&);  // and grey
   // Two hexadecimal digits a byte, parted by single blanks.
   static bool validateMidiString(std::string_view text, int maxLength);
   // A point between `l` (curve 1) and the middle of `a` and `b` (curve 0).
@@ -228,8 +219,7 @@ class KVView : public ui::View, public ViewLog {
   // Takes these styles (style::Key) from the style table, for the view's scope and area.
   void readStyles(std::initializer_list<int> styles);
 
-  int _tag = 0, _tagIndex = 0;
-  DelegateRef _delegate;
+  int _tagIndex = 0;
   int _behaviorFlags = 0, _drawingFlags = DrawBackground | 2 | AllEdges;
   int _sizeMode = 1;
   ValueMode _valueMode = Plain;
@@ -240,13 +230,12 @@ class KVView : public ui::View, public ViewLog {
   float _radius = 5;
   bool _enabled = true, _readonly = false, _isResponder = false, _editable = false;
   bool _highlightedText = false;  // highlighted texts are white
-  bool _mouseable = true, _allowDragging = false, _isDragTarget = false, _ctxMenuOpen = false;
+  bool _mouseable = true, _allowDragging = false, _isDragTarget = false;
   bool _needsLayoutRecalc = true;
   Color _mainColor, _altColor, _bgColor, _bg2Color, _borderColor, _detail1Color, _detail2Color, _textColor;
   ui::FontAttrs _fontAttrs;
   Orientation _orientation = Horizontal;
   Icon _iconType = Icon::None;
-  int _area = style::BodyArea;
   std::string _label, _pboardDataType;
 
  private:
@@ -254,7 +243,6 @@ class KVView : public ui::View, public ViewLog {
   void setCorner(Corner& mine, Corner style);
 
   ui::Ref<KVMenu> _ctxMenu;
-  ui::Ref<KVStyleTable> _styleTable;
   std::weak_ptr<KVView> _leftKeyView, _rightKeyView, _upKeyView, _downKeyView;
   std::optional<ui::Path> _borderPath;
   ui::Point _mouseDownPoint;

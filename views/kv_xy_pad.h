@@ -16,7 +16,7 @@ class KVXyPad : public KVGriddedView {
   ui::Point currPoint() const { return _curr; }
   ui::Point targPoint() const { return _targ; }
 
-  int styleScope() const override { return 22; }
+  int styleScope() const override { return style::XyPadScope; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;

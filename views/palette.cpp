@@ -125,6 +125,8 @@ Color paletteColor(std::string_view key) {
   return found == colorsByKey().end() ? Color{1, 0, 0} : found->second;
 }
 
+bool isPaletteColor(std::string_view key) { return colorsByKey().contains(key); }
+
 int numPaletteColors() { return int(colorsByKey().size()); }
 
 Color quartalGutterColor(int step) { return gutterColor(step / 4 % 2); }

@@ -5,6 +5,7 @@
 
 // The named colours of the whole program. A name that isn't there is red, so that a slip shows.
 ui::Color paletteColor(std::string_view key);
+bool isPaletteColor(std::string_view key);
 int numPaletteColors();
 
 // Shades of a step grid's columns, by groups of four and of three steps.

@@ -119,7 +119,7 @@ void drawMatrix(Canvas& canvas, Size size) {
   const double height = size.h - 14, row = std::trunc(height / 12), column = std::trunc(size.w / 32);
   const Color base = paletteColor("SeqMauveClr"), dark = scaled(base, 0.2), light = brighter(dark, 0.17);
   for (int band = 0; band < 8; ++band)
-    canvas.fill(Rect{4 * column * band, 0, 4 * column, height}, scaled(base, band % 2 ? 0.95 : 0.85));
+    canvas.fill(Rect{4 * column * band, 0, 4 * column, height}, scaled(base, band % 2 ? 1 : 0.85));
   for (int line = 0; line <= 12; ++line) canvas.fill(Rect{0, line * row, size.w, 1}, line % 3 ? dark : light);
   for (int line = 0; line <= 32; ++line) canvas.fill(Rect{line * column, 0, 1, height}, dark);
   for (int step = 0; step < 32; ++step) drawStepLabel(canvas, step, 32, step * column + (step < 9 ? 2 : 3), 1 + height);

@@ -24,6 +24,32 @@ enum Key {
 
 enum Border : int { NoBorder, LineBorder, BevelBorder };
 enum Background : int { NoBackground, FlatBackground, GradientUp, GradientDown };
+enum Scope {
+  DefaultScope,
+  LabelScope,
+  ButtonScope,
+  LedScope,
+  SliderScope,
+  MultiButtonScope,
+  KnobScope,
+  MenuButtonScope,
+  MenuScope,
+  MeterScope,
+  NumberBoxScope,
+  GateRowScope,
+  SliderRowScope,
+  MatrixRowScope,
+  StepLabelRowScope,
+  TimingRowScope,
+  BackgroundScope,
+  BgBlockScope,
+  CloudScope,
+  EnvelopeScope,
+  FaderPadScope,
+  XyPadScope = 22,
+  TabsButtonScope,
+  WaveformScope
+};
 enum Area { AllAreas, BodyArea, HeaderArea };
 
 std::string_view titleForColorKey(int key);

@@ -26,6 +26,7 @@ void writeLine(const ViewLog& log, Level of, const char* format, va_list argumen
 }  // namespace
 
 void ViewLog::setLogLevel(int newLevel) { level = newLevel; }
+void ViewLog::setLogLevelFromPrefs(int preference) { level = preference == 0 ? Error : preference == 1 ? Info : Debug; }
 int ViewLog::logLevel() { return level; }
 
 #define LEVELLED(name, of)                            \

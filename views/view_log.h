@@ -3,7 +3,8 @@
 // Levelled lines on standard output, for everything that draws. A format's own line end is optional.
 class ViewLog {
  public:
-  static void setLogLevel(int level);  // of the whole program; 3 until told otherwise
+  static void setLogLevel(int level);                // of the whole program; 3 until told otherwise
+  static void setLogLevelFromPrefs(int preference);  // "LogLevel": 0 errors only, 1 the usual, else all
   static int logLevel();
 
   virtual int effLogLevel() const { return logLevel(); }

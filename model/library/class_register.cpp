@@ -99,6 +99,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       CompModMeta::newMeta(),
       CompParamMapping::newMeta(),
       ControllerSpec::newMeta(),
+      CcMeta::newMeta(),
       EventMeta::newMeta(),
       EvoTrans::newMeta(),
       DataTable::newMeta(),

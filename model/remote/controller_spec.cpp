@@ -45,11 +45,13 @@ ControllerIo ControllerSpec::io() const {
   const auto is = [this](std::initializer_list<unsigned> types) {
     return std::find(types.begin(), types.end(), setupType) != types.end();
   };
-  if (is({3, 4, 7})) io.mode = 2;
-  if (is({1, 2, 4, 5, 8, 10, 18, 19, 22, 23, 24})) io.nav = ControllerIo::kMidi;
-  if (is({3, 6, 7})) io.nav = ControllerIo::kOsc;
-  if (is({2, 10})) io.edit = ControllerIo::kMidi;
-  if (is({3, 4, 7})) io.edit = ControllerIo::kOsc;
+  if (is({kOscGridOscNavSetup, kOscGridMidiNavSetup, kMidiKnobsOscNavSetup})) io.mode = ControllerIo::kEditConnection;
+  if (is({kClassicGridSetup, kRgbGridSetup, kOscGridMidiNavSetup, kMidiKnobsSetup, kFootSetup, kPushSetup, kLpad2Setup,
+          kLpadProSetup, kLpadPro3Setup, kLpadMini3Setup, kLpadXSetup}))
+    io.nav = ControllerIo::kMidi;
+  if (is({kOscGridOscNavSetup, kOscKnobsSetup, kMidiKnobsOscNavSetup})) io.nav = ControllerIo::kOsc;
+  if (is({kRgbGridSetup, kPushSetup})) io.edit = ControllerIo::kMidi;
+  if (is({kOscGridOscNavSetup, kOscGridMidiNavSetup, kMidiKnobsOscNavSetup})) io.edit = ControllerIo::kOsc;
   return io;
 }
 
@@ -113,6 +115,11 @@ float ControllerSpec::valueForEvent(const Event& event, int key) {
   const auto* midi = dynamic_cast<const MidiEvent*>(&event);
   if (!midi || event.getEventType() == kNoteOff) return 0;
   return event.getEventType() == kControlChange ? midi->getData3() : pressValue(event, key);
+}
+
+float ControllerSpec::valueForEvent(const Event& event, int key, bool& autoScale) {
+  if (const EventMeta* meta = getEventMeta(key)) autoScale = meta->autoScale;
+  return valueForEvent(event, key);
 }
 
 int ControllerSpec::flip(unsigned number, unsigned offset) {

@@ -27,6 +27,34 @@ struct NotCopied {
   T value{};
 };
 
+// The kinds of set-ups, as their files number them.
+enum SetupKind : unsigned {
+  kClassicGridSetup = 1,
+  kRgbGridSetup = 2,
+  kOscGridOscNavSetup = 3,
+  kOscGridMidiNavSetup = 4,
+  kMidiKnobsSetup = 5,
+  kOscKnobsSetup = 6,
+  kMidiKnobsOscNavSetup = 7,
+  kFootSetup = 8,
+  kMidiTransportSetup = 9,
+  kPushSetup = 10,
+  kGenericOscSetup = 11,
+  kUnnamedSetup = 12,
+  kOscTransportSetup = 13,
+  kMidiMix4Setup = 14,
+  kOscMix4Setup = 15,
+  kMidiMix8Setup = 16,
+  kOscMix8Setup = 17,
+  kLpad2Setup = 18,
+  kLpadProSetup = 19,
+  kPerfSetup = 20,
+  kGenericMidiSetup = 21,
+  kLpadPro3Setup = 22,
+  kLpadMini3Setup = 23,
+  kLpadXSetup = 24,
+};
+
 // The set-up of one hardware or OSC controller, as the user stored it: what it is, where it is connected, and which
 // message comes from which of its controls. From a copy each domain makes its half of the running controller: the
 // dispatcher a RemoteDispatch, which has the device, and every engine a RemoteManager, which acts on the model.
@@ -68,6 +96,7 @@ class ControllerSpec : public Class<ControllerSpec, Object> {
 
   // What a control sent, as a number: a position, 1 or 0 for a switch.
   float valueForEvent(const Event&, int key);
+  float valueForEvent(const Event&, int key, bool& autoScale);  // the flag stays for a key without a description
   // Devices whose buttons only send a program or a note: each press switches between 1 and 0.
   int nextValueForProg(unsigned program) { return flip(program, 0); }
   int nextValueForNoteOn(unsigned note) { return flip(note, kNumbers); }

@@ -40,7 +40,8 @@ enum ControlType : int {
 // How a set-up is connected to its device.
 struct ControllerIo {
   enum Way : unsigned { kNone = 0, kMidi = 1, kOsc = 2 };
-  unsigned mode = 0;  // 0: one connection; 2 and 3: a second one for editing
+  enum Mode : unsigned { kOneConnection = 0, kEditConnection = 2, kKeyboardConnection = 3 };  // the last two: a second
+  Mode mode = kOneConnection;
   Way nav = kNone, edit = kNone;
   bool output = true;    // without a device to answer to it doesn't run
   bool channel = false;  // listens to one MIDI channel, if one is chosen

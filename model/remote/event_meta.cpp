@@ -51,3 +51,25 @@ bool OscEventMeta::matches(const Event& event) const {
 }
 
 }  // namespace quarlo_event
+
+namespace quarlo_model {
+
+CcMeta* CcMeta::newCcMeta(quarlo_base::MemoryManager* mm, int channel, int controller) {
+  CcMeta* meta = make(mm);
+  meta->midiCh = channel;
+  meta->ccNum = controller;
+  return meta;
+}
+
+void CcMeta::fields(quarlo_base::Fields& f) {
+  f.segment();
+  f.s32(ccNum);
+  f.s32(midiCh);
+  f.u32(mode);
+}
+
+bool CcMeta::matches(const quarlo_event::MidiEvent& event) const {
+  return int(event.getChannel()) == midiCh && event.getCcNum() == ccNum;
+}
+
+}  // namespace quarlo_model

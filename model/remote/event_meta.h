@@ -26,6 +26,7 @@ class EventMeta : public Class<EventMeta, Object> {
   virtual bool matches(const Event& event) const { return event.getEventType() == eventType; }
 
   uint32_t eventType = 0;
+  bool autoScale = true;  // the control's value is a position from 0 to 1, not the number itself; not stored
 };
 
 // A note, a controller or a program, on whatever channel: who listens to the device chooses that.
@@ -61,4 +62,23 @@ class OscEventMeta : public Class<OscEventMeta, EventMeta> {
   Ref<String> oscAddress;
 };
 
+class MidiEvent;
+
 }  // namespace quarlo_event
+
+namespace quarlo_model {
+
+// One controller on one channel, for who needs no whole set-up.
+class CcMeta : public quarlo_base::Class<CcMeta, quarlo_base::Object> {
+ public:
+  static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("cc m"), "CcMeta", "PrmMeta"};
+  static CcMeta* newCcMeta(quarlo_base::MemoryManager*, int channel = 0, int controller = 0);
+  void fields(quarlo_base::Fields&) override;
+  Object* clone() override { return copy(); }
+  bool matches(const quarlo_event::MidiEvent&) const;  // by channel and first data byte, whatever its type
+
+  int32_t ccNum = 0, midiCh = 0;
+  uint32_t mode = 0;
+};
+
+}  // namespace quarlo_model

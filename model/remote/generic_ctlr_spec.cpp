@@ -14,7 +14,7 @@ class GenericRemoteDispatch final : public Class<GenericRemoteDispatch, RemoteDi
   void controlMoved(int key, const Event& event) override {
     const auto* midi = dynamic_cast<const MidiEvent*>(&event);
     if (midi && midi->getEventType() != kProgramChange && key >= 1 && key <= GenericCtlrSpec::kLastKey)
-      queueControl(kAllManagers, kRmGenericControl, *midi);
+      sendRemoteMidiMessage(kAllManagers, *midi, kRmGenericControl);
   }
 };
 

@@ -31,8 +31,11 @@ class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch
   }
 
   void handleMidiEvent(const MidiEndpoint*, MidiEvent* event) override {
-    if (event->getEventType() == kControlChange && getControllerSpec()->metaMatch(KnobKey::kSelectStack, *event))
-      moveFocusTo(int(std::round(event->getCcValue() * float(lastManager()))));
+    if (event->getEventType() != kControlChange || !getControllerSpec()->metaMatch(KnobKey::kSelectStack, *event))
+      return;
+    bool autoScale = true;
+    const float value = getControllerSpec()->valueForEvent(*event, KnobKey::kSelectStack, autoScale);
+    selectGroup(value, autoScale);
   }
 
   void handleOscEvent(const IpPortAddr* sender, OscEvent* event) override {
@@ -46,8 +49,9 @@ class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch
     const int knob = keyOf(*event, KnobKey::kParamKnob, KnobKey::kParamKnob + KnobControllerSpec::kPage - 1);
     const int button = keyOf(*event, KnobKey::kParamButton, KnobKey::kParamButton + KnobControllerSpec::kPage - 1);
     if (knob) {
-      constexpr int kScaled = 1;
-      send(kRmKnob, {knob - KnobKey::kParamKnob, spec.valueForEvent(*event, knob), kScaled});
+      bool autoScale = true;
+      const float value = spec.valueForEvent(*event, knob, autoScale);
+      send(kRmKnob, {knob - KnobKey::kParamKnob, value, int(autoScale)});
     } else if (button) {
       send(kRmButton, {button - KnobKey::kParamButton, clampToInt(spec.valueForEvent(*event, button))});
     }
@@ -62,23 +66,31 @@ class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch
     return 0;
   }
 
+  void selectGroup(float value, bool autoScale) {
+    if (!autoScale && value > float(lastManager()))
+      return error("KnobRemoteDispatch.selectGroupByValue, illegal index: %f\n", value);
+    moveFocusTo(int(autoScale ? std::round(value * float(lastManager())) : value));
+  }
+
   void go(int key) {
     if (key == KnobKey::kPrevStack) return moveFocusTo(int(getCurrManagerIndex()) - 1);
     if (key == KnobKey::kNextStack) return moveFocusTo(int(getCurrManagerIndex()) + 1);
-    queueControl(getCurrManagerIndex(),
-                 StandardMessage::newStandardMsg(mm(), unsigned(kRmPrevModule + key - KnobKey::kPrevModule), {}, {}));
+    sendMessageToRemoteManager(
+        getCurrManagerIndex(),
+        StandardMessage::newStandardMsg(mm(), unsigned(kRmPrevModule + key - KnobKey::kPrevModule), {}, {}));
   }
   void send(unsigned eventType, std::initializer_list<ParamValue> values) {
     ParamValueArray* list = ParamValueArray::newArray(mm(), values.size());
     for (const ParamValue& value : values) list->add(value);
-    queueControl(getCurrManagerIndex(), StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, list));
+    sendMessageToRemoteManager(getCurrManagerIndex(),
+                               StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, list));
   }
 
   // The first who plays is the one that is answered.
   void remember(Ref<IpPortAddr>& address, const IpPortAddr* sender, unsigned eventType) {
     if (address || !sender) return;
     address = static_cast<IpPortAddr*>(const_cast<IpPortAddr*>(sender)->clone());
-    queueControl(kAllManagers, StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, address->clone()));
+    sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, address->clone()));
   }
 
   Ref<IpPortAddr> navAddress_, editAddress_;

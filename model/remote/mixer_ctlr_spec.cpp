@@ -12,16 +12,17 @@ namespace quarlo_model {
 
 using namespace quarlo_event;
 using quarlo_base::Integer;
+using quarlo_module::GroupOut;
 
 namespace {
 constexpr unsigned kStacksInBank = 8;  // also where the device has controls for four
 
 enum MixerParam : unsigned {  // parameters of a stack's output, and numbers for all else that a control does
-  kMute = 58,
-  kSolo = 113,
-  kPan = 209,
-  kAuxLevel = 228,
-  kVolume = 437,
+  kMute = GroupOut::kMute,
+  kSolo = GroupOut::kSolo,
+  kPan = GroupOut::kPan,
+  kAuxLevel = GroupOut::kAuxLevel,
+  kVolume = GroupOut::kVolume,
   kMainVolumeKnob = 695,
   kAltVolumeKnob = 751,
   kMainMuteButton = 752,
@@ -41,10 +42,22 @@ struct Target {
   bool isPosition = false;  // of a fader or knob that stays where it is when the bank changes
 };
 constexpr Target kTargets[] = {
-    {1, kMainVolumeKnob}, {2, kAltVolumeKnob}, {3, kMainMuteButton},      {4, kAltMuteButton},
-    {5, kMainRecButton},  {6, kAltRecButton},  {100, kVolume, 0, true},   {116, kPan, 0, true},
-    {132, kMute},         {148, kSolo},        {164, kAuxLevel, 0, true}, {180, kAuxLevel, 1, true},
-    {196, kAudioRec, 1},  {228, kExitLoop, 1}, {292, kPrevPreset, 1},     {308, kNextPreset, 1},
+    {MixerCtlrSpec::kMainVolumeKey, kMainVolumeKnob},
+    {MixerCtlrSpec::kAltVolumeKey, kAltVolumeKnob},
+    {MixerCtlrSpec::kMainMuteKey, kMainMuteButton},
+    {MixerCtlrSpec::kAltMuteKey, kAltMuteButton},
+    {MixerCtlrSpec::kMainRecKey, kMainRecButton},
+    {MixerCtlrSpec::kAltRecKey, kAltRecButton},
+    {MixerCtlrSpec::kVolumeKey, kVolume, 0, true},
+    {MixerCtlrSpec::kPanKey, kPan, 0, true},
+    {MixerCtlrSpec::kMuteKey, kMute},
+    {MixerCtlrSpec::kSoloKey, kSolo},
+    {MixerCtlrSpec::kAux1Key, kAuxLevel, 0, true},
+    {MixerCtlrSpec::kAux2Key, kAuxLevel, 1, true},
+    {MixerCtlrSpec::kAudioRecKey, kAudioRec, 1},
+    {MixerCtlrSpec::kExitLoopKey, kExitLoop, 1},
+    {MixerCtlrSpec::kPrevPresetKey, kPrevPreset, 1},
+    {MixerCtlrSpec::kNextPresetKey, kNextPreset, 1},
 };
 const Target* targetFor(int key) {  // null: the control does nothing
   const ControlRow* row = rowFor(MixerCtlrSpec::kControls, key);
@@ -66,10 +79,10 @@ class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispat
     if (!target) return;
     const float value = getControllerSpec()->valueForEvent(event, key);
     if (target->isPosition && dynamic_cast<const MidiEvent*>(&event) && !pickUp_.isLive(key, bank_, value)) return;
-    queueControl(getCurrManagerIndex(),
-                 RemoteParamCommand::newSetParamCmd(mm(), kRmMixerParam, getEntityId(), {},
-                                                    unsigned(bank_) * kStacksInBank + unsigned(key - target->key),
-                                                    target->param, target->element, value));
+    sendCommandToRemoteManager(getCurrManagerIndex(), RemoteParamCommand::newSetParamCmd(
+                                                          mm(), kRmMixerParam, getEntityId(), {},
+                                                          unsigned(bank_) * kStacksInBank + unsigned(key - target->key),
+                                                          target->param, target->element, value));
   }
 
  private:
@@ -89,8 +102,8 @@ class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispat
       if (target.isPosition && bank != bank_)
         pickUp_.release(target.key, target.key + MixerCtlrSpec::kChannels - 1, bank_);
     bank_ = bank;
-    queueControl(kAllManagers,
-                 StandardMessage::newStandardMsg(mm(), kRmMixerBank, {}, {}, nullptr, Integer::newInteger(mm(), bank)));
+    sendMessageToAllRemoteManagers(
+        StandardMessage::newStandardMsg(mm(), kRmMixerBank, {}, {}, nullptr, Integer::newInteger(mm(), bank)));
   }
 
   int bank_ = 0;
@@ -132,17 +145,17 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
     const bool otherState = value == MixerCtlrSpec::kOtherState;  // the main outputs' buttons know nothing else
     switch (param) {
       case kMainVolumeKnob:
+        return handleMixerMainVolumeKnob(std::trunc(position * 127), false);
       case kAltVolumeKnob:
-        return handleMixerVolume(param == kMainVolumeKnob ? kMainVolume : kAltVolume, std::trunc(position * 127),
-                                 false);
+        return handleMixerAltVolumeKnob(std::trunc(position * 127), false);
       case kMainMuteButton:
-        return otherState ? toggleIntProperty(kMainMute) : void();
+        return otherState ? toggleMixerMainMute() : void();
       case kAltMuteButton:
-        return otherState ? toggleIntProperty(kAltMute) : void();
+        return otherState ? toggleMixerAltMute() : void();
       case kMainRecButton:
-        return otherState ? toggleIntProperty(kMainRecEnable) : void();
+        return otherState ? toggleMixerMainRecEnable() : void();
       case kAltRecButton:
-        return otherState ? toggleIntProperty(kAltRecEnable) : void();
+        return otherState ? toggleMixerAltRecEnable() : void();
       case kVolume:
       case kPan:
       case kAuxLevel:

@@ -18,7 +18,7 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
     if (endpoint == getMidiInputEndpoint()) RemoteDispatch::handleMidiEvent(endpoint, event);
     if (endpoint == getAltMidiInputEndpoint() &&
         (type == kNoteOn || type == kNoteOff || type == kPitchWheel || type == kControlChange))
-      queueControl(getCurrManagerIndex(), kRmPerfKeyboard, *event);
+      sendRemoteMidiMessage(getCurrManagerIndex(), *event, kRmPerfKeyboard);
   }
 
   void handleEvent(Event* event) override {
@@ -28,14 +28,7 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
       litMode_ = mode->getIntValue();
   }
 
-  void refreshController() override {  // it may have been away
-    sendMidiOnString(litMode_);
-    if (muted_) sendMidiOnString(PerfKey::kMute);
-  }
-  void newRemoteManagerRegistered(size_t) override {
-    for (const ControlRow& row : PerfCtlrSpec::kControls)
-      if (row.first == row.last) sendMidiOffString(row.first);
-  }
+  void newRemoteManagerRegistered(size_t) override { allMidiStringsOff(); }
 
  protected:
   void uiSetCurrentGroupIndex(int index) override {
@@ -46,9 +39,9 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
     const auto* midi = dynamic_cast<const MidiEvent*>(&event);
     if (!midi) return;
     if (key >= PerfKey::kStackKnob) {
-      if (key < PerfKey::kStackButton) queueControl(getCurrManagerIndex(), kRmPerfStackKnob, *midi);
+      if (key < PerfKey::kStackButton) sendRemoteMidiMessage(getCurrManagerIndex(), *midi, kRmPerfStackKnob);
       if (key >= PerfKey::kGlobalKnob && key <= PerfKey::kLastGlobalButton)
-        queueControl(kAllManagers, kRmPerfGlobalKnob, *midi);
+        sendRemoteMidiMessage(kAllManagers, *midi, kRmPerfGlobalKnob);
     } else if (isRelease(event)) {
       release(key);
     } else {
@@ -57,6 +50,13 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   }
 
  private:
+  void allMidiStringsOff() {
+    using enum PerfCtlrSpec::Key;
+    for (const int key : {kModeOff, kModeRealtimeRec, kModeStepRec, kModeTranspose, kModeThru, kPrevStack, kNextStack,
+                          kClear, kErase, kInvert, kMute, kPrevPreset, kNextPreset, kDupPreset, kRevertPreset})
+      sendMidiOffString(key);
+  }
+
   void press(int key) {
     if (key <= PerfKey::kModeOps) return pressMode(key);
     if (key < PerfKey::kPrevStack) return;
@@ -69,15 +69,17 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
     if (key >= PerfKey::kClear) return sendKey(key, true);
     if (key == PerfKey::kNextStack && isPlugin()) return focusNextPlugin();
     if (isPlugin()) return;
-    queueControl(0, StandardMessage::newStandardMsg(mm(),
-                                                    key == PerfKey::kPrevStack   ? kRmPerfPrevStack
-                                                    : key == PerfKey::kNextStack ? kRmPerfNextStack
-                                                                             : kRmPerfStack,
-                                                    {}, {}, nullptr, Integer::newInteger(mm(), key - PerfKey::kStack)));
+    sendMessageToRemoteManager(
+        0, StandardMessage::newStandardMsg(mm(),
+                                           key == PerfKey::kPrevStack   ? kRmPerfPrevStack
+                                           : key == PerfKey::kNextStack ? kRmPerfNextStack
+                                                                        : kRmPerfStack,
+                                           {}, {}, nullptr, Integer::newInteger(mm(), key - PerfKey::kStack)));
   }
 
   void release(int key) {
-    if (key < PerfKey::kPrevStack || key == PerfKey::kMute || (key >= PerfKey::kStack && key <= PerfKey::kLastStack)) return;
+    if (key < PerfKey::kPrevStack || key == PerfKey::kMute || (key >= PerfKey::kStack && key <= PerfKey::kLastStack))
+      return;
     sendMidiOffString(key);
     if (key == PerfKey::kErase) sendKey(key, false);
   }
@@ -94,8 +96,9 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   }
 
   void sendKey(int key, bool pressed) {
-    queueControl(getCurrManagerIndex(), RemoteParamCommand::newSetParamCmd(mm(), kRmPerfKey, getEntityId(), {}, 0,
-                                                                           unsigned(key), 0, int(pressed)));
+    sendCommandToRemoteManager(
+        getCurrManagerIndex(),
+        RemoteParamCommand::newSetParamCmd(mm(), kRmPerfKey, getEntityId(), {}, 0, unsigned(key), 0, int(pressed)));
   }
 
   void focusNextPlugin() {

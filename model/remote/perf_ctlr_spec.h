@@ -75,7 +75,11 @@ class PerfCtlrSpec : public MappedCtlrSpec<PerfCtlrSpec> {
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;
   RemoteManager* createRemoteManager(bool multipleManagers) override;
   ControllerIo io() const override {  // the second connection is the keyboard's
-    return {.mode = 3, .nav = ControllerIo::kMidi, .edit = ControllerIo::kMidi, .output = false, .channel = isMidi()};
+    return {.mode = ControllerIo::kKeyboardConnection,
+            .nav = ControllerIo::kMidi,
+            .edit = ControllerIo::kMidi,
+            .output = false,
+            .channel = isMidi()};
   }
   int controlTypeForKey(int key) const override {
     const ControlRow* row = rowFor(kControls, key);

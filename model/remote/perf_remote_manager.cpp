@@ -35,11 +35,11 @@ void PerfRemoteManager::handleEvent(Event* event) {
     case kRmPerfPrevStack:
     case kRmPerfNextStack:
       return nextOrPrevStack(event->getEventType() == kRmPerfNextStack ? 1 : -1);
-    case kRmPerfStack:  // the first has the clock
-      if (number) setStack(number->getIntValue() + 1, true);
+    case kRmPerfStack:
+      if (number) setStack(number->getIntValue());
       return;
     case kRmStackSelected:
-      if (number && !isPlugin()) setStack(number->getIntValue(), false);
+      if (number && !isPlugin()) uiSetCurrentGroupIndex(number->getIntValue());
       return;
     default:
       RemoteManager::handleEvent(event);
@@ -58,11 +58,6 @@ void PerfRemoteManager::addGroup(Group* group) {
   nextOrPrevStack(1);
 }
 
-void PerfRemoteManager::setCurrGroup(Group* group, int index) {
-  if (group != getCurrGroup()) aimed_.reset();
-  RemoteManager::setCurrGroup(group, index);
-}
-
 void PerfRemoteManager::setCurrModule(StandardModule* module) {
   if (module != getCurrModule()) endNotes();
   RemoteManager::setCurrModule(module);
@@ -72,14 +67,13 @@ void PerfRemoteManager::handleGroupAdded(entityId) {
   if (!getCurrGroup()) nextOrPrevStack(1);
 }
 void PerfRemoteManager::handleGroupRemoved(entityId) {
-  if (!getCurrGroup()) nextOrPrevStack(1);
+  if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, true);
+  focusOn(nullptr, 0);
+  nextOrPrevStack(1);
 }
 void PerfRemoteManager::handleModuleAdded(entityId) {
   if (getCurrModule()) return;
   getCurrGroup() ? setCurrModule(playableModuleOf(getCurrGroup())) : nextOrPrevStack(1);
-}
-void PerfRemoteManager::handleModuleRemoved(entityId) {
-  if (!getCurrModule()) nextOrPrevStack(1);
 }
 
 StandardModule* PerfRemoteManager::playableModuleOf(const Group* group) {
@@ -112,24 +106,36 @@ void PerfRemoteManager::nextOrPrevStack(int direction) {
   }
 }
 
-void PerfRemoteManager::setStack(int index, bool showInWindows) {
+void PerfRemoteManager::setStack(int place) {
   if (!getSession()) return;
-  Group* group = index >= 0 ? getSession()->getGroup(size_t(index)) : nullptr;
-  if (group && group == getCurrGroup()) return;  // the windows have followed
   if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, true);
-  if (!group) return warn("PerfRemoteManager.uiSetCurrentGroupIndex: %d NONE FOUND!\n", index);
-  setCurrGroup(group, index);
-  setCurrModule(playableModuleOf(group));
-  if (!showInWindows) return;
+  const int index = place + 1;
+  Group* group = getSession()->getGroup(size_t(index));
+  if (!group) return;
+  focusOn(group, index);
   if (isPlugin()) notifyDispatchCurrGroupIndex(index);
   notifyGroupUI();
+}
+
+void PerfRemoteManager::uiSetCurrentGroupIndex(int index) {
+  if (!getSession()) return;
+  Group* group = index >= 0 ? getSession()->getGroup(size_t(index)) : nullptr;
+  if (group && group == getCurrGroup()) return;  // the windows have followed the controller
+  if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, true);
+  if (!group) return warn("PerfRemoteManager.uiSetCurrentGroupIndex: %d NONE FOUND!\n", index);
+  focusOn(group, index);
+}
+
+void PerfRemoteManager::focusOn(Group* group, int index) {
+  setCurrGroup(group, index);
+  setCurrModule(playableModuleOf(group));
 }
 
 void PerfRemoteManager::setCurrentMode(int mode, bool notify) {
   if (!getCurrModule()) return;
   endNotes();
   mode_ = mode;
-  getCurrModule()->setIntParamById(kSeqMidiInputModeID, mode - 1);
+  getCurrModule()->setIntParamById(kSeqMidiInputModeID, mode - PerfKey::kModeOff);
   if (notify) notifyDispatch(kRmPerfMode, nullptr, Integer::newInteger(mm(), mode));
 }
 
@@ -186,6 +192,7 @@ void PerfRemoteManager::pressKey(int key, bool pressed) {
 void PerfRemoteManager::playKeyboard(const Control& control) {
   auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule());
   if (!sequencer) return;
+  constexpr int kMiddleC = 60, kMostSemitones = 24;
   const unsigned type = control.firstWord;
   const bool note = type == kNoteOn || type == kNoteOff;
   MidiEvent* event =
@@ -199,7 +206,8 @@ void PerfRemoteManager::playKeyboard(const Control& control) {
       return;
     case PerfKey::kModeTranspose:
       if (type == kNoteOn)
-        sequencer->setIntParamById(kNsSemitoneOffsetID, std::clamp(int(control.thirdWord) - 60, -24, 24));
+        sequencer->setIntParamById(kNsSemitoneOffsetID,
+                                   std::clamp(int(control.thirdWord) - kMiddleC, -kMostSemitones, kMostSemitones));
       return;
     case PerfKey::kModeThru:
       played_.track(event);
@@ -225,34 +233,7 @@ void PerfRemoteManager::moveKnob(const Control& control, bool ofStack) {
   if (!stack || (type != kNoteOn && type != kControlChange)) return;
   const unsigned channel = ofStack ? kStackChannels + stack->getGroupId() : kGlobalChannel;
   const float value = control.value.asFloat();
-  if (ofStack && type == kControlChange && !isPickedUp(channel, number, value)) return;
   engine().domainHandleMidiLearnEvent(MidiEvent::newMidiEvent(mm(), type, channel, float(number), value));
-}
-
-// A knob stays where it is when another stack takes the focus: the parameter waits until the knob has come to it.
-bool PerfRemoteManager::isPickedUp(unsigned channel, unsigned knob, float position) {
-  if (knob >= kNumbers) return true;
-  const float before = std::exchange(knobs_[knob], position);
-  if (!aimed_[knob] && before >= 0)
-    if (const auto value = valueOf(channel, knob)) pickUp_.aim(int(knob), 0, *value, before);
-  aimed_.set(knob);
-  return pickUp_.isLive(int(knob), 0, position);
-}
-
-std::optional<float> PerfRemoteManager::valueOf(unsigned channel, unsigned knob) const {
-  for (unsigned m = 0; m < getCurrGroup()->getNumModules(); ++m) {
-    StandardModule* module = getCurrGroup()->getModule(m);
-    for (const Ref<Object>& item : *module->getModuleMeta()->getParamMetaList()) {
-      const auto* meta = static_cast<const ParamMeta*>(item.get());
-      for (unsigned i = 0; i < std::max(1u, meta->numIndexedItems); ++i) {
-        const ParamDetail* detail = module->getParamDetailById(meta->paramId, i, false);
-        if (detail && detail->midiAssnType == kControllerAssignment && detail->midiAssnChannel == int(channel) &&
-            detail->midiAssnNum == int(knob))
-          return module->getCCValueForParamValue(meta->paramId, i, module->getParamById(meta->paramId, i));
-      }
-    }
-  }
-  return {};
 }
 
 }  // namespace quarlo_model

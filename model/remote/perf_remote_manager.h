@@ -1,9 +1,6 @@
 #pragma once
-#include <array>
-#include <bitset>
-
 #include "model/media/midi/note_tracker.h"
-#include "model/remote/pick_up.h"
+#include "model/remote/perf_ctlr_spec.h"
 #include "model/remote/remote_manager.h"
 #include "model/remote/remote_param_command.h"
 
@@ -18,41 +15,31 @@ class PerfRemoteManager final : public Class<PerfRemoteManager, RemoteManager> {
   void handleEvent(Event*) override;
   void resetNavigation() override;
   void addGroup(Group*) override;
-  void setCurrGroup(Group*, int index) override;
   void setCurrModule(StandardModule*) override;
 
  protected:
   void handleGroupAdded(entityId) override;
   void handleGroupRemoved(entityId) override;
   void handleModuleAdded(entityId) override;
-  void handleModuleRemoved(entityId) override;
+  void handleCurrModuleRemoved() override { nextOrPrevStack(1); }
 
  private:
   using Control = quarlo_event::RemoteParamCommand;
   static StandardModule* playableModuleOf(const Group*);  // null: none
   int currIndex() const;                                  // of the stack in focus; -1: none
   void nextOrPrevStack(int direction);                    // that has something to play
-  void setStack(int index, bool showInWindows);
+  void setStack(int place);                               // after the first, which has the clock
+  void uiSetCurrentGroupIndex(int index);
+  void focusOn(Group*, int index);
   void setCurrentMode(int mode, bool notify);
 
   void pressKey(int key, bool pressed);
   void moveKnob(const Control&, bool ofStack);
-  bool isPickedUp(unsigned channel, unsigned knob, float position);
-  std::optional<float> valueOf(unsigned channel, unsigned knob) const;
   void playKeyboard(const Control&);
   void endNotes();
 
-  int mode_ = 1;        // the key that chose it
-  NoteTracker played_;  // through the module, and still held
-
-  static constexpr size_t kNumbers = 128;
-  std::array<float, kNumbers> knobs_ = [] {
-    std::array<float, kNumbers> unseen;
-    unseen.fill(-1);
-    return unseen;
-  }();
-  std::bitset<kNumbers> aimed_;  // at the stack in focus
-  PickUp pickUp_;
+  int mode_ = PerfCtlrSpec::kModeOff;  // the key that chose it
+  NoteTracker played_;                 // through the module, and still held
 };
 
 }  // namespace quarlo_model

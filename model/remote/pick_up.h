@@ -10,7 +10,7 @@ namespace quarlo_model {
 class PickUp {
  public:
   bool isLive(int control, int page, float value) {
-    const auto [found, isNew] = controls_.try_emplace(control * 10 + page, Control{kLive, value, value});
+    const auto [found, isNew] = controls_.try_emplace(cmdEnumPageHash(control, page), Control{kLive, value, value});
     Control& c = found->second;
     if (isNew) return true;
     const bool passed =
@@ -24,17 +24,14 @@ class PickUp {
     c.lastSeen = value;
     return false;
   }
-  // It stands for something else now, whose value is known, as is where the control was seen last.
-  void aim(int control, int page, float target, float lastSeen) {
-    controls_[control * 10 + page] = {kWaiting, target, lastSeen};
-  }
   void release(int firstControl, int lastControl, int page) {
     for (int control = firstControl; control <= lastControl; ++control)
-      if (const auto found = controls_.find(control * 10 + page); found != controls_.end())
+      if (const auto found = controls_.find(cmdEnumPageHash(control, page)); found != controls_.end())
         found->second.state = kReleased;
   }
 
  private:
+  static int cmdEnumPageHash(int control, int page) { return control * 10 + page; }
   enum State { kLive, kReleased, kWaiting };
   struct Control {
     State state;

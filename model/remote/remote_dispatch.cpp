@@ -26,7 +26,7 @@ void RemoteDispatch::init(ControllerSpec* spec, bool multipleManagers, const Has
   multipleManagers_ = multipleManagers;
   controls_ = ArrayList::newArray(mm(), 16);
   oscEvents_ = ArrayList::newArray(mm(), 64);
-  spec_ = spec;
+  setControllerSpec(spec);
   setupInputsAndOutputs(inputs, outputs);
 }
 
@@ -52,7 +52,8 @@ bool RemoteDispatch::runsOnOsc() {
 void RemoteDispatch::setupInputsAndOutputs(const HashMap* inputs, const HashMap* outputs) {
   const ControllerIo io = spec_->io();
   if (const String* name = spec_->getMidiInputName(0)) input_ = inputs->get<MidiEndpoint>(name->view());
-  if (const String* name = spec_->getMidiInputName(1); name && io.mode >= 2 && io.edit == ControllerIo::kMidi)
+  if (const String* name = spec_->getMidiInputName(1);
+      name && io.mode != ControllerIo::kOneConnection && io.edit == ControllerIo::kMidi)
     editInput_ = inputs->get<MidiEndpoint>(name->view());
   const String* output = spec_->getMidiOutputName(0);
   output_ = output ? outputs->get<MidiOutputEndpoint>(output->view()) : nullptr;  // its way out may have ended
@@ -67,8 +68,7 @@ void RemoteDispatch::setupInputsAndOutputs(const HashMap* inputs, const HashMap*
 void RemoteDispatch::setEnabled(bool enabled) {
   debug("RemoteDispatch.setEnabled, this: %p flag: %d\n", static_cast<void*>(this), enabled);
   enabled_ = enabled;
-  if (!managers_.empty())
-    sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), enabled ? kRmEnabled : kRmDisabled, {}, {}));
+  tell(kAllManagers, StandardMessage::newStandardMsg(mm(), enabled ? kRmEnabled : kRmDisabled, {}, {}));
 }
 
 bool RemoteDispatch::controllerSpecMatches(const ControllerSpec& spec) const {
@@ -83,8 +83,7 @@ void RemoteDispatch::prepareForNewControllerSpec() {
 
 void RemoteDispatch::setControllerSpec(ControllerSpec* spec) {
   spec_ = spec;
-  sendMessageToAllRemoteManagers(
-      StandardMessage::newStandardMsg(mm(), kRmUpdateRunningCtlrSpec, {}, {}, nullptr, spec));
+  tell(kAllManagers, StandardMessage::newStandardMsg(mm(), kRmUpdateRunningCtlrSpec, {}, {}, nullptr, spec));
 }
 
 // Input ---------------------------------------------------------------------------------------------------------------
@@ -104,12 +103,14 @@ void RemoteDispatch::handleEvent(Event* event) {
     case kOscEvent:
       if (auto* osc = dynamic_cast<OscEvent*>(event)) handleOscEvent(nullptr, osc);
       return;
-    case 7023:
-    case 7024:
-      rtaState_ = event->getEventType() - 7022;
+    case kRtaRecordQueued:
+      rtaState_ = kRtaWaiting;
       return;
-    case 7025:
-      rtaState_ = 0;
+    case kRtaRecordStarted:
+      rtaState_ = kRtaRecording;
+      return;
+    case kRtaRecordEnded:
+      rtaState_ = kRtaOff;
       return;
     case kRmMidiOutput:
       if (message) queueMidiEvents(dynamic_cast<ArrayList*>(message->getValue()));
@@ -121,7 +122,7 @@ void RemoteDispatch::handleEvent(Event* event) {
       if (number) uiSetCurrentGroupIndex(number->getIntValue());
       [[fallthrough]];
     case kRmStackActive:
-      if (message) sendMessageToAllRemoteManagers(message);
+      if (message) tell(kAllManagers, message);
       return;
     case kRmUiSetCurrManager:
       if (message) setCurrManagerByEid(message->getSourceEid());
@@ -130,6 +131,7 @@ void RemoteDispatch::handleEvent(Event* event) {
       if (controlsOut_) --controlsOut_;
       return;
     case kRmNavigationReset:  // for those that show where the user is
+    case kRmWantsMidi:        // for those with wheels and pedals
       return;
     default:
       warn("RemoteDispatch.handleEvent, unexpected event type: %u\n", event->getEventType());
@@ -160,12 +162,12 @@ bool RemoteDispatch::isRelease(const Event& event) {
 
 void RemoteDispatch::queueControl(size_t manager, Event* control) {
   if (!multipleManagers_) manager = 0;
-  while (manager != controlsFor_ && !controls_->isEmpty()) sendControls();
+  if (manager != controlsFor_) flushControls();
   controlsFor_ = manager;
   controls_->add(control);
 }
 
-void RemoteDispatch::queueControl(size_t manager, unsigned eventType, const MidiEvent& event) {
+void RemoteDispatch::sendRemoteMidiMessage(size_t manager, const MidiEvent& event, unsigned eventType) {
   queueControl(manager, RemoteParamCommand::newSetParamCmd(mm(), eventType, getEntityId(), {}, event.getEventType(),
                                                            event.getChannel(), uint32_t(std::max(0, event.getCcNum())),
                                                            event.getData3()));
@@ -179,6 +181,7 @@ void RemoteDispatch::queueOscEvent(OscEvent* event) {
 // is behind, they wait here: it can't fall back further.
 void RemoteDispatch::render() {
   constexpr unsigned kMostOut = 8;
+  idle();
   packOsc();
   if (!enabled_ || managers_.empty()) {
     controls_->clear();
@@ -195,13 +198,31 @@ void RemoteDispatch::sendControls() {
   ArrayList* part = ArrayList::newArray(mm(), std::min(all->size(), kMostInEvent));
   part->addRange(all, 0, std::min(all->size(), kMostInEvent));
   if (all->size() > kMostInEvent) controls_->addRange(all, kMostInEvent, all->size());
-  Message* message = StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, part);
-  if (controlsFor_ == kAllManagers) {
-    controlsOut_ += unsigned(managers_.size());
-    return sendMessageToAllRemoteManagers(message);
+  controlsOut_ += controlsFor_ == kAllManagers ? unsigned(managers_.size()) : controlsFor_ < managers_.size();
+  deliver(controlsFor_, StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, part));
+}
+
+void RemoteDispatch::flushControls() {
+  while (!controls_->isEmpty()) sendControls();
+}
+
+void RemoteDispatch::deliver(size_t index, Message* message) {
+  if (index == kAllManagers) {
+    for (size_t i = 0; i < (multipleManagers_ ? managers_.size() : std::min<size_t>(managers_.size(), 1)); ++i)
+      deliver(i, static_cast<Message*>(message->clone()));
+    return;
   }
-  controlsOut_ += controlsFor_ < managers_.size();
-  sendMessageToRemoteManager(controlsFor_, message);
+  if (index >= managers_.size()) return error("RemoteDispatch.sendMsgToRemoteManager, no eng mgr at: %zu\n", index);
+  if (!getDomain()->getConnection(managers_[index].domain)) return;  // the engine has ended before us
+  message->setSourceEid(getEntityId());
+  message->setTargetEid(managers_[index]);
+  getDomain()->sendMessage(message);
+}
+
+// What a manager must hear also while the device is away. It takes along what waits, so that it overtakes nothing.
+void RemoteDispatch::tell(size_t manager, Message* message) {
+  flushControls();
+  deliver(manager, message);
 }
 
 void RemoteDispatch::packOsc() {
@@ -244,7 +265,8 @@ void RemoteDispatch::queueMidiSysEx(std::span<const uint8_t> message) {
 // Managers ------------------------------------------------------------------------------------------------------------
 
 void RemoteDispatch::tellIndex(size_t index) {
-  sendMessageToRemoteManager(index, kRmRegistered, nullptr, Integer::newInteger(mm(), int(index)));
+  tell(index,
+       StandardMessage::newStandardMsg(mm(), kRmRegistered, {}, {}, nullptr, Integer::newInteger(mm(), int(index))));
 }
 
 void RemoteDispatch::registerRemoteManager(entityId manager) {
@@ -253,14 +275,14 @@ void RemoteDispatch::registerRemoteManager(entityId manager) {
   const size_t index = managers_.size() - 1;
   info("RemoteDispatch.registerRemoteManager: new mgr idx: %zu\n", index);
   tellIndex(index);
-  sendMessageToRemoteManager(index, enabled_ ? kRmEnabled : kRmDisabled);
+  tell(index, StandardMessage::newStandardMsg(mm(), enabled_ ? kRmEnabled : kRmDisabled, {}, {}));
   newRemoteManagerRegistered(index);
 }
 
 // The others move up. The focus stays with its manager.
 void RemoteDispatch::unRegisterRemoteManagerForDomain(unsigned domainId) {
-  while (!controls_->isEmpty()) sendControls();  // for a manager by its old index
-  const auto focus = currManagerIndex_ < managers_.size() ? managers_[currManagerIndex_] : entityId();
+  flushControls();  // for a manager by its old index
+  const entityId focus = refForCurrManager();
   const auto before = managers_;
   std::erase_if(managers_, [domainId](entityId manager) { return manager.domain == domainId; });
   info("RemoteDispatch.UNregisterNewAuEngMgr, num left: %zu\n", managers_.size());
@@ -277,6 +299,10 @@ int RemoteDispatch::indexOfRemoteManager(entityId manager) const {
   return found == managers_.end() ? -1 : int(found - managers_.begin());
 }
 
+entityId RemoteDispatch::refForCurrManager() const {
+  return currManagerIndex_ < managers_.size() ? managers_[currManagerIndex_] : entityId();
+}
+
 void RemoteDispatch::setCurrManagerByEid(entityId manager) {
   const int index = indexOfRemoteManager(manager);
   if (index < 0) return error("RemoteDispatch.setCurrManagerByEid NONE FOUND!\n");
@@ -291,21 +317,8 @@ void RemoteDispatch::moveFocusTo(int index) {
   queueControl(currManagerIndex_, StandardMessage::newStandardMsg(mm(), kRmFocusTaken, {}, {}));
 }
 
-void RemoteDispatch::sendMessageToRemoteManager(size_t index, Message* message) {
-  if (index >= managers_.size()) return error("RemoteDispatch.sendMsgToRemoteManager, no eng mgr at: %zu\n", index);
-  if (!getDomain()->getConnection(managers_[index].domain)) return;  // the engine has ended before us
-  message->setSourceEid(getEntityId());
-  message->setTargetEid(managers_[index]);
-  getDomain()->sendMessage(message);
-}
-
 void RemoteDispatch::sendMessageToRemoteManager(size_t index, unsigned eventType, Object* arg, Object* value) {
   sendMessageToRemoteManager(index, StandardMessage::newStandardMsg(mm(), eventType, {}, {}, arg, value));
-}
-
-void RemoteDispatch::sendMessageToAllRemoteManagers(Message* message) {
-  for (size_t i = 0; i < (multipleManagers_ ? managers_.size() : std::min<size_t>(managers_.size(), 1)); ++i)
-    sendMessageToRemoteManager(i, static_cast<Message*>(message->clone()));
 }
 
 void RemoteDispatch::forwardMidiToRemoteManager(size_t index, MidiEvent* event) {

@@ -5,9 +5,9 @@
 #include "model/rack/device/midi_endpoint.h"
 #include "model/remote/controller_spec.h"
 #include "model/remote/pick_up.h"
-#include "model/runtime/events/remote_events.h"
 #include "model/remote/remote_param_command.h"
 #include "model/runtime/base/entity.h"
+#include "model/runtime/events/remote_events.h"
 
 namespace quarlo_event {
 class OscEvent;
@@ -43,6 +43,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   virtual void refreshController() {}  // the device shows everything anew
   virtual void resetController() {}    // it shows nothing
   void setEnabled(bool enabled);       // its managers follow
+  void disableSelfAndManagers() { setEnabled(false); }
   bool getEnabled() const { return enabled_; }
 
   ControllerSpec* getControllerSpec() const { return spec_; }
@@ -57,7 +58,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   virtual void handleOscEvent(const IpPortAddr* sender, OscEvent*);
   void handleEvent(Event*) override;
 
-  virtual void render();  // once a pass: what has come goes to the managers
+  void render();  // once a pass: what has come goes to the managers
 
   // Output -----------------------------------------------------------------------------------------------------------
   virtual void queueMidiEvent(const MidiEvent*);
@@ -78,35 +79,56 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   void moveFocusTo(int index);  // if there is such a manager
   bool isPlugin() const { return multipleManagers_; }
 
-  void sendMessageToRemoteManager(size_t index, Message*);
+  entityId refForCurrManager() const;  // none: no manager is there
+
+  // There is one way to the managers: all that is sent reaches them in order, with the next render(). However much it
+  // is, one event carries it. A dispatch that doesn't run drops it.
+  static constexpr size_t kAllManagers = ~size_t(0);  // as an index: each gets a copy
+  void sendMessageToRemoteManager(size_t index, Message* message) { queueControl(index, message); }
   void sendMessageToRemoteManager(size_t index, unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
   void sendMessageToCurrManager(unsigned eventType) { sendMessageToRemoteManager(currManagerIndex_, eventType); }
-  void sendMessageToAllRemoteManagers(Message*);  // each gets a copy
-  void forwardMidiToRemoteManager(size_t index, MidiEvent*);
+  void sendMessageToAllRemoteManagers(Message* message) { queueControl(kAllManagers, message); }
+  void sendCommandToRemoteManager(size_t index, Command* command) { queueControl(index, command); }
+  void sendCommandToAllRemoteManagers(Command* command) { queueControl(kAllManagers, command); }
+  void sendRemoteMidiMessage(size_t index, const MidiEvent&, unsigned eventType);  // for the manager to play it anew
+  void forwardMidiToRemoteManager(size_t index, MidiEvent*);                       // to the module in focus
+
+  // What a device asks of the manager in focus.
+  void toggleTransport() { sendMessageToCurrManager(kRmToggleTransport); }
+  void toggleMainRecord() { sendMessageToCurrManager(kRmToggleMainRecord); }
+  void toggleRtaRecording() { sendMessageToCurrManager(kRmToggleRtaRecording); }
+  void toggleRtaModulePlayback() { sendMessageToCurrManager(kRmToggleRtaModulePlayback); }
+  void toggleRtaAllPlayback() { sendMessageToCurrManager(kRmToggleRtaAllPlayback); }
+  void exitCurrPlaylistLoop() { sendMessageToCurrManager(kRmExitPlaylistLoop); }
+  void undo() { sendMessageToCurrManager(kRmUndo); }
+  void redo() { sendMessageToCurrManager(kRmRedo); }
 
  protected:
+  enum RtaState { kRtaOff, kRtaWaiting, kRtaRecording };
+  virtual void idle() {}                               // once a pass, before what is queued leaves
   virtual void controlMoved(int key, const Event&) {}  // that has a description
   virtual void uiSetCurrentGroupIndex(int index) {}    // the windows show another stack
   bool cameHere(const OscEvent&) const;                // to the port of this set-up
   static bool isRelease(const Event&);                 // of a button
 
-  // What controls do reaches the managers with the next render(), in order: however much it is, one event carries it.
-  static constexpr size_t kAllManagers = ~size_t(0);
-  void queueControl(size_t manager, Event* control);
-  void queueControl(size_t manager, unsigned eventType, const MidiEvent&);  // for the manager to play it anew
   void queueOscEvent(OscEvent*);
 
   const MidiEndpoint* getMidiInputEndpoint() const { return input_; }
   const MidiEndpoint* getAltMidiInputEndpoint() const { return editInput_; }
+  MidiOutputEndpoint* getMidiOutputEndpoint() const { return output_; }  // null: none is bound
   int getMidiOutChannel() const { return midiOutChannel_; }
   void setMidiOutChannel(int channel) { midiOutChannel_ = channel; }
   int getCurrGroupIndex() const { return currGroupIndex_; }  // in the project of the manager in focus; -1: none
-  unsigned getRtaState() const { return rtaState_; }         // 0 off, 1 waits to record, 2 records
+  RtaState getRtaState() const { return rtaState_; }
 
   PickUp pickUp_;
 
  private:
+  void queueControl(size_t manager, Event*);
   void sendControls();
+  void flushControls();
+  void deliver(size_t manager, Message*);
+  void tell(size_t manager, Message*);
   void packOsc();
   void sendMidiString(const String*);
   bool runsOnOsc();
@@ -122,7 +144,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   std::vector<entityId> managers_;  // in order of registration
   size_t currManagerIndex_ = 0;
   int currGroupIndex_ = -1;
-  unsigned rtaState_ = 0;
+  RtaState rtaState_ = kRtaOff;
 
   Ref<ArrayList> controls_, oscEvents_;  // for the managers
   size_t controlsFor_ = kAllManagers;

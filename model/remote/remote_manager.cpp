@@ -1,6 +1,8 @@
 #include "model/remote/remote_manager.h"
 
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/midi_event.h"
+#include "model/runtime/events/osc_event.h"
 #include "model/runtime/events/property.h"
 #include "platform/host_time.h"
 
@@ -15,6 +17,8 @@ void RemoteManager::fields(Fields& f) {
   f.own(spec_);
   f.own(midiOut_);
   f.own(events_);
+  f.own(navIpAddr_);
+  f.own(editIpAddr_);
 }
 
 void RemoteManager::init(ControllerSpec* spec, bool multipleManagers) {
@@ -68,13 +72,19 @@ void RemoteManager::handleEvent(Event* event) {
         spec_ = spec;
       }
       return;
+    case kRmNavAddress:
+      navIpAddr_ = dynamic_cast<IpPortAddr*>(value);
+      return;
+    case kRmEditAddress:
+      editIpAddr_ = dynamic_cast<IpPortAddr*>(value);
+      return;
     case kRmStackSelected:
     case kRmFocusLost:
     case kRmFocusTaken:
       return;
     case kRmStackActive:
       if (number && wantsModelNews() && currGroup_ && currGroup_->getGroupId() == unsigned(number->getIntValue()))
-        notifyDispatch(kRmUiSetCurrManager);
+        notifyDispatchCurrManager();
       return;
     default:
       Entity::handleEvent(event);
@@ -159,7 +169,8 @@ void RemoteManager::resetNavigation() {
 
 Group* RemoteManager::getGroup(unsigned column, unsigned first) const {
   if (!isPlugin()) return session_ ? session_->getGroup(column + first) : nullptr;
-  if (column) error("GridRemoteManager.getGroup (Plugin Mode), bad colNum (%u)\n", column);
+  if (const unsigned section = first / kStacksInSection; column || section)
+    error("GridRemoteManager.getGroup (Plugin Mode), bad colNum (%u) or stack section (%u)\n", column, section);
   return currGroup_;
 }
 
@@ -181,8 +192,10 @@ void RemoteManager::setCurrModule(StandardModule* module) {
 
 // A module or stack leaves the model: it must not live on, nor be played, because a controller was on it.
 void RemoteManager::letGoOf(entityId gone) {
-  if (currGroup_ && currGroup_->getEntityId() == gone) return letGoOfAll();
+  const bool hadModule = currModule_;
+  if (currGroup_ && currGroup_->getEntityId() == gone) letGoOfAll();
   if (currModule_ && (currModule_->getEntityId() == gone || !currModule_->getGroup())) setCurrModule(nullptr);
+  if (hadModule && !currModule_) handleCurrModuleRemoved();
 }
 
 void RemoteManager::letGoOfAll() {
@@ -223,10 +236,27 @@ void RemoteManager::render(RenderContext*) {
 }
 
 // Until the manager is registered, nobody is there to hear it. The dispatch asks for a whole picture then.
+void RemoteManager::deliver(Message* message) {
+  if (!dispatch_) return;
+  message->setSourceEid(getEntityId());
+  message->setTargetEid(dispatch_);
+  Domain::current()->sendMessage(message);
+}
+
+void RemoteManager::sendMessageToRemoteDispatch(Message* message) {
+  if (!isElsewhere()) {
+    sendMidiIfNeeded();
+    sendEventsIfNeeded();
+  }
+  deliver(message);
+}
+
 void RemoteManager::notifyDispatch(unsigned eventType, Object* arg, Object* value) {
-  if (dispatch_)
-    Domain::current()->sendMessage(
-        StandardMessage::newStandardMsg(mm(), eventType, getEntityId(), dispatch_, arg, value));
+  sendMessageToRemoteDispatch(StandardMessage::newStandardMsg(mm(), eventType, {}, {}, arg, value));
+}
+
+void RemoteManager::setWantsMidi(unsigned eventType, bool wants) {
+  notifyDispatch(kRmWantsMidi, Integer::newInteger(mm(), int(eventType)), Integer::newInteger(mm(), wants));
 }
 
 void RemoteManager::notifyDispatchCurrGroupIndex(int index) {
@@ -247,12 +277,20 @@ void RemoteManager::queueMidiOutput(MidiEvent* event) {
 
 void RemoteManager::queueEvent(Message* message) {
   if (!isElsewhere()) return events_->add(message);
-  if (dispatch_) Domain::current()->sendMessage(message);
+  deliver(message);
+}
+
+void RemoteManager::queueOscOutput(OscEvent* event) {
+  if (!navIpAddr_) return;
+  ArrayList* one = ArrayList::newArray(mm(), 1);
+  one->add(event->clone());
+  getDomain()->sendMessage(
+      StandardMessage::newStandardMsg(mm(), kOscReflection, getEntityId(), engine().getDispatcherEid(), nullptr, one));
 }
 
 void RemoteManager::sendMidiIfNeeded() {
   if (midiOut_->isEmpty()) return;
-  notifyDispatch(kRmMidiOutput, nullptr, midiOut_);
+  deliver(StandardMessage::newStandardMsg(mm(), kRmMidiOutput, {}, {}, nullptr, midiOut_));
   midiOut_ = ArrayList::newArray(mm(), 64);  // the old one is given away
   lastOutputNs_ = platform::hostTime();
 }
@@ -260,8 +298,7 @@ void RemoteManager::sendMidiIfNeeded() {
 void RemoteManager::sendEventsIfNeeded() {
   if (events_->isEmpty()) return;
   const Ref<ArrayList> events = std::exchange(events_, Ref<ArrayList>(ArrayList::newArray(mm(), 64)));
-  for (const Ref<Object>& item : *events)
-    if (dispatch_) getDomain()->sendMessage(static_cast<Message*>(item.get()));
+  for (const Ref<Object>& item : *events) deliver(static_cast<Message*>(item.get()));
 }
 
 bool RemoteManager::needToThrottle() const {

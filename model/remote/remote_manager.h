@@ -1,9 +1,14 @@
 #pragma once
 #include "model/media/engine_domain.h"
+#include "model/media/osc/ip_port_addr.h"
 #include "model/rack/document/session.h"
 #include "model/rack/module/remote_surface.h"
 #include "model/remote/controller_spec.h"
 #include "model/runtime/events/remote_events.h"
+
+namespace quarlo_event {
+class OscEvent;
+}
 
 namespace quarlo_model {
 
@@ -26,6 +31,10 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   String* getName() const override { return spec_->name; }
   unsigned getEngineIndex() const { return engineIndex_; }  // among the managers of its dispatch
   entityId getRemoteDispatchEid() const { return dispatch_; }
+  unsigned getPageSize() const override { return pageSize_; }
+  void setPageSize(unsigned knobs) { pageSize_ = knobs; }
+  unsigned getPageType() const override { return pageType_; }
+  void setPageType(unsigned type) { pageType_ = type; }
 
   void handleEvent(Event*) override;
   virtual void render(RenderContext*);  // once a pass: sends what is queued
@@ -51,12 +60,21 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   // Output -----------------------------------------------------------------------------------------------------------
   void queueMidiOutput(MidiEvent*);
   void queueEvent(Message*);
+  void queueOscOutput(quarlo_event::OscEvent*);  // dropped until somebody has navigated
   void sendMidiIfNeeded();
   void sendEventsIfNeeded();
-  bool needToThrottle() const;  // the device was sent something less than 50 ms ago
+  bool needToThrottle() const;                 // the device was sent something less than 50 ms ago
+  void sendMessageToRemoteDispatch(Message*);  // at once, behind what is queued
   void notifyDispatch(unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
   void notifyDispatchCurrGroupIndex(int index);
-  void notifyGroupUI();  // the windows go where the controller is
+  void notifyDispatchCurrManager() { notifyDispatch(kRmUiSetCurrManager); }
+  virtual void setWantsMidi(unsigned eventType, bool wants);  // the module in focus hears these of the device
+  virtual void updateController() {}                          // the device shows everything anew
+
+  // The windows go where the controller is.
+  virtual void notifySessionUI() {}
+  virtual void notifyGroupUI();
+  virtual void notifyModuleUI() {}
 
   // What controllers do with the project; nothing without one
   // -----------------------------------------------------------
@@ -73,12 +91,19 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   void setGrooveAmount(float percent);
   static void stepPreset(Group&, int step);  // to one that exists
 
-  void handleMixerVolume(unsigned propertyId, float value, bool relative);  // kMainVolume or kAltVolume
-  void toggleIntProperty(unsigned propertyId);                              // of the engine: mute, record enable
+  void handleMixerMainVolumeKnob(float value, bool relative);
+  void handleMixerAltVolumeKnob(float value, bool relative);
+  void handleMixerVolumeProperty(float value, bool relative, unsigned propertyId);
+  void toggleMixerMainMute();
+  void toggleMixerAltMute();
+  void toggleMixerMainRecEnable();
+  void toggleMixerAltRecEnable();
+  void toggleIntProperty(unsigned propertyId);  // of the engine
 
  protected:
   EngineDomain& engine() const { return *static_cast<EngineDomain*>(getDomain()); }
 
+  static constexpr unsigned kStacksInSection = 8;
   // The stack at that place of a mixer or grid, which begins with the project's `first`. A plug-in has but one.
   Group* getGroup(unsigned column, unsigned first = 0) const;
 
@@ -88,6 +113,7 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   virtual void handleGroupMoved(entityId) {}
   virtual void handleModuleAdded(entityId) {}
   virtual void handleModuleRemoved(entityId) {}
+  virtual void handleCurrModuleRemoved() {}  // before the news of it, or of its stack
   virtual void handleModuleMoved(entityId) {}
   virtual void handleWrappedMidiEvent(MidiEvent*);
 
@@ -104,6 +130,7 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   bool handleModelNews(Event*);
   void letGoOf(entityId);
   void letGoOfAll();
+  void deliver(Message*);
   StandardModule* masterClock() const { return session_ ? session_->getMasterClock() : nullptr; }
   void commandClock(unsigned eventType);
   void performForGroup(unsigned eventType);
@@ -111,7 +138,8 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
 
   Ref<ControllerSpec> spec_;
   bool enabled_ = true, multipleManagers_ = false;
-  unsigned engineIndex_ = 0;
+  unsigned engineIndex_ = 0, pageSize_ = 8, pageType_ = 0;
+  Ref<IpPortAddr> navIpAddr_, editIpAddr_;
   entityId dispatch_;  // none: not registered yet
 
   Session* session_ = nullptr;

@@ -1,7 +1,7 @@
 // What every controller can do with a project and with the mix.
 #include <algorithm>
 
-#include "model/rack/document/master_clock.h"
+#include "model/modules/clock/groove_clock.h"
 #include "model/remote/remote_manager.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/engine_ids.h"
@@ -12,10 +12,9 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::Float;
 using quarlo_base::Integer;
+using quarlo_module::GrooveClock;
 
 namespace {
-constexpr unsigned kExtSyncStatus = 422, kRecord = 707;  // parameters of the master clock
-
 const MasterClock* runnerOf(const StandardModule* clock) { return dynamic_cast<const MasterClock*>(clock); }
 }  // namespace
 
@@ -31,12 +30,14 @@ bool RemoteManager::transportRunning() const {
 
 // While the clock follows another machine, that one leads.
 void RemoteManager::toggleTransport() {
-  if (const StandardModule* clock = masterClock(); clock && clock->getIntParamById(kExtSyncStatus) == 0)
+  if (const StandardModule* clock = masterClock();
+      clock && clock->getIntParamById(GrooveClock::kExtSyncStatus) == GrooveClock::kLeads)
     commandClock(transportRunning() ? kClockStop : kClockStart);
 }
 
 void RemoteManager::resetTransport() {
-  if (const StandardModule* clock = masterClock(); clock && clock->getIntParamById(kExtSyncStatus) == 0)
+  if (const StandardModule* clock = masterClock();
+      clock && clock->getIntParamById(GrooveClock::kExtSyncStatus) == GrooveClock::kLeads)
     commandClock(kClockToStart);
 }
 
@@ -46,7 +47,8 @@ void RemoteManager::panic() {
 }
 
 void RemoteManager::toggleMainRecord() {
-  if (StandardModule* clock = masterClock()) clock->setIntParamById(kRecord, clock->getIntParamById(kRecord) == 0);
+  if (StandardModule* clock = masterClock())
+    clock->setIntParamById(GrooveClock::kRecord, clock->getIntParamById(GrooveClock::kRecord) == 0);
 }
 
 void RemoteManager::toggleRtaRecording() {
@@ -92,14 +94,26 @@ void RemoteManager::setEngineProperty(unsigned propertyId, Object* value) {
 }
 
 // A knob's position from 0 to 127, or the steps of one without ends: up below 65, else down.
-void RemoteManager::handleMixerVolume(unsigned propertyId, float value, bool relative) {
+void RemoteManager::handleMixerVolumeProperty(float value, bool relative, unsigned propertyId) {
+  constexpr float kFirstStepDown = 65, kStep = 0.5f;
   constexpr float kLoudest = 110, kPerPosition = 0.8661417f;  // 110 / 127
   const auto* current = session_ ? dynamic_cast<Float*>(getDomain()->getProperty(propertyId, 0, nullptr)) : nullptr;
   if (!current) return;
-  const float step = value < 65 ? 0.5f : -0.5f;
+  const float step = value < kFirstStepDown ? kStep : -kStep;
   const float volume = relative ? std::clamp(current->getFloatValue() + step, 0.f, kLoudest) : value * kPerPosition;
   setEngineProperty(propertyId, Float::newFloat(mm(), volume));
 }
+
+void RemoteManager::handleMixerMainVolumeKnob(float value, bool relative) {
+  handleMixerVolumeProperty(value, relative, kMainVolume);
+}
+void RemoteManager::handleMixerAltVolumeKnob(float value, bool relative) {
+  handleMixerVolumeProperty(value, relative, kAltVolume);
+}
+void RemoteManager::toggleMixerMainMute() { toggleIntProperty(kMainMute); }
+void RemoteManager::toggleMixerAltMute() { toggleIntProperty(kAltMute); }
+void RemoteManager::toggleMixerMainRecEnable() { toggleIntProperty(kMainRecEnable); }
+void RemoteManager::toggleMixerAltRecEnable() { toggleIntProperty(kAltRecEnable); }
 
 void RemoteManager::toggleIntProperty(unsigned propertyId) {
   const auto* current = dynamic_cast<Integer*>(getDomain()->getProperty(propertyId, 0, nullptr));

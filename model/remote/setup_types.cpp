@@ -24,21 +24,24 @@ ControllerSpec* spec(MemoryManager* mm) {
 
 std::span<const SetupType> setupTypes() {
   static constexpr SetupType kTypes[] = {
-      {20, "Performance Controller", "Performance_Ctlr", spec<PerfCtlrSpec, kControlChange>},
-      {21, "Generic MIDI", "Generic_MIDI", spec<GenericCtlrSpec, kControlChange>},
-      {16, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, kControlChange, 8>},
-      {9, "MIDI Transport", "Transport_MIDI", spec<TransportCtlrSpec, kControlChange>},
-      {11, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},
-      {13, "OSC Transport", "Transport_OSC", spec<TransportCtlrSpec, kOscEvent>, true},
-      {17, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, kOscEvent, 8>, true},
-      {3, "Monome 64 + OSC Navigation", "Monome_64_OSC_Nav", nullptr, false, false},
-      {4, "Monome 64 + MIDI Navigation", "Monome_64_MIDI_Nav", nullptr, false, false},
-      {5, "MIDI: 8 Faders/Knobs, 8 Buttons", "MIDI_8Knobs&Btns", spec<KnobControllerSpec, true, kControlChange>, false,
+      {kPerfSetup, "Performance Controller", "Performance_Ctlr", spec<PerfCtlrSpec, kControlChange>},
+      {kGenericMidiSetup, "Generic MIDI", "Generic_MIDI", spec<GenericCtlrSpec, kControlChange>},
+      {kMidiMix8Setup, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, kControlChange, 8>},
+      {kMidiTransportSetup, "MIDI Transport", "Transport_MIDI", spec<TransportCtlrSpec, kControlChange>},
+      {kGenericOscSetup, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},
+      {kOscTransportSetup, "OSC Transport", "Transport_OSC", spec<TransportCtlrSpec, kOscEvent>, true},
+      {kOscMix8Setup, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, kOscEvent, 8>, true},
+      {kOscGridOscNavSetup, "Monome 64 + OSC Navigation", "Monome_64_OSC_Nav", nullptr, false, false},
+      {kOscGridMidiNavSetup, "Monome 64 + MIDI Navigation", "Monome_64_MIDI_Nav", nullptr, false, false},
+      {kMidiKnobsSetup, "MIDI: 8 Faders/Knobs, 8 Buttons", "MIDI_8Knobs&Btns",
+       spec<KnobControllerSpec, true, kControlChange>, false, false},
+      {kOscKnobsSetup, "OSC: 8 Faders/Knobs, 8 Buttons", "OSC_8Knobs&Btns", spec<KnobControllerSpec, true, kOscEvent>,
+       false, false},
+      {kMidiKnobsOscNavSetup, "MIDI Faders,Knobs,Buttons + OSC Navigation", "MIDI_8Knobs&Btns_OSC_Nav", nullptr, false,
        false},
-      {6, "OSC: 8 Faders/Knobs, 8 Buttons", "OSC_8Knobs&Btns", spec<KnobControllerSpec, true, kOscEvent>, false, false},
-      {7, "MIDI Faders,Knobs,Buttons + OSC Navigation", "MIDI_8Knobs&Btns_OSC_Nav", nullptr, false, false},
-      {14, "MIDI Mix (4 CH per Bank)", "Mix_4_MIDI", spec<MixerCtlrSpec, kControlChange, 4>, false, false},
-      {15, "OSC Mix (4 CH Per Bank) ", "Mix_4_OSC", spec<MixerCtlrSpec, kOscEvent, 4>, true, false},
+      {kUnnamedSetup, "", "", nullptr, false, false},
+      {kMidiMix4Setup, "MIDI Mix (4 CH per Bank)", "Mix_4_MIDI", spec<MixerCtlrSpec, kControlChange, 4>, false, false},
+      {kOscMix4Setup, "OSC Mix (4 CH Per Bank) ", "Mix_4_OSC", spec<MixerCtlrSpec, kOscEvent, 4>, true, false},
   };
   return kTypes;
 }

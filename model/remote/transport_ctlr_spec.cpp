@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/modules/clock/groove_clock.h"
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
 
@@ -23,9 +24,9 @@ class TrRemoteDispatch final : public Class<TrRemoteDispatch, RemoteDispatch> {
 
   void controlMoved(int key, const Event& event) override {
     const float value = getControllerSpec()->valueForEvent(event, key);
-    queueControl(getCurrManagerIndex(),
-                 StandardMessage::newStandardMsg(mm(), kRmTransportKey, {}, {}, Integer::newInteger(mm(), key),
-                                                 Float::newFloat(mm(), value)));
+    sendMessageToRemoteManager(getCurrManagerIndex(), StandardMessage::newStandardMsg(mm(), kRmTransportKey, {}, {},
+                                                                                      Integer::newInteger(mm(), key),
+                                                                                      Float::newFloat(mm(), value)));
   }
 };
 
@@ -46,22 +47,22 @@ class TrRemoteManager final : public Class<TrRemoteManager, RemoteManager> {
 
  private:
   void press(int key, float value) {
-    constexpr unsigned kClockRunState = 150, kRecord = 707, kGrooveAmount = 572;
+    using quarlo_module::GrooveClock;
     const bool pressed = value > 0;
     StandardModule* clock = getSession() ? getSession()->getMasterClock() : nullptr;
     if (key == TransportKey::kGroove) {
       const float percent = std::clamp(value, 0.f, 1.f) * 100;
-      return clock ? clock->setFloatParamById(kGrooveAmount, percent) : setGrooveAmount(percent);
+      return clock ? clock->setFloatParamById(GrooveClock::kGrooveAmount, percent) : setGrooveAmount(percent);
     }
     if (key == TransportKey::kRtaRecord && pressed) return toggleRtaRecording();
     if (!clock) return;
     switch (key) {
       case TransportKey::kStop:
       case TransportKey::kPlay:
-        if (pressed) clock->setIntParamById(kClockRunState, key == TransportKey::kPlay);
+        if (pressed) clock->setIntParamById(GrooveClock::kRunState, key == TransportKey::kPlay);
         return;
       case TransportKey::kRecord:
-        return clock->setIntParamById(kRecord, pressed);
+        return clock->setIntParamById(GrooveClock::kRecord, pressed);
       case TransportKey::kRewind:
         if (pressed) resetTransport();
         return;

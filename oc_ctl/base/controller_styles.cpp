@@ -5,6 +5,7 @@
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/kc_style_ctlr.h"
+#include "views/class_name.h"
 #include "views/kv_box.h"
 #include "views/kv_view.h"
 #include "views/kv_view_manager.h"
@@ -30,46 +31,65 @@ void KCController::setStyleTable(ui::Ref<KVStyleTable> table) {
 }
 
 void KCController::setAreaForSubviews(int area, ui::View& view) {
-  if (auto* own = dynamic_cast<KVView*>(&view)) own->setStyleArea(area);
-  if (auto* box = dynamic_cast<KVBox*>(&view)) box->setStyleArea(area);
+  if (auto* styled = dynamic_cast<KVStyled*>(&view)) styled->setStyleArea(area);
   for (const auto& inside : view.subviews()) setAreaForSubviews(area, *inside);
 }
 
 // Editing -------------------------------------------------------------------------------------------------------------
 
 ui::Ref<KCStyleCtlr> KCController::styleCtlrForView(ui::View* view) {
-  ui::Ref<KVStyleTable> table = view ? nullptr : getStyleTableForceCreate();
-  if (view)
-    withStyles(*view, [&](auto& styled) {
-      table = styled.styleTableNoSearch();
-      if (table) return;
-      table = std::make_shared<KVStyleTable>();
-      table->setParent(styleTable());
-      styled.setStyleTable(table);
-    });
-  if (!table) return nullptr;
+  auto* styled = dynamic_cast<KVStyled*>(view);
+  if (view && !styled) return nullptr;
+  if (styled && !styled->styleTableNoSearch()) {
+    styled->setStyleTable(std::make_shared<KVStyleTable>());
+    styled->styleTableNoSearch()->setParent(styleTable());
+  }
+  const ui::Ref<KVStyleTable> table = styled ? styled->styleTableNoSearch() : getStyleTableForceCreate();
   auto& editor = styleEditors_[table];
-  if (!editor) editor = ui::make<KCStyleCtlr>(*this, view, table);
+  if (editor) return editor;
+  editor = ui::make<KCStyleCtlr>(*this, view, table);
+  if (!view) editor->setTitle("Style Editor : " + className(typeid(*this)));
   return editor;
 }
 
 namespace {
+constexpr int kControllersTable = 0;
+
+// The views that have styles, by the key under which a table of their own is filed: their tag. Boxes without one, such
+// as a panel's background, count down from -1.
+void collectStyled(ui::View& view, std::map<int, KVStyled*>& byKey, int& untagged) {
+  if (auto* styled = dynamic_cast<KVStyled*>(&view); styled && styled->tag() > 0)
+    byKey.try_emplace(styled->tag(), styled);
+  else if (dynamic_cast<KVBox*>(&view))
+    byKey[--untagged] = styled;
+  for (const auto& inside : view.subviews()) collectStyled(*inside, byKey, untagged);
+}
+
+std::map<int, KVStyled*> styledViewsIn(const std::vector<ui::Ref<ui::View>>& tops) {
+  std::map<int, KVStyled*> byKey;
+  int untagged = 0;
+  for (const auto& top : tops)
+    if (top) collectStyled(*top, byKey, untagged);
+  return byKey;
+}
+
 void setupStyles(ui::View& view) {
-  withStyles(view, [](auto& styled) { styled.setupStyles(); });
+  if (auto* styled = dynamic_cast<KVStyled*>(&view)) styled->setupStyles();
   for (const auto& inside : view.subviews()) setupStyles(*inside);
 }
 }  // namespace
 
 void KCController::updateViewsForNewStyle(KCStyleCtlr& editor) {
-  int tag = 0;
-  if (const auto view = editor.view())
-    withStyles(*view, [&](auto& styled) {
-      styled.setupStyles();
-      tag = styled.tag();
-    });
-  else if (const auto body = bodyView())
-    setupStyles(*body);
-  styleTables_[tag] = editor.editedTable();
+  const auto edited = std::dynamic_pointer_cast<KVStyled>(editor.view());
+  if (!edited) {
+    if (const auto body = bodyView()) setupStyles(*body);
+    styleTables_[kControllersTable] = editor.editedTable();
+    return;
+  }
+  edited->setupStyles();
+  if (edited->tag() > 0) styleTables_[edited->tag()] = editor.editedTable();
+  for (const auto& [key, styled] : styledViewsIn(topViews()))
+    if (styled == edited.get()) styleTables_[key] = editor.editedTable();
 }
 
 // Only colours are stored.
@@ -87,19 +107,9 @@ void KCController::saveStyleEdits() {
   setDocEdited(true);
 }
 
-namespace {
-ui::View* viewWithTag(ui::View& view, int tag) {
-  bool found = false;
-  withStyles(view, [&](auto& styled) { found = styled.tag() == tag; });
-  if (found) return &view;
-  for (const auto& inside : view.subviews())
-    if (ui::View* deeper = viewWithTag(*inside, tag)) return deeper;
-  return nullptr;
-}
-}  // namespace
-
 void KCController::setupStyleTablesFromHashMap(const HashMap& byTag) {
   const auto body = bodyView();
+  const auto views = styledViewsIn(topViews());
   byTag.forEach([&](const quarlo_base::Object* key, quarlo_base::Object* value) {
     const auto* colors = dynamic_cast<const HashMap*>(value);
     if (!colors) return;
@@ -112,15 +122,13 @@ void KCController::setupStyleTablesFromHashMap(const HashMap& byTag) {
     });
     const int tag = intOf(key);
     styleTables_[tag] = table;
-    if (tag == 0) {
+    if (tag == kControllersTable) {
       setStyleTable(table);
       if (body) setupStyles(*body);
-    } else if (ui::View* view = body ? viewWithTag(*body, tag) : nullptr) {
+    } else if (const auto found = views.find(tag); found != views.end()) {
       table->setParent(styleTable());
-      withStyles(*view, [&](auto& styled) {
-        styled.setStyleTable(table);
-        styled.setupStyles();
-      });
+      found->second->setStyleTable(table);
+      found->second->setupStyles();
     }
   });
 }

@@ -130,7 +130,6 @@ class KCBindingCtlr : public KCController {
   virtual void paramMetasChanged() {}  // descriptions have come
   virtual ui::Color accentColor() const;
   virtual ui::Color bodyColor() const;
-  virtual std::vector<ui::Ref<ui::View>> topViews() const { return {bodyView()}; }
   static void hideIfVisible(ui::View& view) { view.setHidden(true); }
   static void showIfNotVisible(ui::View& view) { view.setHidden(false); }
 

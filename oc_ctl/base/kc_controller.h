@@ -108,6 +108,7 @@ class KCController : public ui::Responder, public ViewDelegate {
   // Down to the children that are shown. Phase -1: nothing blinks now; else 1 and 0 in turn.
   virtual void animate(int blinkPhase) {}
   virtual ui::Ref<ui::View> bodyView() const { return nullptr; }
+  virtual std::vector<ui::Ref<ui::View>> topViews() const { return {bodyView()}; }
 
   // The keyboard of notes: whoever has it plays on the keys.
   virtual void controllerWantsKeyboardFocus(KCController& who) {

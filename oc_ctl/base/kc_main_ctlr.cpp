@@ -30,6 +30,7 @@ KCMainCtlr::~KCMainCtlr() {
 }
 
 void KCMainCtlr::init() {
+  ViewLog::setLogLevelFromPrefs(int(settings_.number("LogLevel").value_or(1)));
   setupController(*this);
   ui_.registerEventHandlerProc([this](Event* event) { handleEvent(event); });
   ui::App::afterInput([this] { finishPass(); });

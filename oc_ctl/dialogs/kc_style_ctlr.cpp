@@ -57,7 +57,7 @@ void KCStyleCtlr::run() {
     layoutViews();
     const auto edited = view();
     const auto* own = dynamic_cast<const KVView*>(edited.get());
-    panel->setTitle("Style Editor: " + (own ? own->desc() : edited ? "KVBox" : "All Views"));
+    panel->setTitle(title_.empty() ? "Style Editor: " + (own ? own->desc() : "KVBox") : title_);
   }
   panel->panel()->show();
 }
@@ -65,11 +65,9 @@ void KCStyleCtlr::run() {
 // A view has one scope and area; for a controller there are all, the default one first.
 void KCStyleCtlr::layoutMenus() {
   std::vector<ui::MenuEntry> scopes, areas;
-  if (const auto edited = view()) {
-    withStyles(*edited, [&](auto& styled) {
-      scopes.push_back(entry(style::titleForScope(styled.styleScope()), styled.styleScope()));
-      areas.push_back(entry(style::titleForArea(styled.styleArea()), styled.styleArea()));
-    });
+  if (const auto styled = std::dynamic_pointer_cast<KVStyled>(view())) {
+    scopes.push_back(entry(style::titleForScope(styled->styleScope()), styled->styleScope()));
+    areas.push_back(entry(style::titleForArea(styled->styleArea()), styled->styleArea()));
   } else {
     for (int scope = 0; scope < kNumScopes; ++scope)
       if (const auto title = style::titleForScope(scope); !title.empty()) scopes.push_back(entry(title, scope));
@@ -90,7 +88,7 @@ int KCStyleCtlr::area() { return file_.out<ui::PopUpButton>("_areaMenuBtn")->sel
 void KCStyleCtlr::layoutViews() {
   std::vector<int> keys;
   for (int key = style::MainColor; key <= style::TextColor; ++key) keys.push_back(key);
-  if (const auto edited = view()) withStyles(*edited, [&](auto& styled) { keys = styled.colorStyleKeys(); });
+  if (const auto styled = std::dynamic_pointer_cast<KVStyled>(view())) keys = styled->colorStyleKeys();
   if (!std::dynamic_pointer_cast<KVBox>(view()))
     for (int key = style::BorderStyle; key <= style::CornerRadius; ++key) keys.push_back(key);
   const auto box = file_.out<KVBox>("_boxView");

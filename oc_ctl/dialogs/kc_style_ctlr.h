@@ -15,7 +15,8 @@ class KCStyleCtlr : public KCController {
  public:
   KCStyleCtlr(KCController& owner, ui::View* edited, ui::Ref<KVStyleTable> table);
   void init() override;
-  void run();  // not modal
+  void setTitle(std::string title) { title_ = std::move(title); }  // in place of the view's description
+  void run();                                                      // not modal
 
   ui::Ref<ui::View> view() const { return view_.lock(); }  // null: the owner's own table
   const ui::Ref<KVStyleTable>& editedTable() const { return table_; }
@@ -40,13 +41,5 @@ class KCStyleCtlr : public KCController {
   const ui::Ref<KVStyleTable> table_;
   ui::InterfaceFile file_;
   std::map<int, Row> rows_;  // by style key
+  std::string title_;
 };
-
-// Calls with the view as what it is: both kinds have styles, and no common base.
-template <class F>
-void withStyles(ui::View& view, F f) {
-  if (auto* own = dynamic_cast<KVView*>(&view))
-    f(*own);
-  else if (auto* box = dynamic_cast<KVBox*>(&view))
-    f(*box);
-}

@@ -114,7 +114,9 @@ void KCRemoteSetupCtlr::init() {
   }
   const auto types = std::make_shared<KVMenu>(0, ui::Size{55, 18});
   for (const SetupType& type : setupTypes())
-    if (type.isOffered && type.make) types->addItemWithTitle("Add Setup: " + std::string(type.name), int(type.type));
+    if (type.isOffered && type.make &&
+        (!type.preference || mainCtlr()->settings().flag(type.preference).value_or(false)))
+      types->addItemWithTitle("Add Setup: " + std::string(type.name), int(type.type));
   const auto add = out<KVMenuButton>("addSpecMenuBtn");
   add->setKVMenu(types);
   add->setMenuMode(KVMenuButton::Gear);
@@ -283,9 +285,8 @@ void KCRemoteSetupCtlr::exportSetup() {
 }
 
 void KCRemoteSetupCtlr::deleteCurrSpec() {
-  if (!currSpec() ||
-      mainCtlr()->showConfirmMessage("Delete Controller: " + currSpec()->name->str(), "Delete Controller") !=
-          Confirmation::Ok)
+  if (!currSpec() || mainCtlr()->showConfirmMessage("Delete Controller: " + currSpec()->name->str(),
+                                                    "Delete Controller") != Confirmation::Ok)
     return;
   const Setup deleted = setups_[size_t(currIndex_)];
   const std::string path = deleted.spec->filePath ? deleted.spec->filePath->str() : "";

@@ -1,5 +1,6 @@
 #include "platform/ui/buttons.h"
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 
 namespace ui {
@@ -56,7 +57,7 @@ bool PushButton::setFileValue(std::string_view key, std::string_view value) {
   if (key == "text")
     setTitle(std::string(value));
   else if (key == "key")
-    setKey(value == "return" ? char32_t(Return) : value == "escape" ? char32_t(Escape) : 0);
+    setKey(choiceIn(value, {"return", "escape"}) == 0 ? Return : Escape);
   else
     return Widget::setFileValue(key, value);
   return true;
@@ -119,9 +120,9 @@ bool CheckBox::setFileValue(std::string_view key, std::string_view value) {
   if (key == "text")
     setTitle(std::string(value));
   else if (key == "on")
-    setOn(value == "yes");
+    setOn(flagIn(value));
   else if (key == "radio")
-    setRadio(value == "yes");
+    setRadio(flagIn(value));
   else
     return Widget::setFileValue(key, value);
   return true;

@@ -1,7 +1,9 @@
 #include "platform/ui/indicators.h"
 
 #include <cmath>
+#include <filesystem>
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 
 namespace ui {
@@ -60,6 +62,7 @@ void ImageView::drawRect(Canvas& canvas, Rect) {
 
 bool ImageView::setFileValue(std::string_view key, std::string_view value) {
   if (key != "image") return View::setFileValue(key, value);
+  if (!std::filesystem::exists(value)) throw BadFileValue{"a picture"};
   setImage(Image::load(std::string(value)));
   return true;
 }

@@ -8,6 +8,7 @@
 #include <optional>
 #include <utility>
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/tab_view.h"
 #include "platform/ui/view_classes.h"
@@ -113,6 +114,32 @@ class InterfaceReader {
     file_.mistakes_.push_back(file_.name_ + ":" + std::to_string(line.number) + ": " + what);
   }
 
+  // `read` answers whether it knows the key.
+  void take(const Line& line, const std::string& key, const std::string& value, const std::function<bool()>& read) {
+    try {
+      if (!read()) mistake(line, line.kind + " has no '" + key + "'");
+    } catch (const BadFileValue& bad) {
+      mistake(line, "'" + key + "=" + value + "' is not " + bad.wanted);
+    }
+  }
+
+  // The keys that lay views out. Rows and columns have no others.
+  static bool checkLayoutValue(const Line& line, std::string_view key, std::string_view value) {
+    if (key == "fix")
+      edgesIn(value);
+    else if (key == "over")
+      flagIn(value);
+    else if (!line.isGroup())
+      return true;
+    else if (key == "gap")
+      numberIn(value);
+    else if (key == "align" && line.kind == "column")
+      choiceIn(value, {"left", "centre"});
+    else
+      return false;
+    return true;
+  }
+
   Line parse(std::string_view text, int number) {
     Line line;
     line.number = number;
@@ -135,6 +162,8 @@ class InterfaceReader {
       else
         mistake(line, "can't read '" + word + "'");
     }
+    for (const auto& [key, value] : line.values)
+      take(line, key, value, [&] { return checkLayoutValue(line, key, value); });
     return line;
   }
 
@@ -214,9 +243,8 @@ class InterfaceReader {
     }
     for (const auto& [key, value] : line.values) {
       if (key == "fix" || key == "over" || (key == "title" && isPage)) continue;
-      const bool picture = key == "image" && !images_.empty();
-      if (!view->setFileValue(key, picture ? images_ + value + ".png" : value))
-        mistake(line, line.kind + " has no '" + key + "'");
+      const std::string given = key == "image" && !images_.empty() ? images_ + value + ".png" : value;
+      take(line, key, value, [&] { return view->setFileValue(key, given); });
     }
     return view;
   }

@@ -19,7 +19,7 @@ namespace ui {
 //   align=centre of a column: what is inside stands on its middle line
 //   over=yes     may lie over its neighbours
 //   title="..."  of a page, inside a TabView
-// All other keys are the class's own: setFileValue.
+// All other keys are the class's own: setFileValue. A value that names nothing is a mistake too (file_value.h).
 class InterfaceFile {
  public:
   static InterfaceFile load(const std::string& path);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 
 namespace ui {
@@ -174,6 +175,7 @@ void ScrollView::scrollWheel(const Event& event) {
 
 bool ScrollView::setFileValue(std::string_view key, std::string_view value) {
   if (key != "scrollers") return View::setFileValue(key, value);
+  choiceIn(value, {"none", "vertical", "horizontal", "both"});
   setScrollers(value == "both" || value == "horizontal", value == "both" || value == "vertical");
   return true;
 }

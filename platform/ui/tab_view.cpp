@@ -1,5 +1,6 @@
 #include "platform/ui/tab_view.h"
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 
 namespace ui {
@@ -82,7 +83,7 @@ void TabView::mouseDown(const Event& event) {
 
 bool TabView::setFileValue(std::string_view key, std::string_view value) {
   if (key != "tabs") return Widget::setFileValue(key, value);
-  setShowsTabs(value != "no");
+  setShowsTabs(flagIn(value));
   return true;
 }
 

@@ -1,8 +1,10 @@
 #include "platform/ui/text_field.h"
 
+#include <array>
 #include <cstdlib>
 #include <utility>
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/window.h"
 
@@ -111,14 +113,14 @@ bool TextControl::setFileValue(std::string_view key, std::string_view value) {
   if (key == "text")
     setText(std::string(value));
   else if (key == "size")
-    font_.size = std::atof(std::string(value).c_str());
+    font_.size = numberIn(value);
   else if (key == "bold")
-    font_.bold = value == "yes";
+    font_.bold = flagIn(value);
   else if (key == "editable")
-    setEditable(value != "no");
+    setEditable(flagIn(value));
   else if (key == "plain") {  // a caption
-    setDrawsBackground(value != "yes");
-    setEditable(value != "yes");
+    setDrawsBackground(!flagIn(value));
+    setEditable(!flagIn(value));
   } else
     return Widget::setFileValue(key, value);
   return true;
@@ -151,7 +153,7 @@ void TextField::drawRect(Canvas& canvas, Rect) {
 
 bool TextField::setFileValue(std::string_view key, std::string_view value) {
   if (key == "align")
-    setAlign(value == "right" ? Align::Right : value == "centre" ? Align::Centre : Align::Left);
+    setAlign(std::array{Align::Left, Align::Centre, Align::Right}[choiceIn(value, {"left", "centre", "right"})]);
   else if (key == "hint")
     setPlaceholder(std::string(value));
   else

@@ -1,5 +1,6 @@
 #include "platform/ui/view.h"
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/window.h"
 
@@ -200,7 +201,7 @@ DragOp View::beginDrag(Pasteboard data, Ref<Image> image, Point imageAt, DragOp 
 
 bool View::setFileValue(std::string_view key, std::string_view value) {
   if (key == "hidden")
-    setHidden(value == "yes");
+    setHidden(flagIn(value));
   else if (key == "tip")
     setToolTip(std::string(value));
   else

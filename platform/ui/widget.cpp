@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 
 namespace ui {
@@ -33,11 +34,11 @@ void Widget::drawFocusRing(Canvas& canvas, Rect r) const {
 
 bool Widget::setFileValue(std::string_view key, std::string_view value) {
   if (key == "tag")
-    setTag(std::atoi(std::string(value).c_str()));
+    setTag(wholeIn(value));
   else if (key == "action")
     actionName_ = value;
   else if (key == "enabled")
-    setEnabled(value != "no");
+    setEnabled(flagIn(value));
   else
     return View::setFileValue(key, value);
   return true;

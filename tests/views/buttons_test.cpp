@@ -8,8 +8,11 @@
 #include "views/kv_box.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
+#include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
 #include "views/kv_port_box.h"
+#include "views/kv_slider.h"
+#include "views/kv_tabs_button.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -31,6 +34,58 @@ struct Buttons : testing::Test {
   ui::Ref<KVView> root = make<KVView>(Rect{0, 0, 300, 100});
   ui::TestWindow test{root};
 };
+
+TEST_F(Buttons, APressEndsWhateverKeysAreDown) {
+  auto button = add<KVButton>(1, {0, 0, 60, 18});
+  auto slider = add<KVSlider>(2, {0, 20, 100, 16});
+  button->setMode(KVButton::Momentary);
+  slider->setMomentary(true);
+  for (const uint32_t key : {ui::Control, ui::Option}) {
+    test.press(*button, {5, 5});
+    test.release(key);
+    EXPECT_THAT(log.take(), ElementsAre("1 = 1", "1 = 0"));
+    test.press(*slider, {90, 5});
+    test.release(key);
+    EXPECT_EQ(log.take().back(), "2 = 0f");
+  }
+}
+
+TEST_F(Buttons, AChoiceOfTheContextualMenuIsNoValue) {
+  const auto menuOf = [](const char* key, int tag) {
+    auto menu = std::make_shared<KVMenu>();
+    menu->setMenuKey(key);
+    menu->addItemWithTitle("Only", tag);
+    return menu;
+  };
+  auto button = add<KVMenuButton>(1, {0, 0, 60, 18});
+  button->setKVMenu(menuOf("Values", 5));
+  button->setContextualMenu(menuOf("Learn", 7));
+  test.click(*button, {5, 5}, ui::Control);
+  test.surface->choose({0});
+  EXPECT_THAT(log.take(), ElementsAre("1[0] menu Learn 7"));
+  test.click(*button, {5, 5});
+  test.surface->choose({0});
+  EXPECT_THAT(log.take(), ElementsAre("opens menu", "1 = 5"));
+}
+
+TEST_F(Buttons, SegmentsLieAsTheOrientationSays) {
+  auto segments = add<KVMultiButton>(1, {0, 0, 60, 60});
+  for (const char* title : {"A", "B"}) segments->addItem(title);
+  segments->setOrientation(KVView::Horizontal);
+  EXPECT_EQ(segments->subItemIndexAt({50, 50}), 1);
+  segments->setOrientation(KVView::Vertical);
+  EXPECT_EQ(segments->subItemIndexAt({50, 50}), 0);
+}
+
+TEST_F(Buttons, ATabGrowsWithItsTitle) {
+  auto tabs = add<KVTabsButton>(1, {0, 0, 300, 22});
+  tabs->addItem("A");
+  ui::RecordCanvas::of(*tabs);
+  const float narrow = tabs->getTabItem(0)->tabWidth();
+  tabs->getTabItem(0)->setTitle("A longer one");
+  ui::RecordCanvas::of(*tabs);
+  EXPECT_GT(tabs->getTabItem(0)->tabWidth(), narrow + 40);
+}
 
 TEST_F(Buttons, ToggleOrFollowTheMouse) {
   auto toggle = add<KVButton>(1, {0, 0, 60, 18}), momentary = add<KVButton>(2, {60, 0, 60, 18});

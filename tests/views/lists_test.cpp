@@ -193,6 +193,20 @@ TEST(KVListView, StacksRowsSelectsAndReorders) {
   EXPECT_THAT(log.take(), ElementsAre("selected 1", "moved 0 to 3"));
 }
 
+TEST(KVListView, KeepsItsPlaceWhenItIsReloaded) {
+  auto list = make<KVListView>(Rect{0, 0, 100, 45});
+  ListLog log;
+  list->setDelegate(&log);
+  list->reload();
+  const auto topOfLast = [&] { return list->listItemAtIndex(2)->toWindow(ui::Point{0, 40}).y; };
+  const double atFirst = topOfLast();
+  list->scrollToItem(2);
+  const double scrolled = topOfLast();
+  ASSERT_NE(scrolled, atFirst);
+  list->reload();
+  EXPECT_EQ(topOfLast(), scrolled);
+}
+
 TEST(KVProjectListItem, ShowsTextsOnceLaidOutAndHandsReportsOn) {
   ListLog log;
   auto item = make<KVProjectListItem>(Rect{0, 0, 300, 45});

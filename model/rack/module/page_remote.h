@@ -38,6 +38,7 @@ class StandardPageRemote : public Class<StandardPageRemote, PageRemote> {
   static StandardPageRemote* newPageRemote(MemoryManager*, unsigned pageSize);
   static StandardPageRemote* newPageRemote(MemoryManager*, const char* name, std::initializer_list<int> paramIds);
   void addParam(int paramId, unsigned element) { items_.push_back({paramId, element}); }
+  void fillToEnd(unsigned knobs) { items_.resize(std::max<size_t>(items_.size(), knobs)); }  // with no parameter
   size_t getNumParams() const { return items_.size(); }
 
   Item getParamInfoForKnobOrButton(unsigned knob) const override {

@@ -30,7 +30,7 @@ class PerformanceControllers : public ControllerFixture {
     save([&](MemoryManager* mm) {
       ControllerSpec* spec = newSetup(mm, 20, "Box");
       spec->setMidiInputName(1, String::newFromCString(mm, "Keys"));
-      for (const int key : {1, 2, 3, 4, 5, 48, 49, 50, 51, 71, 72}) {  // the note has the key's number
+      for (const int key : {1, 2, 3, 4, 5, 48, 49, 50, 51, 52, 71, 72}) {  // the note has the key's number
         learn(spec, key, kNoteOn, key);
         auto* meta = static_cast<MidiEventMeta*>(spec->getEventMeta(key));
         const std::string bytes =
@@ -89,7 +89,7 @@ TEST_F(PerformanceControllers, KeysWorkTheSequencerInFocus) {
   press(Key::kModeTranspose);
   unplug();
   plugIn();
-  EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 4, 0x7F}}));
+  EXPECT_TRUE(sentTo(lights).empty());
   press(Key::kNextStack);
   EXPECT_EQ(value(kInputMode), 0);
   press(Key::kMute);
@@ -100,8 +100,7 @@ TEST_F(PerformanceControllers, KeysWorkTheSequencerInFocus) {
   EXPECT_EQ(value(kMute), 1);
 }
 
-// A knob that controls what is in focus never makes it jump; one that is mapped for all goes on.
-TEST_F(PerformanceControllers, KnobsPickUpTheStackInFocus) {
+TEST_F(PerformanceControllers, KnobsMoveTheStackInFocus) {
   learnVolume(1, kKnob);
   press(Key::kStack + 1);
   learnVolume(2, kKnob);
@@ -110,15 +109,37 @@ TEST_F(PerformanceControllers, KnobsPickUpTheStackInFocus) {
   EXPECT_NEAR(volume(2), 110 * 20 / 127.0, 1e-3);
 
   press(Key::kStack);
-  for (const uint8_t position : {30, 99}) turn(kKnob, position);
-  EXPECT_NEAR(volume(1), 110 * 100 / 127.0, 1e-3);
-  for (const uint8_t position : {101, 90}) turn(kKnob, position);
-  EXPECT_NEAR(volume(1), 110 * 90 / 127.0, 1e-3);
+  turn(kKnob, 30);
+  EXPECT_NEAR(volume(1), 110 * 30 / 127.0, 1e-3);
   EXPECT_NEAR(volume(2), 110 * 20 / 127.0, 1e-3);
 
   learnVolume(2, kGlobalKnob);
   turn(kGlobalKnob, 64);
   EXPECT_NEAR(volume(2), 110 * 64 / 127.0, 1e-3);
+}
+
+TEST_F(PerformanceControllers, TheKeyOfTheStackInFocusEndsItsRecording) {
+  press(Key::kModeRealtimeRec);
+  ASSERT_EQ(value(kInputMode), 1);
+  press(Key::kStack);
+  EXPECT_EQ(value(kInputMode), 0);
+}
+
+TEST_F(PerformanceControllers, StepsOnOnlyWhenItsOwnModuleGoes) {
+  const auto removeSequencer = [&](size_t stack) {
+    Group* group = session()->getGroup(stack);
+    const entityId from = group->getEntityId(), module = group->getModule(1)->getEntityId();
+    send([&](MemoryManager* mm) { return ModelEditCommand::newDeleteModuleCmd(mm, ui(), from, module, 0); });
+    run(16);
+  };
+  addStack("Three");
+  press(Key::kStack + 2);
+  removeSequencer(2);
+  press(Key::kMute);
+  EXPECT_EQ(value(kMute), 0);  // the focus is still on the stack without a sequencer
+  press(Key::kStack);
+  press(Key::kMute);
+  EXPECT_EQ(value(kMute), 1);
 }
 
 TEST_F(PerformanceControllers, NotesThatAreHeldEndWithTheirMode) {

@@ -180,12 +180,28 @@ TEST_F(RemoteDispatchTest, ServesThePluginsTogether) {
   first = nullptr;
   run([&] {
     dispatch->unRegisterRemoteManagerForDomain(20);
-    dispatch->sendMessageToCurrManager(kRmUndo);
+    dispatch->undo();
+    dispatch->render();
   });
   EXPECT_EQ(second.hears(), "7525:0");
   EXPECT_EQ(third.hears(), "4503 7525:1 7590");
   run([&] { dispatch->setEnabled(false); });
   EXPECT_EQ(second.hears() + third.hears(), "75607560");
+}
+
+TEST_F(RemoteDispatchTest, NothingOvertakes) {
+  Plugin plugin(hub, 20);
+  run([&] {
+    ControllerSpec* spec = setup(kGenericMidiSetup, "Box");
+    spec->setEventMeta(1, MidiEventMeta::newMidiCcMeta(&memory, 7, 0));
+    dispatch = spec->createRemoteDispatch(false, inputs, outputs);
+    dispatch->registerRemoteManager(plugin.manager->getEntityId());
+    dispatch->handleMidiEvent(input, MidiEvent::newCcEvent(&memory, 0, 7, 1));
+    dispatch->redo();
+    dispatch->forwardMidiToRemoteManager(0, MidiEvent::newCcEvent(&memory, 0, 1, 1));
+    dispatch->disableSelfAndManagers();
+  });
+  EXPECT_EQ(plugin.hears(), "7525:0 7580 7614 7591 4015 7560");
 }
 
 // What a plug-in that was held still for long gets at once takes no longer than its pass.

@@ -49,7 +49,7 @@ TEST_F(RemoteManagerTest, MovesTheMainVolume) {
     act([&] {
       AppEngine& engine = app->getEngine();
       engine.setProperty(kMainVolume, 0, Float::newFloat(engine.mm(), c.before), nullptr);
-      manager->handleMixerVolume(kMainVolume, c.value, c.relative);
+      manager->handleMixerMainVolumeKnob(c.value, c.relative);
       const auto* volume = dynamic_cast<Float*>(engine.getProperty(kMainVolume, 0, nullptr));
       EXPECT_NEAR(volume->getFloatValue(), c.after, 1e-4) << c.value;
     });

@@ -37,7 +37,10 @@ TEST_F(StyleEditor, ChangesAreSeenAtOnceStoredAndFoundAgain) {
   ASSERT_TRUE(maps);
   body().setBackgroundColor(ui::Color{});
   body().setStyleTable(nullptr);
+  const auto& play = editor->out<KVView>("_playStopMBtn");
+  const auto before = play.backgroundColor();
   editor->setupStyleTablesFromHashMap(*maps);
+  EXPECT_EQ(play.backgroundColor(), before) << "the background's table is not the panel's";
   EXPECT_EQ(*body().backgroundColor(), green);
 }
 

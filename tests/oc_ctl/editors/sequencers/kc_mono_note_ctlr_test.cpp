@@ -106,7 +106,8 @@ TEST_F(MonoNoteEditor, ActionsAndButtonsSendTheirEvents) {
   for (const auto& [outlet, item, event] :
        {std::tuple{"_muteActionMenu", 6, 5155u}, {"_skipActionMenu", 1, 5050u}, {"_selectActionMenu", 11, 5110u}}) {
     auto& menu = control<KVMenuButton>(outlet);
-    EXPECT_EQ(eventsAfter([&] { menu.menuItem(*menu.getKVMenu()->itemWithTag(item)); }), std::vector{event}) << outlet;
+    EXPECT_EQ(eventsAfter([&] { menu.chooseItem(*menu.getKVMenu()->itemWithTag(item)); }), std::vector{event})
+        << outlet;
   }
   auto& left = control<KVButton>("_shiftLeftBtn");
   EXPECT_EQ(eventsAfter([&] { window->click(left, {5, 5}); }), std::vector{5002u}) << "once a press";
