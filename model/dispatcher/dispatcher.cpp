@@ -68,11 +68,13 @@ Dispatcher::~Dispatcher() {
   library_.clear();
   audioUnits_.clear();
   SamplePages::freeUnused();
+  trace(kTraceDispatchDone);
 }
 
 void Dispatcher::pass(int milliseconds) {
   const DomainScope scope(*this);
   sockets_.runOnce(milliseconds);
+  trace(kTraceDispatchStart);
   if (patchbaySpec_ && midi_.takeChanged()) handleMidiEnvironmentChanged();
   oscServers_.poll();
   midi_.readMidiInputQueue(mm(), [this](const MidiEndpoint& source, MidiEvent* event) {
@@ -161,6 +163,7 @@ void Dispatcher::handleEvent(Event* event) {
 
 // The engine's model stands still until the command is back: whatever happens here, it goes back.
 void Dispatcher::runOffline(OfflineCommand* command) {
+  trace(kTraceOfflineHandlerStart, command->getEngineEid().domain);
   offline_ = true;
   try {
     if (Entity* entity = command->getEntity()) entity->handleOfflineEvent(command, this);
@@ -168,6 +171,7 @@ void Dispatcher::runOffline(OfflineCommand* command) {
     error("Dispatcher, offline event %u: %s\n", command->getEventType(), failure.what());
   }
   offline_ = false;
+  trace(kTraceOfflineHandlerDone, command->getEngineEid().domain);
   command->setTargetEid(command->getEngineEid());
   command->setDone(true);
   sendBackdoorEvent(command, command->getEngineEid().domain);

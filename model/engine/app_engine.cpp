@@ -78,6 +78,7 @@ void AppEngine::shutdown() {
 
 void AppEngine::render(const platform::AudioBlock& block) noexcept {
   const DomainScope scope(*this);
+  trace(kTraceRenderStart);
   for (float* channel : block.out) std::fill_n(channel, block.frames, 0.f);
   RenderContext& context = *getRenderContext();
   if (block.frames > context.audioBufferLength || block.time.sampleRate != context.sampleRate)
@@ -96,6 +97,7 @@ void AppEngine::render(const platform::AudioBlock& block) noexcept {
   finishPass();
   if (const auto load = load_.add(begin, platform::hostTime()))
     notifyPropertyChanged(getEntityId(), kEngineRenderLoad, nullptr, Float::newFloat(mm(), *load));
+  trace(kTraceRenderDone);
 }
 
 void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> out, unsigned frames, uint64_t now) {

@@ -117,11 +117,13 @@ void Engine::idle() {
 }
 
 void Engine::runOffline() {
+  trace(kTraceEngineServiceStart);
   introduce();
   handleAllEvents();
   checkParamChangedTimer();
   checkOfflineRunOther();
   finishPass();
+  trace(kTraceEngineServiceDone);
 }
 
 // What modules want their controllers to show. It leaves before the stacks render, one pass late.
@@ -337,9 +339,11 @@ void Engine::handleOfflineCommand(OfflineCommand* command) {
   while (!commandsOut_ && !commandsDone_.empty()) {
     const Ref<OfflineCommand> done = commandsDone_.front();
     commandsDone_.erase(commandsDone_.begin());
+    trace(kTraceFinishOfflineStart);
     if (auto* messages = dynamic_cast<ArrayList*>(done->getArg()); messages && done->getFlag(kOcfUiUpdateMsgs))
       handleUiUpdateMsgs(messages);
     finishOfflineCommand(done);
+    trace(kTraceFinishOfflineDone);
   }
 }
 

@@ -35,6 +35,18 @@ class RegisteredClasses : public DomainFixture {
     everything.emplace_back(o);
     return o;
   }
+  // A map takes another order when it is first read, and keeps that one.
+  Object* newObject(const ObjectMeta& meta) {
+    Object* object = keep(meta.create(mm()));
+    if (isEntity(object)) return object;
+    BinaryObjectOutputStream out;
+    out.writeObject(object);
+    BinaryObjectInputStream in(mm(), out.bytes());
+    in.setBuildNumber(207);
+    Object* read = in.readAllObjectsFor(meta.info->typeCode);
+    EXPECT_EQ(read ? read->totalStreamingSizeInBytes() : 0, out.bytes().size()) << meta.info->name;
+    return read ? keep(read) : object;
+  }
   std::vector<Ref<Object>> everything;
 };
 
@@ -42,7 +54,7 @@ TEST_F(RegisteredClasses, SurviveBinaryStreams) {
   for (const ObjectMeta& meta : streamableClasses()) {
     SCOPED_TRACE(meta.info->name);
     BinaryObjectOutputStream out, again;
-    ASSERT_NE(out.writeObject(keep(meta.create(mm()))), 0u);
+    ASSERT_NE(out.writeObject(newObject(meta)), 0u);
     BinaryObjectInputStream in(mm(), out.bytes());
     in.setBuildNumber(207);
     Object* read = in.readAllObjectsFor(meta.info->typeCode);
@@ -66,7 +78,7 @@ TEST_F(RegisteredClasses, SurviveTextFiles) {
   };
   std::vector<Object*> originals, read;
   for (const ObjectMeta& meta : streamableClasses()) {
-    originals.push_back(keep(meta.create(mm())));
+    originals.push_back(newObject(meta));
     if (auto* named = dynamic_cast<KaleiModelObject*>(originals.back()))
       named->name = String::newFromCString(mm(), "A");
   }
@@ -105,8 +117,9 @@ std::map<std::string, DeclaredClass> declaredClasses() {
         const std::string name = nameAt(line, 6);
         open = &classes[name];
         open->streamed |= has(line, "ModuleType<");
-        const size_t self = line.find('<' + name + ", ");
-        open->base = nameAt(line, self == line.npos ? line.find(": public ") + 9 : self + name.size() + 3);
+        const size_t comma = line.rfind(", ", line.find('>'));  // as in Class<Self, Base>
+        const size_t base = has(line, "<") && comma != line.npos ? comma + 2 : line.find(": public ") + 9;
+        open->base = nameAt(line, base).starts_with("ModuleType<") ? "StandardModule" : nameAt(line, base);
         classes[open->base].isBase = true;
       } else if (line.starts_with("void ") && has(line, "::fields(")) {
         open = &classes[nameAt(line, 5)];

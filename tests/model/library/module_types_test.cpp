@@ -56,6 +56,20 @@ TEST_P(EveryModuleType, RendersUnconnectedAndSplitWithoutAskingTheSystem) {
   EXPECT_EQ(faults.total(), 0);
 }
 
+TEST_P(EveryModuleType, HasTheSameLevelsInEveryFormatButForTwo) {
+  const Ref<StandardModule> module = newModule();
+  const auto sizeUnder = [&](uint32_t magicCode) {
+    quarlo_base::BinaryObjectOutputStream out;
+    out.writeMagicNumber(magicCode);
+    out.writeObject(module);
+    return out.bytes().size();
+  };
+  const std::string_view name = module->classInfo().name;
+  const size_t extra = name == "NoteGen" || name == "Keyboard" ? quarlo_base::kSegmentMarkerSize : 0;
+  EXPECT_EQ(sizeUnder(quarlo_base::kMagicCodeBinary2), sizeUnder(quarlo_base::kMagicCodeBinary4) + extra);
+  module->removeFromDomain();
+}
+
 TEST_P(EveryModuleType, IsTheSameAfterGoingThroughFiles) {
   const ScratchFolder folder;
   const std::string path = folder / "Module.kmod";

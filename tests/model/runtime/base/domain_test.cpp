@@ -262,6 +262,7 @@ TEST_F(Parties, APassBesideAChangingLinkLosesNothing) {
 // As when an instance of a plug-in is closed: its memory ends long before the dispatcher.
 TEST_F(Parties, AnEndedLinkKeepsNothing) {
   MemoryManager memory;
+  for (int i = 0; i < 2; ++i) dispatcher.run([&] { dispatcher.number(i, engine); });  // the pool has its lists then
   const size_t before = dispatcher.memory.numLiveBlocks();
   {
     Domain instance(memory, 20);
@@ -281,7 +282,7 @@ TEST_F(Parties, AnEndedLinkKeepsNothing) {
   }
   EXPECT_EQ(memory.numLiveBlocks(), 0u);
   dispatcher.pass();
-  EXPECT_LE(dispatcher.memory.numLiveBlocks(), before + 1);  // the pool's second list
+  EXPECT_EQ(dispatcher.memory.numLiveBlocks(), before);
 }
 
 TEST_F(Parties, ABoundedQueueRefusesWhatIsTooMuch) {

@@ -83,7 +83,7 @@ class Streams : public DomainFixture {
 
   // A little of everything, with a shared object.
   Object* graph() {
-    HashMap* map = HashMap::newHashMap(mm());
+    HashMap* map = HashMap::newHashMap(mm(), 3);  // as when it is read: a chain for each entry
     ArrayList* list = ArrayList::newArray(mm());
     String* shared = text("shared, with a comma");
     for (int i = 0; i < 20; ++i) list->add(i % 3 ? static_cast<Object*>(Integer::newInteger(mm(), i)) : shared);
