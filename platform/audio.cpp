@@ -16,11 +16,17 @@ std::vector<AudioDeviceDesc> listAudioDevices() {
   return devices;
 }
 
+bool isAudioDeviceThere(uint32_t id) {
+  if (id == kOfflineDevice) return true;
+  return std::ranges::count(id == kJackDevice ? listJackDevices() : listCardDevices(), id, &AudioDeviceDesc::id);
+}
+
 std::unique_ptr<AudioStream> AudioStream::open(const StreamWish& wish, AudioClient& client) {
   std::unique_ptr<AudioStream> stream;
-  if (wish.device != 0 && wish.device != kOfflineDevice) {
+  if (wish.device == kJackDevice) {
     stream = openJackStream(wish, client);
-    if (!stream) stream = openCardStream(wish, client);
+  } else if (wish.device != 0 && wish.device != kOfflineDevice) {
+    stream = openCardStream(wish, client);
   }
   return stream ? std::move(stream) : openOfflineStream(wish, client);
 }

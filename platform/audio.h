@@ -9,6 +9,7 @@
 // which plays to nobody at the right speed.
 namespace platform {
 
+inline constexpr uint32_t kJackDevice = 1;  // all cards of a server are one device
 inline constexpr uint32_t kOfflineDevice = 998;
 inline constexpr unsigned kMaxBlockFrames = 2048;  // the most that a device stream hands over at once
 
@@ -36,18 +37,20 @@ class AudioClient {
 };
 
 struct AudioDeviceDesc {
-  uint32_t id;  // from 1; 0 stands for "no device"
+  uint32_t id;  // never 0; follows from the backend and the name, so it is the same when the device returns
   std::string name;
   unsigned inputs, outputs;
   std::vector<unsigned> rates;  // the one that it runs at first
   unsigned minFrames = 16, maxFrames = kMaxBlockFrames;
 };
 std::vector<AudioDeviceDesc> listAudioDevices();  // the default output first, "Offline" last
+bool isAudioDeviceThere(uint32_t id);
 
 struct StreamWish {
   uint32_t device;
   bool input, output;
   unsigned frames;
+  unsigned rate = 0;  // for a card that has it; else, and with 0, the device runs at its own
 };
 struct StreamFacts {
   uint32_t device;
@@ -57,7 +60,7 @@ struct StreamFacts {
 
 class AudioStream {
  public:
-  // Never null: a device that can't be opened gives way to "Offline", which facts() then tells.
+  // Never null: a device that can't be opened gives way to "Offline", never to another, which facts() then tells.
   static std::unique_ptr<AudioStream> open(const StreamWish& wish, AudioClient& client);
   virtual ~AudioStream() = default;  // no render runs after it; never call it from render
 

@@ -10,6 +10,7 @@
 #include "platform/audio_backends.h"
 #include "platform/audio_cycle.h"
 #include "platform/host_time.h"
+#include "platform/stable_id.h"
 
 namespace platform {
 namespace {
@@ -24,6 +25,13 @@ struct Cards {
   std::vector<Card> list;  // the default output first
 };
 
+// The library's numbers move when a card comes or goes.
+uint32_t cardId(RtAudio::Api api, const std::string& name, const std::vector<Card>& before) {
+  constexpr uint32_t kAboveFixedIds = 1u << 20;
+  const auto place = std::ranges::count_if(before, [&](const Card& card) { return card.desc.name == name; });
+  return uint32_t(stableId(RtAudio::getApiName(api) + name, unsigned(place))) | kAboveFixedIds;
+}
+
 // PulseAudio is the last choice: its calls come up to 50 ms off.
 Cards findCards() {
   quietAlsa();
@@ -35,7 +43,8 @@ Cards findCards() {
       for (unsigned index = 0; index < cards.audio->getDeviceCount(); ++index) {
         const RtAudio::DeviceInfo info = cards.audio->getDeviceInfo(index);
         if (!info.probed || info.outputChannels + info.inputChannels == 0) continue;
-        AudioDeviceDesc desc{index + 1, info.name, info.inputChannels, info.outputChannels, info.sampleRates};
+        AudioDeviceDesc desc{cardId(api, info.name, cards.list), info.name, info.inputChannels, info.outputChannels,
+                             info.sampleRates};
         if (info.name == "default") {  // not a card but a way to one: it claims any number of channels
           desc.inputs = std::min(desc.inputs, 2u);
           desc.outputs = std::min(desc.outputs, 2u);
@@ -62,7 +71,8 @@ class CardStream final : public AudioStream {
     options.priority = 70;
     options.streamName = "Kaleidorum";
     const bool input = wish.input && in.nChannels > 0, output = wish.output && out.nChannels > 0;
-    const unsigned rate = card.desc.rates.empty() ? 48000 : card.desc.rates[0];
+    const auto& rates = card.desc.rates;
+    const unsigned rate = std::ranges::count(rates, wish.rate) ? wish.rate : rates.empty() ? 48000 : rates[0];
     unsigned frames = std::clamp(wish.frames, card.desc.minFrames, card.desc.maxFrames);
     audio_->openStream(output ? &out : nullptr, input ? &in : nullptr, RTAUDIO_FLOAT32, rate, &frames, called,
                        calls_.get(), &options, [](RtAudioError::Type, const std::string&) {});

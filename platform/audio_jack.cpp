@@ -8,7 +8,6 @@
 namespace platform {
 namespace {
 
-constexpr uint32_t kDevice = 1;  // all cards of a server are one device
 constexpr unsigned long kCapture = JackPortIsOutput | JackPortIsPhysical;
 constexpr unsigned long kPlayback = JackPortIsInput | JackPortIsPhysical;
 
@@ -39,7 +38,7 @@ class JackStream final : public AudioStream, JackPart {
   }
 
   StreamFacts facts() const override {
-    return {kDevice, unsigned(in_.size()), unsigned(out_.size()), frames_, jack_->rate()};
+    return {kJackDevice, unsigned(in_.size()), unsigned(out_.size()), frames_, jack_->rate()};
   }
   void start() override {
     watch_.restart();
@@ -91,7 +90,7 @@ std::vector<AudioDeviceDesc> listJackDevices() {
   const auto jack = JackClient::get();
   if (!jack) return {};
   const auto count = [&](unsigned long flags) { return unsigned(jack->ports(JACK_DEFAULT_AUDIO_TYPE, flags).size()); };
-  return {{kDevice, "JACK", count(kCapture), std::max(2u, count(kPlayback)), {unsigned(jack->rate())}}};
+  return {{kJackDevice, "JACK", count(kCapture), std::max(2u, count(kPlayback)), {unsigned(jack->rate())}}};
 }
 
 std::unique_ptr<AudioStream> openJackStream(const StreamWish& wish, AudioClient& client) {

@@ -44,7 +44,7 @@ class MidiSystem {
   virtual std::vector<MidiPortDesc> destinations() = 0;  // without our own ports
   virtual bool takeSetupChanged() noexcept = 0;          // ports came or went since the last call: then read the lists
   virtual std::unique_ptr<MidiInput> openInput(MidiInput::Receive receive, void* context) = 0;
-  virtual std::unique_ptr<MidiOut> openOutput(uint32_t destination) = 0;        // null: no such port
+  virtual std::unique_ptr<MidiOut> openOutput(uint32_t destination) = 0;        // null: no such port, or it is taken
   virtual std::unique_ptr<MidiOut> publishSource(const std::string& name) = 0;  // a port that others can read from
 };
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
+#include <optional>
 #include <utility>
 
 #include "platform/alsa_quiet.h"
@@ -21,6 +23,8 @@ constexpr unsigned kReadable = SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_SUBS_REA
 constexpr unsigned kWritable = SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE;
 
 uint32_t addressOf(const snd_seq_addr_t& port) { return uint32_t(port.client) << 8 | port.port; }
+int clientOf(uint32_t address) { return int(address >> 8); }
+int portOf(uint32_t address) { return int(address & 255); }
 
 // Turns the sequencer's events back into bytes. It cuts long system exclusive messages; they are put together again.
 class Decoder {
@@ -55,6 +59,40 @@ class Decoder {
   size_t used_ = 0;
 };
 
+// The kernel opens a card's output only for a subscriber, and drops what others send there. Several of our outputs may
+// lead to one port; the last of them ends on the sender's thread, when all that it had is sent.
+class Subscriptions {
+ public:
+  Subscriptions(snd_seq_t* sequencer, int port) : sequencer_(sequencer), port_(port) {}
+
+  std::shared_ptr<void> hold(uint32_t address) {  // null: the port refuses; another program has the device
+    const std::lock_guard lock(mutex_);
+    if (!subscribe(address) && !holders_.contains(address)) return nullptr;
+    ++holders_[address];
+    return {this, [address](Subscriptions* self) { self->letGo(address); }};
+  }
+  void renew() {  // a card that was away for a moment has its address again, but no subscriber
+    const std::lock_guard lock(mutex_);
+    for (const auto& [address, count] : holders_) subscribe(address);
+  }
+
+ private:
+  bool subscribe(uint32_t address) {
+    return snd_seq_connect_to(sequencer_, port_, clientOf(address), portOf(address)) == 0;
+  }
+  void letGo(uint32_t address) {
+    const std::lock_guard lock(mutex_);
+    if (--holders_[address]) return;
+    holders_.erase(address);
+    snd_seq_disconnect_to(sequencer_, port_, clientOf(address), portOf(address));
+  }
+
+  snd_seq_t* const sequencer_;
+  const int port_;
+  std::mutex mutex_;
+  std::map<uint32_t, unsigned> holders_;  // by address
+};
+
 class AlsaMidi final : public MidiSystem {
  public:
   AlsaMidi(snd_seq_t* sequencer, const std::string& clientName) : sequencer_(sequencer) {
@@ -64,6 +102,7 @@ class AlsaMidi final : public MidiSystem {
     out_ = snd_seq_create_simple_port(sequencer_, "MIDI out", SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_NO_EXPORT,
                                       SND_SEQ_PORT_TYPE_APPLICATION);
     snd_seq_connect_from(sequencer_, in_, SND_SEQ_CLIENT_SYSTEM, SND_SEQ_PORT_SYSTEM_ANNOUNCE);
+    subscriptions_.emplace(sequencer_, out_);
     sender_ = std::make_unique<MidiSender>();
     receiver_ = std::jthread([this](std::stop_token stopping) { receive(stopping); });
   }
@@ -80,10 +119,13 @@ class AlsaMidi final : public MidiSystem {
   std::vector<MidiPortDesc> sources() override {
     const auto ports = list(kReadable);
     for (const RawMidiPort& port : ports)  // those that are subscribed already stay so
-      snd_seq_connect_from(sequencer_, in_, int(port.address >> 8), int(port.address & 255));
+      snd_seq_connect_from(sequencer_, in_, clientOf(port.address), portOf(port.address));
     return describeMidiPorts(ports);
   }
-  std::vector<MidiPortDesc> destinations() override { return describeMidiPorts(list(kWritable)); }
+  std::vector<MidiPortDesc> destinations() override {
+    subscriptions_->renew();
+    return describeMidiPorts(list(kWritable));
+  }
   bool takeSetupChanged() noexcept override { return changed_.exchange(false); }
 
   std::unique_ptr<MidiInput> openInput(MidiInput::Receive receive, void* context) override {
@@ -93,9 +135,10 @@ class AlsaMidi final : public MidiSystem {
   std::unique_ptr<MidiOut> openOutput(uint32_t destination) override {
     const auto ports = list(kWritable);
     const bool found = std::any_of(ports.begin(), ports.end(), [&](auto& port) { return port.address == destination; });
-    if (!found) return nullptr;
-    return open(out_, [destination](snd_seq_event_t& event) {
-      snd_seq_ev_set_dest(&event, destination >> 8, destination & 255);
+    const auto subscription = found ? subscriptions_->hold(destination) : nullptr;
+    if (!subscription) return nullptr;
+    return open(out_, [destination, subscription](snd_seq_event_t& event) {
+      snd_seq_ev_set_dest(&event, clientOf(destination), portOf(destination));
     });
   }
 
@@ -173,6 +216,7 @@ class AlsaMidi final : public MidiSystem {
   int wake_ = eventfd(0, EFD_CLOEXEC);
   std::atomic<bool> changed_{false};
   std::shared_ptr<MidiFan> fan_ = std::make_shared<MidiFan>();
+  std::optional<Subscriptions> subscriptions_;
   std::unique_ptr<MidiSender> sender_;
   std::jthread receiver_;
 };

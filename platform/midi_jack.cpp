@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "platform/host_time.h"
 #include "platform/jack_client.h"
 #include "platform/midi_backends.h"
 #include "platform/midi_fan.h"
@@ -107,7 +108,10 @@ class Output final : public JackPart {
 
 class JackMidi final : public MidiSystem {
  public:
-  explicit JackMidi(std::shared_ptr<JackClient> jack) : jack_(std::move(jack)) { takeSetupChanged(); }
+  JackMidi(std::shared_ptr<JackClient> jack, std::string clientName)
+      : jack_(std::move(jack)), clientName_(std::move(clientName)) {
+    takeSetupChanged();
+  }
 
   ~JackMidi() override {
     // The last notes off are still on their way.
@@ -160,12 +164,18 @@ class JackMidi final : public MidiSystem {
   }
 
  private:
-  // After a server's end the audio side may have found a new one.
+  // After a server's end: the audio side may have found a new one, else we look for it now and then.
   void follow() {
+    constexpr uint64_t kNextTryNs = 2'000'000'000;
     if (jack_->alive()) return;
     sources_.clear();
     outputs_.clear();
-    const auto fresh = JackClient::current();
+    addresses_.clear();  // whoever has an old one must open its port anew
+    auto fresh = JackClient::current();
+    if (const uint64_t now = hostTime(); !fresh && now >= nextTryNs_) {
+      nextTryNs_ = now + kNextTryNs;
+      fresh = JackClient::get(clientName_);
+    }
     if (!fresh) return;
     jack_ = fresh;
     seenChanges_ = ~0u - 1;
@@ -191,7 +201,10 @@ class JackMidi final : public MidiSystem {
     return names;
   }
 
-  uint32_t address(const std::string& name) { return addresses_.emplace(name, addresses_.size() + 1).first->second; }
+  uint32_t address(const std::string& name) {
+    uint32_t& address = addresses_[name];
+    return address ? address : address = ++lastAddress_;
+  }
 
   std::vector<MidiPortDesc> describe(const std::vector<std::string>& names) {
     std::vector<RawMidiPort> ports;
@@ -206,8 +219,11 @@ class JackMidi final : public MidiSystem {
   }
 
   std::shared_ptr<JackClient> jack_;
+  const std::string clientName_;
+  uint64_t nextTryNs_ = 0;
   std::shared_ptr<MidiFan> fan_ = std::make_shared<MidiFan>();
   std::map<std::string, uint32_t> addresses_;
+  uint32_t lastAddress_ = 0;
   std::map<std::string, std::unique_ptr<Source>> sources_;
   std::vector<std::unique_ptr<Output>> outputs_;
   std::vector<std::string> known_;
@@ -219,7 +235,7 @@ class JackMidi final : public MidiSystem {
 
 std::unique_ptr<MidiSystem> openJackMidi(const std::string& clientName) {
   auto jack = JackClient::get(clientName);
-  return jack ? std::make_unique<JackMidi>(std::move(jack)) : nullptr;
+  return jack ? std::make_unique<JackMidi>(std::move(jack), clientName) : nullptr;
 }
 
 }  // namespace platform

@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "platform/stable_id.h"
+
 namespace platform {
 namespace {
 
@@ -18,13 +20,9 @@ std::string withoutNumbers(std::string name) {
   return name;
 }
 
-int32_t stableId(const std::string& name, unsigned place) {
+int32_t midiPortId(const std::string& name, unsigned place) {
   for (uint32_t round = 0;; ++round) {
-    uint32_t hash = 2166136261u;
-    const auto mix = [&](uint8_t byte) { hash = (hash ^ byte) * 16777619u; };
-    for (char c : name) mix(uint8_t(c));
-    for (uint32_t number : {uint32_t{place}, round}) mix(uint8_t(number)), mix(uint8_t(number >> 8));
-    const auto id = int32_t(hash & 0x7fffffff);
+    const int32_t id = stableId(name, place, round);
     const bool ourOwn = id >= 512000 && id <= 512103;  // fixed ids of the program's virtual ports
     if (id != 0 && !ourOwn) return id;
   }
@@ -38,7 +36,7 @@ std::vector<MidiPortDesc> describeMidiPorts(const std::vector<RawMidiPort>& port
   for (const RawMidiPort& raw : ports) {
     const std::string client = withoutNumbers(raw.client), port = withoutNumbers(raw.port);
     const std::string name = port.starts_with(client) ? port : client + " " + port;
-    result.push_back({name, stableId(name, equals[name]++), raw.address});
+    result.push_back({name, midiPortId(name, equals[name]++), raw.address});
   }
   return result;
 }

@@ -51,7 +51,7 @@ MixedDevice::MixedDevice(void* library) : library_(library) {
 }
 
 MixedDevice::~MixedDevice() {
-  if (sampleRate_) find<void()>(library_, "RWDEFCloseDevice")();
+  if (isOpen()) find<void()>(library_, "RWDEFCloseDevice")();
   dlclose(library_);
 }
 
@@ -69,6 +69,7 @@ bool MixedDevice::open(double sampleRate, unsigned longestPass) {
   sampleRate_ = sampleRate;
   longestPass_ = longestPass;
   busy_.clear(std::memory_order_release);
+  open_.store(true, std::memory_order_release);
   return true;
 }
 

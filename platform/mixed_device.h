@@ -21,9 +21,9 @@ class MixedDevice {
   unsigned numChannels() const { return numChannels_; }
 
   // One thread, not the one that renders.
-  bool open(double sampleRate, unsigned longestPass);  // again when these change
-  bool isOpen() const { return sampleRate_ != 0; }
-  void idle();  // regularly, while it is open
+  bool open(double sampleRate, unsigned longestPass);                    // again when these change
+  bool isOpen() const { return open_.load(std::memory_order_acquire); }  // any thread
+  void idle();                                                           // regularly, while it is open
 
   // The thread that renders. Several may ask for a pass, each for as much of it as it needs now.
   struct Transport {
@@ -41,7 +41,8 @@ class MixedDevice {
   void* const library_;
   std::string name_;
   unsigned numChannels_ = 0;
-  double sampleRate_ = 0;  // 0: closed
+  std::atomic<bool> open_{false};
+  double sampleRate_ = 0;
   unsigned longestPass_ = 0;
   decltype(&RWDEFDriveAudio) driveAudio_ = nullptr;
   std::atomic_flag busy_;  // it plays or changes its sizes, never both at once

@@ -8,6 +8,10 @@ using namespace quarlo_event;
 using quarlo_base::DomainScope;
 
 namespace {
+unsigned productFlags(const Surroundings& around) {
+  return kApplicationProduct | (around.hostsDevices() ? unsigned(kReWireMixerProduct) : 0);
+}
+
 Surroundings&& telling(const Application::Status& status, Surroundings&& surroundings) {
   if (status) surroundings.status = status;
   return std::move(surroundings);
@@ -15,13 +19,22 @@ Surroundings&& telling(const Application::Status& status, Surroundings&& surroun
 }  // namespace
 
 Application::Application(Surroundings surroundings, const Status& status)
-    : core_(kApplicationProduct, telling(status, std::move(surroundings))),
+    : core_(productFlags(surroundings), telling(status, std::move(surroundings))),
       ui_(uiMemory_, quarlo_base::kUiDomain),
       audio_(core_.engine) {
   if (status) status("Starting Render Engine");
+  core_.connect(openAudio(), &ui_);
+}
+
+platform::StreamFacts Application::openAudio() {
   const AudioDevices& devices = getDispatcher().getAudioDevices();
-  const auto frames = unsigned(getDispatcher().getUserPrefs()->audioBufferSize);
-  core_.connect(audio_.open(devices.getAudioOutputDeviceId(), devices.getAudioInputDeviceId(), frames), &ui_);
+  const UserPrefs& prefs = *getDispatcher().getUserPrefs();
+  const platform::Settings& settings = getDispatcher().getSettings();
+  const bool hasRate = settings.number("AudioSampleRate") && !settings.flag("IgnoreAudioPrefs").value_or(false);
+  const bool nothingThere = devices.getAudioOutputDeviceId() == platform::kOfflineDevice && !devices.isOutputChosen();
+  return audio_.open(nothingThere ? AudioHost::kFirstToCome : devices.getAudioOutputDeviceId(),
+                     devices.getAudioInputDeviceId(), unsigned(prefs.audioBufferSize),
+                     hasRate ? unsigned(prefs.audioSampleRate) : 0);
 }
 
 Application::~Application() {
@@ -33,8 +46,9 @@ Application::~Application() {
 
 void Application::start() {
   using std::chrono::milliseconds;
-  constexpr int kLongestWaitMs = 5;
+  constexpr int kLongestWaitMs = 1;  // for sockets; what a MIDI controller sends waits as long
   audio_.startAudio();
+  core_.dispatcher.startSampleThread();
   dispatcherThread_ = std::make_unique<PassThread>(milliseconds(2), [this] {
     core_.dispatcher.pass(kLongestWaitMs);
     audio_.supervise();

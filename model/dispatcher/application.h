@@ -33,8 +33,10 @@ class Application {
   Dispatcher& getDispatcher() { return core_.dispatcher; }
   TakeRecorder& getTakeRecorder() { return core_.recorder; }
   AppEngine& getEngine() { return core_.engine; }
+  platform::StreamFacts getAudioFacts() const { return audio_.facts(); }  // the dispatcher's thread, once it runs
 
  private:
+  platform::StreamFacts openAudio();
   void send(std::function<quarlo_event::Command*()>);
 
   quarlo_base::MemoryManager uiMemory_;

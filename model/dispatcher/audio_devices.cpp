@@ -38,6 +38,7 @@ void AudioDevices::setAudioIODeviceIds(const String* input, const String* output
   };
   inputId_ = idOf(inputs(), input);
   outputId_ = idOf(outputs(), output);
+  outputChosen_ = outputId_ != 0;
   if (const auto all = outputs(); !outputId_ && !all.empty()) outputId_ = all[0]->id;  // the system's own choice
 }
 

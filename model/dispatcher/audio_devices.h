@@ -18,6 +18,9 @@ class AudioDevices {
   const platform::AudioDeviceDesc* getOutput() const { return find(outputId_); }
   uint32_t getAudioInputDeviceId() const { return inputId_; }  // 0: none
   uint32_t getAudioOutputDeviceId() const { return outputId_; }
+  bool isOutputChosen() const {
+    return outputChosen_;
+  }  // false: it stands in for one that is missing, or for no choice
 
   std::vector<const platform::AudioDeviceDesc*> inputs() const;  // one for each name
   std::vector<const platform::AudioDeviceDesc*> outputs() const;
@@ -27,6 +30,7 @@ class AudioDevices {
 
   std::vector<platform::AudioDeviceDesc> devices_;
   uint32_t inputId_ = 0, outputId_ = 0;
+  bool outputChosen_ = false;
 };
 
 }  // namespace quarlo_model

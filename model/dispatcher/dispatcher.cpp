@@ -4,6 +4,7 @@
 #include <exception>
 #include <vector>
 
+#include "model/dispatcher/samples/sample_service.h"
 #include "model/engine/engine.h"
 #include "model/media/files/file_header.h"
 #include "model/media/sample_pages.h"
@@ -19,7 +20,7 @@ using quarlo_base::DomainScope;
 
 Surroundings Surroundings::ofThisMachine(const char* midiClientName) {
   Surroundings around{{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices(), {}};
-  around.mixedDevices = platform::MixedDevice::installed();
+  if (around.hostsDevices()) around.mixedDevices = platform::MixedDevice::installed();
   return around;
 }
 
@@ -28,7 +29,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
       productFlags_(productFlags),
       settings_(surroundings.settings),
       audioDevices_(std::move(surroundings.audioDevices)),
-      mixedDevices_(productFlags & kApplicationProduct ? std::move(surroundings.mixedDevices)
+      mixedDevices_(productFlags & kReWireMixerProduct ? std::move(surroundings.mixedDevices)
                                                        : decltype(surroundings.mixedDevices)()),
       audioUnits_(std::move(surroundings.units)),
       midi_(std::move(surroundings.midi), std::move(surroundings.hostMidi)) {
@@ -53,11 +54,17 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
   library_.readMixedDevices(mm(), mixedDevices_);
   setLibraryByKey(kGeneratorLibrary, quarlo_module::setupGeneratorLibrary(mm()));
   midi_.readMidiEnvironment(mm());
+  samples_ = std::make_unique<SampleService>(sampleServiceMemory, *getUserPrefs(), settings_);
+  connectAsPrimaryToDomain(samples_.get(), false, false);
   clearAutoreleasePool();
 }
 
 Dispatcher::~Dispatcher() {
   const DomainScope scope(*this);
+  sampleThread_ = nullptr;
+  samples_->lastPass();
+  disconnectAsPrimaryFromDomain(samples_.get());
+  samples_ = nullptr;
   remotes_.shutdown();
   oscServers_.shutdownAll();
   midi_.close();
@@ -91,7 +98,11 @@ void Dispatcher::pass(int milliseconds) {
     if (device->isOpen()) device->idle();
   finishPass();
   service();
-  SamplePages::freeUnused();
+  if (!sampleThread_) samples_->pass();
+}
+
+void Dispatcher::startSampleThread() {
+  sampleThread_ = std::make_unique<PassThread>(std::chrono::milliseconds(2), [this] { samples_->pass(); });
 }
 
 void Dispatcher::callBetweenPasses(const std::function<void()>& call) {
@@ -111,12 +122,14 @@ void Dispatcher::runCalls() {
 void Dispatcher::setEngine(Engine& engine) {
   RenderContext* context = engine.getRenderContext();
   context->totalSampleMemMB = SampleMemory::kTotalSampleMemMB;
-  context->availableSampleMemMB = sampleMemory_.getAvailableSampleMemMB();
+  context->availableSampleMemMB = samples_->getSampleMemory().getAvailableSampleMemMB();
   setEngineContext(static_cast<EngineContext*>(context->clone()), engine.getDomainId());
 }
 
 void Dispatcher::setEngineContext(EngineContext* context, unsigned engineDomain) {
   engineContexts_[engineDomain] = context;
+  tellFileWriters(
+      StandardMessage::newStandardMsg(mm(), kEngineContextChanged, domainEntity(engineDomain), {}, nullptr, context));
   for (const auto& device : mixedDevices_)
     if (device->isOpen()) device->open(context->sampleRate, context->audioBufferLength);
 }
@@ -191,14 +204,30 @@ void Dispatcher::reply(Message* message, unsigned eventType) {
   sendMessage(message);
 }
 
+void Dispatcher::sendCopyTo(unsigned domainId, Message* message) {
+  if (!getConnection(domainId)) return;
+  auto* copy = static_cast<Message*>(message->clone());
+  copy->setTargetEid(quarlo_primitive::domainEntity(domainId));
+  sendMessage(copy);
+}
+
 void Dispatcher::sendToDomains(Message* message, unsigned program, unsigned firstPlugin, unsigned endPlugin) {
-  const bool plugin = isProduct(kPluginProduct);
-  for (unsigned id = plugin ? firstPlugin : program; id < (plugin ? endPlugin : program + 1); ++id) {
-    if (!getConnection(id)) continue;
-    auto* copy = static_cast<Message*>(message->clone());
-    copy->setTargetEid(quarlo_primitive::domainEntity(id));
-    sendMessage(copy);
-  }
+  if (!isProduct(kPluginProduct)) return sendCopyTo(program, message);
+  for (unsigned id = firstPlugin; id < endPlugin; ++id) sendCopyTo(id, message);
+}
+
+void Dispatcher::tellFileWriters(Message* message) {
+  sendCopyTo(quarlo_base::kTakeRecorderDomain, message);
+  sendCopyTo(quarlo_base::kSampleServiceDomain, message);
+}
+
+void Dispatcher::sendOscEventToAllEngines(IpPortAddr* source, OscEvent* event) {
+  sendMessageToAllEngines(StandardMessage::newStandardMsg(mm(), kOscInput, getEntityId(), {}, source, event));
+}
+
+void Dispatcher::forwardMidiEventToAllEngines(MidiEvent* event) {
+  if (isProduct(kPluginProduct))
+    sendMessageToAllEngines(StandardMessage::newStandardMsg(mm(), kForwardedMidi, getEntityId(), {}, nullptr, event));
 }
 
 void Dispatcher::sendMessageToAllEngines(Message* message) {

@@ -7,8 +7,7 @@
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/event_routes.h"
 #include "model/dispatcher/midi_environment.h"
-#include "model/dispatcher/sample_files.h"
-#include "model/dispatcher/sample_memory.h"
+#include "model/dispatcher/pass_thread.h"
 #include "model/library/audio_unit_info.h"
 #include "model/library/module_library.h"
 #include "model/media/engine_context.h"
@@ -29,6 +28,7 @@ class OfflineCommand;
 namespace quarlo_model {
 
 class Engine;
+class SampleService;
 
 enum ProductFlag : unsigned {
   kReWireDeviceProduct = 0x8,
@@ -50,14 +50,20 @@ struct Surroundings {
   std::vector<std::unique_ptr<platform::MixedDevice>> mixedDevices;   // programs that play inside this one
 
   static Surroundings ofThisMachine(const char* midiClientName);
+  bool hostsDevices() const { return settings.flag("EnableReWire").value_or(true); }
 };
 
-// The hub between the windows, the engine, the disk and the devices: whatever takes time happens in this domain, on a
-// thread that may wait. It makes and reads all projects, stacks and modules, and hands them to the engine ready to
-// play.
+// A base, so that it ends after the dispatcher's queues: what the sample service has answered may still lie there.
+struct SampleServiceMemory {
+  MemoryManager sampleServiceMemory;
+};
+
+// The hub between the windows, the engine, the disk and the devices: what takes time happens in this domain, on a
+// thread that may wait, or beside it (TakeRecorder, SampleService). It makes and reads all projects, stacks and
+// modules, and hands them to the engine ready to play.
 //
 // It answers a request by sending the request itself back, or by a message of its own.
-class Dispatcher final : public KaleiDomain {
+class Dispatcher final : SampleServiceMemory, public KaleiDomain {
  public:
   static constexpr ClassInfo kClass{typeCode("disp"), "Dispatcher", "Dispatcher"};
   const ClassInfo& classInfo() const override { return kClass; }
@@ -66,6 +72,7 @@ class Dispatcher final : public KaleiDomain {
 
   // One pass, on the dispatcher's thread. Waits for sockets at most that long.
   void pass(int milliseconds);
+  void startSampleThread();  // without it, the work on samples is done at the end of each pass
   void addExtraEvent(Event* event, Domain* source) { extraEvents_.add(event, source); }  // any thread; as a queue does
 
   // For links to domains that come and go: runs it between two passes, and returns when it is done. Any other thread,
@@ -100,18 +107,20 @@ class Dispatcher final : public KaleiDomain {
   void setPendingImport(Session* session) { pendingImport_ = session; }
   Session* getPendingImport() const { return pendingImport_; }
 
-  SampleMemory& getSampleMemory() { return sampleMemory_; }
-  SampleFiles& getSampleFiles() { return sampleFiles_; }
   ControllerLearn& getLearn() { return learn_; }
   RemoteDispatches& getRemotes() { return remotes_; }
   OscServers& getOscServers() { return oscServers_; }
   bool setupOscServer(unsigned port, Entity* client) override { return oscServers_.setup(mm(), port, client); }
   void shutdownOscServer(unsigned port, Entity* client) override { oscServers_.shutdown(port, client); }
   platform::MixedDevice* openMixedDevice(std::string_view name, const EngineContext&) override;
+  std::span<const std::unique_ptr<platform::MixedDevice>> getMixedDevices() const { return mixedDevices_; }
 
   // To every engine, or to every user interface, that is connected.
   void sendMessageToAllEngines(Message*);
   void sendMessageToAllUiDomains(Message*);
+  void sendOscEventToAllEngines(IpPortAddr* source, OscEvent*);
+  void forwardMidiEventToAllEngines(MidiEvent*);  // of plug-ins
+  void tellFileWriters(Message*);                 // takes and samples are written in the format and at the rate of now
   // Back to whoever sent it, as another type.
   void reply(Command*, unsigned eventType);
   void reply(Message*, unsigned eventType);
@@ -119,6 +128,7 @@ class Dispatcher final : public KaleiDomain {
  private:
   void runCalls();
   void runOffline(quarlo_event::OfflineCommand*);
+  void sendCopyTo(unsigned domainId, Message*);
   void sendToDomains(Message*, unsigned program, unsigned firstPlugin, unsigned endPlugin);
 
   const unsigned productFlags_;
@@ -131,8 +141,8 @@ class Dispatcher final : public KaleiDomain {
   Ref<PatchbaySpec> patchbaySpec_;
   std::map<unsigned, Ref<EngineContext>> engineContexts_;  // by domain
   Ref<Session> pendingImport_;
-  SampleMemory sampleMemory_;
-  SampleFiles sampleFiles_{*this};
+  std::unique_ptr<SampleService> samples_;
+  std::unique_ptr<PassThread> sampleThread_;
   ControllerLearn learn_;
   platform::SocketLoop sockets_;
   OscServers oscServers_{*this, sockets_};

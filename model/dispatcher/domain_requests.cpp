@@ -23,17 +23,9 @@ void compareVersions(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.reply(message, kProductVersion);
 }
 
-// Takes are written in the format and at the rate of now.
-void tellTakeRecorder(Dispatcher& dispatcher, StandardMessage* message) {
-  if (!dispatcher.getConnection(quarlo_base::kTakeRecorderDomain)) return;
-  auto* copy = static_cast<Message*>(message->clone());
-  copy->setTargetEid(domainEntity(quarlo_base::kTakeRecorderDomain));
-  dispatcher.sendMessage(copy);
-}
-
 void updateForChangedPrefs(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.info("Dispatcher, prefs updated\n");
-  tellTakeRecorder(dispatcher, message);
+  dispatcher.tellFileWriters(message);
   if (auto* prefs = dynamic_cast<UserPrefs*>(message->getValue())) dispatcher.setUserPrefs(prefs);
 }
 
@@ -45,13 +37,12 @@ void storeSetting(Dispatcher& dispatcher, StandardMessage* message) {
 }
 
 void updateEngineContext(Dispatcher& dispatcher, StandardMessage* message) {
-  tellTakeRecorder(dispatcher, message);
   if (auto* context = dynamic_cast<EngineContext*>(message->getValue()))
     dispatcher.setEngineContext(context, message->getSourceEid().domain);
 }
 
 // The engine has closed all projects: the program may end.
-void engineWasShutDown(Dispatcher& dispatcher, Command*) {
+void engineWasShutDown(Dispatcher& dispatcher, Event*) {
   dispatcher.sendCommand(Command::newCmd(dispatcher.mm(), dispatcher.getEntityId(),
                                          domainEntity(quarlo_base::kUiDomain), kShutdownDone, 0));
 }
@@ -64,7 +55,7 @@ std::span<const Route> domainRoutes() {
       route<StandardMessage, updateForChangedPrefs>(kPrefsUpdated),
       route<StandardMessage, storeSetting>(kStoreSetting),
       route<StandardMessage, updateEngineContext>(kEngineContextChanged),
-      route<Command, engineWasShutDown>(kShutdown),
+      route<Event, engineWasShutDown>(kShutdown),
   };
   return kRoutes;
 }

@@ -14,11 +14,11 @@ class EngineCore {
   quarlo_base::MemoryManager engineMemory_{1048576, true};  // locked: rendering never waits for a page
 
  public:
-  EngineCore(unsigned productFlags, Surroundings);
+  EngineCore(unsigned productFlags, Surroundings&&);
 
   // Once, before the first pass of any of them: the engine gets its devices and ports, and all are linked.
   void connect(const platform::StreamFacts& audio, Domain* ui, Domain* midiScheduler = nullptr);
-  void disconnect() { links_.reset(); }  // after the last pass; before the two that were given end
+  void disconnect();  // after the last pass; before the two that were given end
 
   Dispatcher dispatcher;
   TakeRecorder recorder;

@@ -1,5 +1,6 @@
 #include "model/dispatcher/entity_handover.h"
 
+#include "model/dispatcher/instance_domains.h"
 #include "model/rack/stack_io/group_in.h"
 
 namespace quarlo_model {
@@ -42,11 +43,7 @@ bool prepare(Dispatcher& dispatcher, Document* document, unsigned engineDomain) 
 
 // Each plug-in has an engine of its own, and a user interface with it.
 entityId engineOf(entityId parent) { return domainEntity(parent.domain); }
-entityId uiOf(entityId parent) {
-  return domainEntity(Domain::isPluginRenderDomain(parent.domain)
-                          ? parent.domain - quarlo_base::kFirstPluginRenderDomain + quarlo_base::kFirstPluginUiDomain
-                          : quarlo_base::kUiDomain);
-}
+entityId uiOf(entityId parent) { return domainEntity(uiDomainOf(parent.domain)); }
 }  // namespace
 
 void sendToEngine(Dispatcher& dispatcher, Session* session, int64_t refNum) {

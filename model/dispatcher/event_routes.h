@@ -1,7 +1,9 @@
 #pragma once
 #include <span>
+#include <type_traits>
 
-#include "model/runtime/base/event.h"
+#include "model/runtime/base/namespaces.h"
+#include "model/runtime/events/standard.h"
 
 namespace quarlo_model {
 
@@ -13,11 +15,18 @@ struct Route {
   void (*handle)(Dispatcher&, Event*);
 };
 
-// For one class of event: one of another class that bears the same type is left alone.
+// Requests without a class of their own come as commands and as messages. Null: this is no such request.
+quarlo_event::StandardMessage* asStandardMessage(Event*);
+void logUnexpectedClass(Dispatcher&, const Event&);
+
+// For one class of event. One of another class that bears the same type is logged, and left alone.
 template <class EventClass, void (*kHandle)(Dispatcher&, EventClass*)>
 constexpr Route route(unsigned eventType) {
   return {eventType, [](Dispatcher& dispatcher, Event* event) {
-            if (auto* expected = dynamic_cast<EventClass*>(event)) kHandle(dispatcher, expected);
+            auto* expected = dynamic_cast<EventClass*>(event);
+            if constexpr (std::is_base_of_v<EventClass, quarlo_event::StandardMessage>)
+              if (!expected) expected = asStandardMessage(event);
+            expected ? kHandle(dispatcher, expected) : logUnexpectedClass(dispatcher, *event);
           }};
 }
 

@@ -1,5 +1,7 @@
 #include "model/dispatcher/master_patchbay.h"
 
+#include <optional>
+
 #include "model/dispatcher/dispatcher.h"
 #include "model/engine/app_engine.h"
 #include "model/media/files/file_header.h"
@@ -28,8 +30,20 @@ void addBus(PatchbaySpec* spec, PortType type, unsigned id, const std::string& n
   spec->addPortSpec(bus);
 }
 
+// The file remembers devices for good, and there are only so many places. When all are taken, a newcomer gets that of
+// the latest device that is gone: the early ones are the musician's own gear, the late ones programs that came by.
+std::optional<size_t> placeForNewDevice(const ArrayList& known, const HashMap& present) {
+  if (known.size() < patchbay_ids::kFirstBus) return known.size();
+  for (size_t place = known.size(); place--;) {
+    const auto* port = known.get<PortSpec>(place);
+    if (!port || !port->deviceName || !present.get(port->deviceName->view())) return place;
+  }
+  return {};
+}
+
 void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints) {
-  const ArrayList& known = *spec->getSpecList(mode, kMidiPort);
+  ArrayList& known = *spec->getSpecList(mode, kMidiPort);
+  while (known.size() > patchbay_ids::kFirstBus) known.removeItemAt(known.size() - 1);  // they never had a port
   const Ref<ArrayList> all = MidiEnvironment::sorted(spec->mm(), endpoints);
   for (size_t i = 0; i < all->size(); ++i) {
     const auto* endpoint = all->get<MidiEndpoint>(i);
@@ -38,13 +52,18 @@ void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const Hash
       return port && port->deviceName && port->deviceName->equals(endpoint->deviceName);
     });
     if (isThere) continue;
+    const std::optional<size_t> place = placeForNewDevice(known, *endpoints);
+    if (!place) {
+      spec->error("Dispatcher, too many MIDI devices, no port for: %s\n", endpoint->deviceName->getCString());
+      continue;
+    }
     // The buses of a mixing host keep their numbers.
     const bool isBus = mode == kOutputPort && endpoint->portId >= int(patchbay_ids::kFirstBus);
-    const auto id = isBus ? unsigned(endpoint->portId) : unsigned(known.size());
-    PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, id, endpoint->deviceName->str());
+    PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, isBus ? unsigned(endpoint->portId) : unsigned(*place),
+                             endpoint->deviceName->str());
     port->deviceName = String::newFromCString(spec->mm(), endpoint->deviceName->view());
     port->uniqueId = endpoint->uniqueId;
-    spec->addPortSpec(port);
+    known.set(*place, port);
   }
 }
 

@@ -63,7 +63,12 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
   for (const platform::MidiPortDesc& port : destinations) {
     if (!allowMidiEndpointWithName(port.name)) continue;
     Way& way = ways_[port.uniqueId];
-    if (way.getAddress() != port.address) way.lead(port.address, system_->openOutput(port.address));
+    if (way.getAddress() != port.address) {
+      auto out = system_->openOutput(port.address);
+      if (!out) print("MidiDomain  : error connecting MIDI Output! %s\n", port.name.c_str());
+      const uint32_t reached = out ? port.address : 0;  // 0: the next reading tries again
+      way.lead(reached, std::move(out));
+    }
     add(outputs_, MidiOutputEndpoint::newEndpoint(mm, &way), kEndpointOutput, port);
   }
   addHostBuses(mm);

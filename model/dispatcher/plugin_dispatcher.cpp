@@ -18,7 +18,9 @@ std::shared_ptr<PluginDispatcher> PluginDispatcher::get(ProductFlag kind,
 
 PluginDispatcher::PluginDispatcher(ProductFlag kind, Surroundings surroundings)
     : dispatcher_(memory_, unsigned(kind) | kPluginProduct, std::move(surroundings)),
-      thread_(std::chrono::milliseconds(2), [this] { dispatcher_.pass(5); }) {}
+      thread_(std::chrono::milliseconds(2), [this] { dispatcher_.pass(1); }) {
+  dispatcher_.callBetweenPasses([this] { dispatcher_.startSampleThread(); });
+}
 
 // A number that was just given back is the last to be given again.
 std::optional<PluginDispatcher::DomainIds> PluginDispatcher::reserveDomainIds() {

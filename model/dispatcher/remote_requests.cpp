@@ -52,6 +52,11 @@ void handleOscLearn(Dispatcher& dispatcher, StandardMessage* message) {
 void transmitOsc(Dispatcher& dispatcher, StandardMessage* message) {
   dispatcher.getOscServers().transmitOscEventList(dynamic_cast<ArrayList*>(message->getValue()));
 }
+void sendOscTo(Dispatcher& dispatcher, StandardMessage* message) {
+  const auto* address = dynamic_cast<IpPortAddr*>(message->getArg());
+  const auto* event = dynamic_cast<OscEvent*>(message->getValue());
+  if (address && event) dispatcher.getOscServers().transmitOscEventTo(*address, *event);
+}
 void serverStopped(Dispatcher& dispatcher, StandardMessage* message) {
   const auto* code = dynamic_cast<Integer*>(message->getValue());
   dispatcher.error("Dispatcher, kUdpDidStopWithError: %d\n", code ? code->getIntValue() : 0);
@@ -73,6 +78,7 @@ std::span<const Route> remoteRoutes() {
       route<Event, tellRemotes>(kRtaRecordEnded),
       route<StandardMessage, handleOscLearn>(kOscEventReceived),
       route<StandardMessage, transmitOsc>(kOscReflection),
+      route<StandardMessage, sendOscTo>(kSendOscEvent),
       route<StandardMessage, serverStopped>(kUdpDidStopWithError),
       route<Event, ignore>(kUdpDidStart),
       route<Event, ignore>(kUdpDidFailToSend),

@@ -120,7 +120,8 @@ void TakeRecorder::recordBuffer(RecordCommand* command) {
       failure = take.midi->write(*buffer);
     }
     if (failure && !std::exchange(take.failed, true)) {
-      userError("Kaleidorum could not save an audio file: %s, the error code was: %d\n",
+      error("Dispatcher.recBuffer, write error: %d\n", failure);
+      userError("Kaleidorum could not save %s file: %s, the error code was: %d\n", take.midi ? "a midi" : "an audio",
                 command->getRecName()->getCString(), failure);
     }
   }

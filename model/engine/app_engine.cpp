@@ -89,6 +89,7 @@ void AppEngine::render(const platform::AudioBlock& block) noexcept {
   handleEvents();
   readDevices(block.in, block.out, block.frames);
   renderSessions();
+  renderMixedDevices();
   renderAudioPreviewModule();
   getPatchbay()->postRender(&context);
   checkParamChangedTimer();
@@ -166,6 +167,15 @@ void AppEngine::renderSessions() {
     session->render(&context);
     session->postRender(&context);
   }
+}
+
+// Those that no module has asked for in this pass: they follow the transport all the same.
+void AppEngine::renderMixedDevices() {
+  const RenderContext& context = *getRenderContext();
+  for (const auto& device : mixedDevices_)
+    if (device->isOpen())
+      device->render(context.renderCount, context.audioFrames,
+                     {context.transportRunning, context.currentBeat, context.tempo});
 }
 
 void AppEngine::syncAllMasterClocks(const HostPosition& host) {

@@ -16,6 +16,11 @@
 #include "model/runtime/events/transport_ids.h"
 #include "platform/audio.h"
 #include "platform/midi.h"
+#include "platform/mixed_device.h"
+
+namespace quarlo_event {
+class RecordCommand;
+}
 
 namespace quarlo_model {
 
@@ -35,6 +40,8 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   // By device name, MidiEndpoints and MidiOutputEndpoints. The engine keeps copies.
   void setMidiEndpointMaps(const HashMap* inputs, const HashMap* outputs);
   void setupMidi(platform::MidiSystem&);
+  using MixedDevices = std::span<const std::unique_ptr<platform::MixedDevice>>;
+  void setMixedDevices(MixedDevices devices) { mixedDevices_ = devices; }  // they outlive the engine
   void setupForRendering(const PatchbaySpec*, const platform::StreamFacts& device);
 
   // A block of the audio device: one pass.
@@ -77,6 +84,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void readDevices(std::span<const float* const> in, std::span<float* const> out, unsigned frames);
   void readMidiQueue();
   void renderSessions();
+  void renderMixedDevices();
   void syncAllMasterClocks(const HostPosition&);
 
   // The patchbay's ports
@@ -100,10 +108,13 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
 
   void handleModelEdit(quarlo_event::ModelEditCommand*);
   void startRecording();
+  void stopRecording();
+  void recycleRecBuffer(quarlo_event::RecordCommand*);
 
   std::vector<Ref<Session>, quarlo_base::PoolAllocator<Ref<Session>>> sessions_;
   Ref<PatchbaySpec> patchbaySpec_;
   MasterBus main_, alt_;
+  MixedDevices mixedDevices_;
 
   std::vector<AudioEndpoint> audioInputs_, audioOutputs_;  // by channel of the device
   Ref<HashMap> midiInputs_, midiOutputs_;

@@ -1,5 +1,6 @@
 // Projects come and go, and what else the engine is asked.
 #include "model/engine/app_engine.h"
+#include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/events/clock_message.h"
@@ -58,6 +59,8 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
 void AppEngine::closeSession(Session* closing) {
   const Ref<Session> session = closing;
   info("AppEngine.closeSession\n");
+  if (session == sessions_.front()) stopRecording();  // the takes of the mixes are its own
+  if (sessions_.size() == 1) getRenderContext()->setTransportRunning(false);
   getRemotes().removeSession(session);
   session->shutdown();
   std::erase(sessions_, session);
@@ -103,8 +106,11 @@ void AppEngine::finishOfflineCommand(OfflineCommand* command) {
   switch (command->getEventType()) {
     case kOlSaveSession:  // it has failed; the user was told why
     case kOlSaveSessionDone:
-      if (command->getSourceEid() == getEntityId() && command->getArg())  // kSaveSession
-        return sendMessage(StandardMessage::newStandardMsg(mm(), kSessionSaved, getEntityId(), getDispatcherEid()));
+      if (command->getSourceEid() == getEntityId() && command->getArg()) {  // kSaveSession
+        if (command->getEventType() == kOlSaveSessionDone)
+          sendMessage(StandardMessage::newStandardMsg(mm(), kSessionSaved, getEntityId(), getDispatcherEid()));
+        return;
+      }
       command->setTargetEid(getUiDomainEid());
       return sendCommand(command);
     case kOlSetupSessionForRender:
@@ -130,6 +136,20 @@ void AppEngine::startRecording() {
     if (bus->getRecEnable()) bus->startRecording(session.getPathName(), session.getTakeNumber());
 }
 
+void AppEngine::stopRecording() {
+  main_.stopRecording();
+  alt_.stopRecording();
+}
+
+void AppEngine::recycleRecBuffer(RecordCommand* command) {
+  const Ref<Object> taken = command->takeMediaBuffer();
+  auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
+  const unsigned port = command->getPortId();
+  if (port != patchbay_ids::kMainMix && port != patchbay_ids::kAltMix)
+    return error("AppEngine.recycleRecBuffer, no port found, portId: %u\n", port);
+  if (buffer) (port == patchbay_ids::kAltMix ? alt_ : main_).recycleBuffer(buffer);
+}
+
 void AppEngine::handleClockMessage(ClockMessage* message) {
   switch (message->getEventType()) {
     case kClockRunOn:
@@ -141,8 +161,7 @@ void AppEngine::handleClockMessage(ClockMessage* message) {
       startRecording();
       break;
     case kClockStop:
-      main_.stopRecording();
-      alt_.stopRecording();
+      stopRecording();
       break;
     default:
       break;
@@ -151,7 +170,7 @@ void AppEngine::handleClockMessage(ClockMessage* message) {
 }
 
 void AppEngine::toggleRtaRecording() {
-  constexpr unsigned kRtaRecord = 701;
+  constexpr unsigned kRtaRecord = quarlo_module::GrooveClock::kRtaRecord;
   for (const Ref<Session>& session : sessions_) {
     StandardModule* clock = session->getMasterClock();
     if (!clock) continue;
@@ -170,11 +189,7 @@ void AppEngine::handleEvent(Event* event) {
   if (auto* command = dynamic_cast<OfflineCommand*>(event);
       command && event->getEventType() == kOlSaveSession && !command->getDone())
     return sendSave(command);
-  if (auto* command = dynamic_cast<RecordCommand*>(event)) {
-    const Ref<Object> taken = command->takeMediaBuffer();
-    auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
-    return (command->getPortId() == patchbay_ids::kAltMix ? alt_ : main_).recycleBuffer(buffer);
-  }
+  if (auto* command = dynamic_cast<RecordCommand*>(event)) return recycleRecBuffer(command);
 
   auto* message = dynamic_cast<StandardMessage*>(event);
   switch (event->getEventType()) {

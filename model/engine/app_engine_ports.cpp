@@ -53,7 +53,7 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
   const HashMap* endpoints = input ? midiInputs_ : midiOutputs_;
   Patchbay* patchbay = getPatchbay();
   forEachSpec(patchbaySpec_->getSpecList(deviceMode, kMidiPort), [&](PortSpec& spec, unsigned position) {
-    if (position >= patchbay_ids::kFirstBus) return;  // the list has every device that was ever there
+    if (position >= patchbay_ids::kFirstBus) return;  // of an older file
     auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
     auto* port = dynamic_cast<MidiDirectPort*>(patchbay->ports().get(kMidiPort, otherEnd(deviceMode), position));
     if (port && !endpoint) return;
@@ -64,6 +64,8 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
                                                getRenderContext());
       patchbay->addPort(port);
     }
+    if (spec.name && !spec.name->equals(port->getPortMeta()->name))  // it has the place of a device that is gone
+      port->getPortMeta()->name = static_cast<String*>(spec.name->clone());
     if (endpoint && input) endpoint->portId = int(position);
     if (input) {
       port->setMidiInputEndpoint(endpoint);

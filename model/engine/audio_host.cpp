@@ -9,12 +9,13 @@ using platform::AudioStream;
 using platform::kOfflineDevice;
 using quarlo_base::print;
 
-platform::StreamFacts AudioHost::open(uint32_t outputDevice, uint32_t inputDevice, unsigned frames) {
+platform::StreamFacts AudioHost::open(uint32_t outputDevice, uint32_t inputDevice, unsigned frames, unsigned rate) {
   outputDevice_ = outputDevice;
   inputDevice_ = inputDevice;
   frames_ = frames;
+  rate_ = rate;
   openOutput();
-  if (inputDevice_ && inputDevice_ != outputDevice_) openInput();
+  if (hasSeparateInput()) openInput();
   platform::StreamFacts facts = output_->facts();
   if (input_) facts.inputs = input_->facts().inputs;
   return facts;
@@ -22,7 +23,8 @@ platform::StreamFacts AudioHost::open(uint32_t outputDevice, uint32_t inputDevic
 
 void AudioHost::openOutput() {
   output_ = nullptr;  // two streams at once would be two threads in one engine
-  output_ = AudioStream::open({outputDevice_, inputDevice_ && inputDevice_ == outputDevice_, true, frames_}, *this);
+  const uint32_t device = outputDevice_ == kFirstToCome ? kOfflineDevice : outputDevice_;
+  output_ = AudioStream::open({device, inputDevice_ && !hasSeparateInput(), true, frames_, rate_}, *this);
   const auto facts = output_->facts();
   print("AudioHost: device %u, %u outputs, %u inputs, %u frames, %.0f Hz\n", facts.device, facts.outputs, facts.inputs,
         facts.frames, facts.rate);
@@ -32,9 +34,12 @@ void AudioHost::openInput() {
   constexpr unsigned kMostChannels = 32;
   if (!ring_) ring_ = std::make_unique<InputRing>(kMostChannels);
   input_ = nullptr;
-  input_ = AudioStream::open({inputDevice_, true, false, frames_}, *ring_);
-  if (input_->facts().rate == output_->facts().rate && input_->facts().device != kOfflineDevice) return;
+  inputIsAway_ = false;
+  const double rate = output_->facts().rate;
+  input_ = AudioStream::open({inputDevice_, true, false, frames_, unsigned(rate)}, *ring_);
+  if (input_->facts().rate == rate && input_->facts().device != kOfflineDevice) return;
   print("AudioHost: no input, device %u is missing or runs at another rate\n", inputDevice_);
+  inputIsAway_ = input_->facts().device == kOfflineDevice;
   input_ = nullptr;
 }
 
@@ -50,31 +55,39 @@ void AudioHost::stopAudio() {
   if (output_) output_->stop();
 }
 
-void AudioHost::supervise() {
-  if (!running_) return;
-  constexpr uint64_t kNextTryNs = 2'000'000'000;
-  const uint64_t now = platform::hostTime();
-  const bool lost = output_->lost();
-  bool again = lost;
-  if (!lost && now >= nextTryNs_ && output_->facts().device == kOfflineDevice && outputDevice_ != kOfflineDevice &&
-      outputDevice_) {
-    nextTryNs_ = now + kNextTryNs;
-    again = platform::listAudioDevices().size() > 1;
+bool AudioHost::outputIsBack() {
+  if (!outputDevice_ || outputDevice_ == kOfflineDevice || output_->facts().device != kOfflineDevice) return false;
+  if (outputDevice_ != kFirstToCome) return platform::isAudioDeviceThere(outputDevice_);
+  for (const platform::AudioDeviceDesc& device : platform::listAudioDevices()) {
+    if (device.id == kOfflineDevice || !device.outputs) continue;
+    if (device.id == inputDevice_) input_ = nullptr;  // one stream has both from now on
+    outputDevice_ = device.id;
+    return true;
   }
-  if (again) {
-    if (lost) print("AudioHost: the audio device is gone\n");
+  return false;
+}
+
+void AudioHost::supervise() {
+  constexpr uint64_t kNextTryNs = 2'000'000'000;
+  if (!running_) return;
+  const uint64_t now = platform::hostTime();
+  const bool lost = output_->lost(), looks = now >= nextTryNs_;
+  if (lost || looks) nextTryNs_ = now + kNextTryNs;
+  if (lost) print("AudioHost: the audio device is gone\n");
+  const bool renewed = lost || (looks && outputIsBack());
+  if (renewed) {
     openOutput();
     output_->start();
-    nextTryNs_ = now + kNextTryNs;
   }
-  if (input_ ? input_->lost() : again && inputDevice_ && inputDevice_ != outputDevice_) {
+  if (!hasSeparateInput()) return;
+  if (renewed || (input_ ? input_->lost() : looks && inputIsAway_ && platform::isAudioDeviceThere(inputDevice_))) {
     openInput();
     if (input_) input_->start();
   }
 }
 
 void AudioHost::render(const platform::AudioBlock& block) noexcept {
-  if (!ring_) return engine_.render(block);
+  if (!ring_ || !block.in.empty()) return engine_.render(block);
   engine_.render({ring_->read(block.frames), block.out, block.frames, block.time});
 }
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "model/modules/clock/groove_clock.h"
 #include "model/rack/stack_io/placeholder.h"
 
 namespace quarlo_model {
 
+using quarlo_module::GrooveClock;
 using quarlo_module::kEffectSlot;
 using quarlo_module::kNoteSequencerSlot;
 using quarlo_module::kSoundSourceSlot;
@@ -104,14 +106,13 @@ Group* createVelmoraGroup(MemoryManager* mm, const ModuleLibrary& library) {
 
 Session* createDefaultSession(MemoryManager* mm, const ModuleLibrary& library, std::string_view name,
                               std::string_view templateName) {
-  constexpr unsigned kTimingOffsets = 144;
   Session* session = Session::newSession(mm, String::newFromCString(mm, name));
   Group* clockStack = newGroup(mm, "Clock", kClockStack);
   clockStack->setProperty(kGroupResetOnPresetChange, 0, Integer::newInteger(mm, 0), nullptr);
   session->addGroup(clockStack);
   add(clockStack, library, "Qz05_GroupIn", "Group In");
   if (StandardModule* clock = add(clockStack, library, "Qz05_GrvClk", "Master Clock")) {
-    for (const unsigned offBeat : {1, 3}) clock->setFloatParamById(kTimingOffsets, offBeat, 50.f);
+    for (const unsigned offBeat : {1, 3}) clock->setFloatParamById(GrooveClock::kTimingOffsets, offBeat, 50.f);
     session->findMasterClock();
   }
   add(clockStack, library, "Qz05_GroupOut", "Group Mix");

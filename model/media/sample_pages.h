@@ -5,7 +5,7 @@
 namespace quarlo_model {
 
 // The memory of long samples. Buffers on several threads can show the same. When the last of them has let go, whoever
-// it was, the dispatcher gives the pages back to the system: no other thread waits for that.
+// it was, the sample service gives the pages back to the system: no other thread waits for that.
 class alignas(64) SamplePages {
  public:
   static SamplePages* alloc(size_t bytes, bool lock);  // zeroed, for one user; null when there is no memory
@@ -13,7 +13,7 @@ class alignas(64) SamplePages {
 
   void share() { users_.fetch_add(1, std::memory_order_relaxed); }
   void letGo();
-  static unsigned freeUnused();  // the dispatcher, once a pass; answers how many
+  static unsigned freeUnused();  // the sample service, once a pass; answers how many
 
   SamplePages* nextUnused = nullptr;
 

@@ -56,7 +56,13 @@ void RemoteDispatches::midiDevicesChanged(const HashMap* inputs, const HashMap* 
   }
 }
 
+RemoteDispatch* RemoteDispatches::setControllerForLinkage(RemoteDispatch* dispatch) {
+  if (!dispatch) return nullptr;
+  return controllerForLinkage_ ? controllerForLinkage_ : std::exchange(controllerForLinkage_, dispatch);
+}
+
 void RemoteDispatches::shutdown() {
+  controllerForLinkage_ = nullptr;
   for (const auto& dispatch : std::exchange(dispatches_, {})) dispatch->shutdown();
   inputs_ = outputs_ = nullptr;
 }
@@ -106,6 +112,7 @@ bool RemoteDispatches::remove(const String* name) {
     dispatcher_.error("KaleiDomain.deleteRemoteController: %s, NOT FOUND!\n", name ? name->getCString() : "");
     return false;
   }
+  if (controllerForLinkage_ == dispatch.get()) controllerForLinkage_ = nullptr;
   std::erase(dispatches_, dispatch);
   dispatch->shutdown();
   return true;

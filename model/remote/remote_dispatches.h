@@ -45,6 +45,9 @@ class RemoteDispatches {
   RemoteDispatch* get(size_t index) const { return dispatches_[index]; }
   RemoteDispatch* getControllerBySpecName(const quarlo_base::String* name) const;  // null: there is none
 
+  // Two grids are linked by asking one after the other. The first is kept and gets null; the later ones get the first.
+  RemoteDispatch* setControllerForLinkage(RemoteDispatch*);
+
  private:
   void add(ControllerSpec*);
   const quarlo_base::HashMap* outputsOf(const ControllerSpec&);
@@ -55,6 +58,7 @@ class RemoteDispatches {
   bool isSetUp_ = false, plugins_ = false;
   quarlo_base::Ref<quarlo_base::HashMap> inputs_, outputs_;
   std::vector<quarlo_base::Ref<RemoteDispatch>> dispatches_;
+  RemoteDispatch* controllerForLinkage_ = nullptr;  // one of them
 };
 
 }  // namespace quarlo_model

@@ -16,6 +16,7 @@ namespace {
 
 enum Tag { InputDevice = 0, OutputDevice = 1, BufferSize = 4 };
 constexpr int kNoDevice = 0;
+constexpr const char* kSampleRateKey = "AudioSampleRate";
 
 // A menu for each of these; `shown` stands for a stored value that the menu lacks.
 struct Choice {
@@ -124,7 +125,7 @@ void KCPrefsCtlr::run() {
   userPrefs_ = UserPrefs::newPrefs(main_.mm());
   userPrefs_->readPrefs(main_.settings());
   updateSelfFromUserPrefs();
-  needToShowRestartWarning_ = false;
+  needToShowRestartWarning_ = inputWasChosen_ = outputWasChosen_ = false;
   out<ui::TabView>("prefsTabView")->selectPage(0);
   if (runPanel() != Ok) return;
   updateUserPrefsFromSelf();
@@ -174,6 +175,8 @@ void KCPrefsCtlr::updateAudioDetailMenus() {
 }
 
 void KCPrefsCtlr::viewChangedIntValue(int tag, int) {
+  inputWasChosen_ |= tag == InputDevice;
+  outputWasChosen_ |= tag == OutputDevice;
   if (tag == InputDevice || tag == OutputDevice) updateAudioDetailMenus();
   needToShowRestartWarning_ |= tag < kFirstChoice || kChoices[tag - kFirstChoice].fromNextStart;
 }
@@ -183,14 +186,17 @@ void KCPrefsCtlr::updateUserPrefsFromSelf() {
     return String::newFromCString(main_.mm(), device ? device->name : "");
   };
   const auto chosen = [this](const char* outlet) { return out<KVMenuButton>(outlet)->selectedItemTag(); };
-  userPrefs_->audioInputDevice = nameOf(find(devices_.inputs(), chosen("audioInputMenuBtn")));
-  if (const auto* output = find(devices_.outputs(), chosen("audioOutputMenuBtn")))
+  // What the menus show may only stand in for a device that is unplugged: it is stored when the user has chosen it.
+  if (inputWasChosen_) userPrefs_->audioInputDevice = nameOf(find(devices_.inputs(), chosen("audioInputMenuBtn")));
+  if (const auto* output = find(devices_.outputs(), chosen("audioOutputMenuBtn")); output && outputWasChosen_)
     userPrefs_->audioOutputDevice = nameOf(output);
   userPrefs_->audioBufferSize = chosen("bufferSizeMenuBtn");
   for (const Choice& choice : kChoices) userPrefs_->*choice.field = chosen(choice.outlet);
   for (const Switch& option : kSwitches) userPrefs_->*option.field = out<ui::CheckBox>(option.outlet)->on();
   userPrefs_->midiAudioSampleOffset = out<KVNumberBox>("midiAudioSampleOffsetNumBox")->intValue();
+  const bool hadRate = main_.settings().number(kSampleRateKey).has_value();
   userPrefs_->writePrefs(main_.settings());
+  if (!hadRate) main_.settings().remove(kSampleRateKey);  // nothing here sets it: the card keeps its own
   for (const entityId domain : {main_.engineEid(), main_.dispatcherEid()})
     main_.sendEvent(kPrefsUpdated, nullptr, userPrefs_->clone(), domain);
 }

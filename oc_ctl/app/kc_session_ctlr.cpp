@@ -211,7 +211,11 @@ void KCSessionCtlr::setName(std::string name) {
 // What no control takes: the space bar, the notes of whoever plays on the keys, and the keys that choose presets.
 void KCSessionCtlr::keyDown(const ui::Event& event) {
   if (event.keys.empty() || event.mods & (ui::Control | ui::Option | ui::Command)) return KCController::keyDown(event);
-  if (event.keys == U" ") return event.repeat ? void() : transportCtlr_->toggleTransport();
+  if (event.keys == U" ") {
+    if (!event.repeat && !mainCtlr()->settings().flag("DisableSpacebar").value_or(false))
+      transportCtlr_->toggleTransport();
+    return;
+  }
   if (const auto player = keyboardFocus_.lock()) return player->handleKeyEvent(event, true);
   const char32_t key = event.keys.front();
   if (event.repeat || key <= ' ' || key > '~') return KCController::keyDown(event);

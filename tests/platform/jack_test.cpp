@@ -8,6 +8,7 @@
 
 #include "platform/audio.h"
 #include "platform/host_time.h"
+#include "platform/jack_client.h"
 #include "platform/midi.h"
 #include "support/jack_server.h"
 #include "support/within.h"
@@ -134,7 +135,7 @@ TEST_F(Jack, AnotherProgramHearsOurSine) {
 
 TEST_F(Jack, EveryBlockSizeOfTheServerIsRendered) {
   Sine sine;
-  const auto stream = AudioStream::open({1, false, true, 256}, sine);
+  const auto stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
   stream->start();
   OtherProgram other;
   for (unsigned frames : {256u, 1024u, 64u, 300u}) {
@@ -152,7 +153,7 @@ TEST_F(Jack, EveryBlockSizeOfTheServerIsRendered) {
 
 TEST_F(Jack, RenderingGoesOnAfterTheServersDeath) {
   Sine sine;
-  auto stream = AudioStream::open({1, false, true, 256}, sine);
+  auto stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
   auto midi = MidiSystem::open("Kaleidorum");
   stream->start();
   ASSERT_TRUE(within(5, [&] { return sine.rendered > 0; }));
@@ -163,7 +164,7 @@ TEST_F(Jack, RenderingGoesOnAfterTheServersDeath) {
   ASSERT_TRUE(within(5, [&] {
     if (stream->lost()) {
       stream.reset();
-      stream = AudioStream::open({1, false, true, 256}, sine);
+      stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
       stream->start();
     }
     return sine.rendered > before + 2000;
@@ -177,17 +178,31 @@ TEST_F(Jack, RenderingGoesOnAfterTheServersDeath) {
   server.reset();
   server = std::make_unique<JackServer>();
   stream.reset();
-  stream = AudioStream::open({1, false, true, 256}, sine);
-  EXPECT_EQ(stream->facts().device, 1u);
+  stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
+  EXPECT_EQ(stream->facts().device, kJackDevice);
   OtherProgram other;
   EXPECT_TRUE(within(5, [&] { return midi->takeSetupChanged() && midi->sources().size() == 1; }));
+}
+
+TEST_F(Jack, MidiFindsANewServerWithoutAnyAudio) {
+  const auto midi = MidiSystem::open("Kaleidorum");
+  server->kill();
+  server.reset();
+  midi->takeSetupChanged();
+  server = std::make_unique<JackServer>();
+  std::optional<OtherProgram> other;
+  EXPECT_TRUE(within(10, [&] {
+    midi->takeSetupChanged();
+    if (!other && JackClient::current()) other.emplace();  // the library serves none beside a dead one
+    return midi->sources().size() == 1;
+  }));
 }
 
 TEST_F(Jack, TimedMidiArrivesWithTheAudioOfItsTime) {
   OtherProgram other;
   Sine sine;
   const auto midi = MidiSystem::open("Kaleidorum");
-  const auto stream = AudioStream::open({1, false, true, 256}, sine);
+  const auto stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
   const auto destinations = midi->destinations();
   ASSERT_EQ(destinations.size(), 1u);
   EXPECT_EQ(destinations[0].name, "other synth");

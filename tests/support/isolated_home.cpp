@@ -23,10 +23,10 @@ class Sweeper : public testing::EmptyTestEventListener {
 class IsolatedHome : public testing::Environment {
  public:
   IsolatedHome() {
-    char name[] = "/tmp/kaleidorum-test-XXXXXX";
-    if (!mkdtemp(name)) std::abort();
+    std::string name = std::filesystem::temp_directory_path() / "kaleidorum-test-XXXXXX";
+    if (!mkdtemp(name.data())) std::abort();
     home_ = name;
-    setenv("HOME", name, 1);
+    setenv("HOME", name.c_str(), 1);
     testing::UnitTest::GetInstance()->listeners().Append(new Sweeper(home_));
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(folder);
   }

@@ -7,9 +7,8 @@
 // An empty folder for a test, gone with it.
 class ScratchFolder {
  public:
-  ScratchFolder() {
-    char name[] = "/tmp/kaleidorum-scratch-XXXXXX";
-    path_ = mkdtemp(name);
+  ScratchFolder() : path_(std::filesystem::temp_directory_path() / "kaleidorum-scratch-XXXXXX") {
+    if (!mkdtemp(path_.data())) abort();
   }
   ~ScratchFolder() {
     std::error_code ignored;

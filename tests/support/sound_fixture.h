@@ -64,8 +64,9 @@ class SoundFixture : public testing::Test {
     spy_ = ClockSpy::make(mm());
     spy_->init(0, quarlo_primitive::kPointerEntity);
     spy_->fixture = this;
-    for (unsigned type : {kClockStart, kClockStop, kClockNewBeat, kClockNewBar, kClockLocate, kMidiPanic, kClockReset,
-                          kTransportRecordStarted, kTransportRecordEnded, kClockRecordingEnded})
+    for (unsigned type :
+         std::initializer_list<unsigned>{kClockStart, kClockStop, kClockNewBeat, kClockNewBar, kClockLocate, kMidiPanic,
+                                         kClockReset, kTransportRecordStarted, kTransportRecordEnded, kRtaRecordEnded})
       domain->subscribeToEvent(spy_->getEntityId(), domain->getEntityId(), type);
   }
   ~SoundFixture() override {

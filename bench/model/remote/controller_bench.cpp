@@ -5,11 +5,14 @@
 #include <filesystem>
 
 #include "model/dispatcher/application.h"
+#include "model/media/recordings/sample_events.h"
 #include "model/rack/stack_io/group_out.h"
-#include "model/runtime/events/remote_events.h"
 #include "model/remote/setup_types.h"
 #include "model/runtime/events/property.h"
+#include "model/runtime/events/remote_events.h"
+#include "model/runtime/primitive/param_value_array.h"
 #include "platform/host_time.h"
+#include "platform/sound_file.h"
 
 // What a fader costs that never rests, each thread's pass by itself: the engine's of 512 frames, the dispatcher's, five
 // of which run meanwhile, and that of the windows. `told`: events that they get in a second.
@@ -21,14 +24,19 @@ using quarlo_base::DomainScope;
 
 class Stage {
  public:
+  static constexpr unsigned kVolume = 437;
+
   Stage() {
-    app.getUi().registerEventHandlerProc([this](quarlo_base::Event*) { ++told; });
+    app.getUi().registerEventHandlerProc([this](quarlo_base::Event* event) {
+      ++told;
+      filesRead += event->getEventType() == kReadAudioFile;
+    });
     app.createSession("Song");
     run();
     source = midi->addSource("Box");
     run();
-    const entityId fader = app.getEngine().getSession(0)->getGroup(1)->getGroupOutModule()->getEntityId();
-    constexpr unsigned kVolume = 437;
+    mix = app.getEngine().getSession(0)->getGroup(1)->getGroupOutModule();
+    const entityId fader = mix->getEntityId();
     Domain& window = app.getUi();
     {
       const DomainScope scope(window);
@@ -43,6 +51,8 @@ class Stage {
       window.subscribeToPropertyChange(window.getEntityId(), fader, kPropChangedParams);
       window.finishPass();
     }
+    run();
+    midi->play(source, std::vector<uint8_t>{0xB0, 21, 64});  // it is learned
     run();
   }
   ~Stage() { std::filesystem::remove_all(home); }
@@ -66,10 +76,11 @@ class Stage {
   Application app{Surroundings{settings, std::unique_ptr<platform::MidiSystem>(midi), {{1, "Card", 2, 4, {48000}}}}};
   platform::ManualAudio device{app.getEngine(), 2, 2, 48000};
   uint32_t source = 0;
-  uint64_t told = 0;
+  StandardModule* mix = nullptr;
+  uint64_t told = 0, filesRead = 0;
 };
 
-class Clock {  // the usual time of a pass, and that of one in a hundred, in microseconds
+class Clock {  // the usual time, that of one in a hundred, and the longest, in microseconds
  public:
   template <class F>
   void time(F pass) {
@@ -81,6 +92,7 @@ class Clock {  // the usual time of a pass, and that of one in a hundred, in mic
     std::ranges::sort(times_);
     state.counters[name + "_us"] = times_[times_.size() / 2];
     state.counters[name + "_p99"] = times_[times_.size() * 99 / 100];
+    state.counters[name + "_max"] = times_.back();
   }
 
  private:
@@ -111,6 +123,67 @@ void controllerFlood(benchmark::State& state) {
   state.counters["told"] = double(stage.told) / (double(state.iterations()) * kPassSeconds);
 }
 BENCHMARK(controllerFlood)->ArgName("a_second")->Arg(0)->Arg(1000)->Arg(10000)->Iterations(2000);
+
+std::string writeTenMinutes(const std::string& path) {
+  constexpr unsigned kRate = 48000, kSeconds = 600;
+  int status = 0;
+  const auto file = platform::SoundFile::create(path, platform::SoundContainer::wave, 2, 16, kRate, status);
+  const std::vector<float> second(kRate, 0.25f);
+  const float* channels[] = {second.data(), second.data()};
+  for (unsigned i = 0; i < kSeconds; ++i) file->write(channels, kRate);
+  return path;
+}
+
+void askForFile(Application& app, const std::string& path) {
+  Domain& window = app.getUi();
+  const DomainScope scope(window);
+  MemoryManager* mm = window.mm();
+  ArrayList *request = ArrayList::newArray(mm), *paths = ArrayList::newArray(mm);
+  ParamValueArray* numbers = ParamValueArray::newArray(mm);
+  for (int i = 0; i < 7; ++i) numbers->add(0);
+  paths->add(String::newFromCString(mm, path));
+  request->add(numbers);
+  request->add(paths);
+  window.sendMessage(StandardMessage::newStandardMsg(mm, kReadAudioFile, window.getEntityId(),
+                                                     app.getDispatcher().getEntityId(), request));
+  window.finishPass();
+}
+
+// How long a move of the fader takes to reach its parameter while a file of ten minutes is read, all in real time with
+// blocks of 64 frames. beside:0 is how it would be if the dispatcher read the file itself.
+void controllerWhileAFileIsRead(benchmark::State& state) {
+  using Time = std::chrono::steady_clock;
+  constexpr std::chrono::nanoseconds kBlock(64 * 1'000'000'000ll / 48000);
+  Stage stage;
+  const std::string path = writeTenMinutes(stage.home + "/long.wav");
+  Dispatcher& dispatcher = stage.app.getDispatcher();
+  if (state.range(0)) dispatcher.startSampleThread();
+  const PassThread hub(std::chrono::milliseconds(2), [&] { dispatcher.pass(1); });
+  Clock move;
+  uint8_t position = 0;
+  for (auto _ : state) {
+    askForFile(stage.app, path);
+    auto next = Time::now();
+    for (const uint64_t before = stage.filesRead; stage.filesRead == before; stage.app.pass()) {
+      move.time([&] {
+        const float volume = stage.mix->getFloatParamById(Stage::kVolume);
+        stage.midi->play(stage.source, std::vector<uint8_t>{0xB0, 21, uint8_t(++position & 127)});
+        while (stage.mix->getFloatParamById(Stage::kVolume) == volume) {
+          std::this_thread::sleep_until(next += kBlock);
+          stage.device.run(64);
+        }
+      });
+    }
+  }
+  move.report(state, "move");
+}
+BENCHMARK(controllerWhileAFileIsRead)
+    ->ArgName("beside")
+    ->Arg(1)
+    ->Arg(0)
+    ->Iterations(5)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace quarlo_model

@@ -3,7 +3,6 @@
 namespace quarlo_model {
 
 namespace {
-constexpr unsigned kSystemExclusive = 4010;
 uint32_t byte(double value) { return uint32_t(clampToInt(value)) & 255; }
 }  // namespace
 

@@ -1,5 +1,9 @@
 #include "model/media/osc/osc_servers.h"
 
+#include "model/runtime/base/domain.h"
+#include "model/runtime/events/dispatcher_ids.h"
+#include "model/runtime/events/standard.h"
+
 namespace quarlo_model {
 
 OscTool* OscServers::getOscToolAtPort(unsigned port) const {
@@ -53,6 +57,19 @@ void OscServers::transmitOscEventList(const ArrayList* events) {
       delegate_.error("Dispatcher::transmitOscEvent, no OscTool at port: %u\n", event->getPortNum());
     }
   }
+}
+
+void OscServers::transmitOscEventTo(const IpPortAddr& address, const OscEvent& event) {
+  OscTool* tool = getOscToolAtPort(event.getPortNum());
+  if (!tool) tool = getOscToolAtPort(address.getPort());
+  if (!tool) return delegate_.error("Dispatcher::transmitOscEvent, no OscTool at port: %u\n", address.getPort());
+  tool->transmitOscEventTo(address, event);
+}
+
+void sendOscEvent(quarlo_base::Domain& domain, IpPortAddr* address, OscEvent* event) {
+  domain.sendMessage(quarlo_event::StandardMessage::newStandardMsg(
+      domain.mm(), quarlo_event::kSendOscEvent, domain.getEntityId(),
+      quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain), address->clone(), event->clone()));
 }
 
 }  // namespace quarlo_model

@@ -17,6 +17,7 @@ class OscServers {
   OscTool* getOscToolAtPort(unsigned port) const;
 
   void transmitOscEventList(const ArrayList*);  // each by its port, to all who have sent something there
+  void transmitOscEventTo(const IpPortAddr&, const OscEvent&);  // by the event's port, or else by that of the address
   void poll() {
     if (publisher_) publisher_->poll();
   }
@@ -29,5 +30,8 @@ class OscServers {
   std::unique_ptr<platform::ServicePublisher> publisher_;  // outlives the servers that it announces
   std::map<unsigned, Ref<OscTool>> tools_;
 };
+
+// From any domain to one host, through the dispatcher's servers. Copies travel.
+void sendOscEvent(quarlo_base::Domain&, IpPortAddr*, OscEvent*);
 
 }  // namespace quarlo_model

@@ -23,4 +23,10 @@ bool OscTool::transmitOscEvent(const OscEvent& event) {
   return true;
 }
 
+bool OscTool::transmitOscEventTo(const IpPortAddr& address, const OscEvent& event) {
+  if (!writer_.writeEvent(event)) return false;
+  sendDataToAddress2(writer_.getBuffer(), address);
+  return true;
+}
+
 }  // namespace quarlo_model

@@ -17,6 +17,7 @@ class OscTool : public quarlo_base::Class<OscTool, UdpTool> {
     return tool;
   }
   bool transmitOscEvent(const OscEvent&);  // to everyone who has sent something; false: not an event to send
+  bool transmitOscEventTo(const IpPortAddr&, const OscEvent&);
 
  private:
   void parseDataAndNotify(const sockaddr_storage& source, std::span<const uint8_t>) override;

@@ -9,6 +9,7 @@
 #include "model/rack/module/module_stack.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/engine_ids.h"
 
 namespace quarlo_module {
 
@@ -204,7 +205,7 @@ void GrooveClock::stop() {
     sendEventToEngine(kClockStop);
     if (intValue(kRtaRecord)) {
       setIntParamById(kRtaRecord, 0);
-      sendEventToEngine(kClockRecordingEnded);
+      sendEventToEngine(kRtaRecordEnded);
     }
   }
   if (!resetOnStop_ || follower_) return;

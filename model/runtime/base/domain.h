@@ -21,6 +21,7 @@ enum DomainId : unsigned {
   kDispatcherDomain = 1,
   kEngineDomain = 2,
   kTakeRecorderDomain = 3,
+  kSampleServiceDomain = 4,
   kMidiSchedulerDomain = 5,
   kUiDomain = 9,
   kFirstPluginRenderDomain = 20,

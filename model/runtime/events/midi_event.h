@@ -18,6 +18,7 @@ enum : unsigned {
   kRpn = 4007,
   kNrpn = 4008,
   kProgramChange = 4009,
+  kSystemExclusive = 4010,
   kMidiString = 4011,  // any other bytes, as text
   kBlankMidiEvent = 4013,
   kSequencerNote = 4020,

@@ -22,7 +22,6 @@ enum TransportEvent : unsigned {
   kTransportRecordEnded = 7022,
   kClockLocateToBar = 7100,     // to a clock, a Float counted from 1
   kClockLocateToBeat = 7101,    // a Float
-  kClockRecordingEnded = 7025,  // after a stop that ended the recording of automation
 };
 
 }  // namespace quarlo_event

@@ -54,6 +54,18 @@ TEST_F(ApplicationTest, NewClocksSyncAsTheSettingsOfTheProgramSay) {
   EXPECT_EQ(session()->getGroup(0)->getModule(1)->getIntParamById(kSmpteFormat), 1);
 }
 
+TEST_F(ApplicationTest, APlainRequestMayComeAsACommand) {
+  send([&](MemoryManager* mm) {
+    return StandardCommand::newStandardCmd(mm, ui(), dispatcher(), kProductVersion, nullptr,
+                                           Integer::newInteger(mm, 40000));
+  });
+  EXPECT_EQ(count(kProductVersion), 1u);
+
+  testing::internal::CaptureStdout();
+  send([&](MemoryManager* mm) { return Command::newCmd(mm, ui(), dispatcher(), kCreateSession, 0); });
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("event 1001 has an unexpected class"), std::string::npos);
+}
+
 // Threads without a link to the dispatcher reach it too. It tells windows of another build which one it is.
 TEST_F(ApplicationTest, AnyThreadCanGiveTheDispatcherAnEvent) {
   std::thread([this] {

@@ -2,10 +2,13 @@
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/master_patchbay.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/modules/clock/groove_clock.h"
+#include "model/rack/device/midi_direct_port.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/property.h"
 #include "platform/files.h"
 #include "support/application_fixture.h"
+#include "support/udp_peer.h"
 
 namespace quarlo_model {
 namespace {
@@ -76,6 +79,61 @@ TEST_F(DispatcherDevices, MidiDevicesComeAndGoWhileTheProgramRuns) {
   const PatchbaySpec* spec = readMasterPatchbaySpec(hub().mm(), KaleiFileUtils::getPathnameForPatchbaySetup());
   ASSERT_TRUE(spec);
   EXPECT_EQ(spec->getSpecList(kInputPort, kMidiPort)->size(), 3u);
+}
+
+TEST_F(DispatcherDevices, ANewMidiDeviceGetsThePlaceOfOneThatIsLongGone) {
+  std::vector<uint32_t> passing;
+  for (int i = 0; i < 99; ++i) passing.push_back(midi->addDestination("Visitor " + std::to_string(100 + i)));
+  run();
+  for (const uint32_t address : std::span(passing).first(98)) midi->remove(address);
+  const uint32_t drums = midi->addDestination("Drums");
+  run();
+  const auto portAt = [&](unsigned place) {
+    return dynamic_cast<MidiDirectPort*>(app->getEngine().getPatchbay()->getPort(kMidiPort, kInputPort, place));
+  };
+  EXPECT_STREQ(portAt(0)->nameText(), "Synth");
+  EXPECT_STREQ(portAt(99)->nameText(), "Visitor 198");  // it is still there
+  ASSERT_STREQ(portAt(98)->nameText(), "Drums");
+  const uint8_t note[] = {0x90, 60, 100};
+  portAt(98)->getMidiOutputEndpoint()->getOut()->post(0, note);
+  EXPECT_EQ(midi->sent(drums).size(), 1u);
+}
+
+TEST_F(DispatcherDevices, OscGoesFromAnyDomainToOneHostAndFromThereToTheEngine) {
+  const UdpPeer tablet;
+  const unsigned port = UdpPeer::freePort();
+  sockaddr_storage host{};
+  reinterpret_cast<sockaddr_in&>(host) = {AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+  const auto newEvent = [&](Domain& domain) {
+    OscEvent* event = OscEvent::newOscEvent(domain.mm(), "/fader", 0.5f);
+    event->setPortNum(port);
+    return event;
+  };
+  {
+    const DomainScope scope(hub());
+    ASSERT_TRUE(hub().setupOscServer(port, &hub()));
+  }
+  {
+    AppEngine& engine = app->getEngine();
+    const DomainScope scope(engine);
+    sendOscEvent(engine, IpPortAddr::newIpPortAddr(engine.mm(), host, tablet.port()), newEvent(engine));
+  }
+  run();
+  EXPECT_TRUE(tablet.receive().starts_with("/fader"));
+
+  app->createSession("Song");
+  run();
+  StandardModule* clock = session()->getMasterClock();
+  const unsigned tempo = quarlo_module::GrooveClock::kTempo;
+  send([&](MemoryManager* mm) {
+    return PropertyCommand::newLearnCmd(mm, kOscLearnForParam, ui(), clock->getEntityId(), tempo);
+  });
+  for (int i = 0; i < 2; ++i) {  // the first is learned
+    const DomainScope scope(hub());
+    hub().sendOscEventToAllEngines(IpPortAddr::newIpPortAddr(hub().mm(), host, port), newEvent(hub()));
+  }
+  run();
+  EXPECT_NE(session()->getMasterClockBPM(), 120);
 }
 
 // Whoever plays to a device goes on when its plug was pulled and put back.

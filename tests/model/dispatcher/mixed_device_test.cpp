@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "model/modules/hosted/rewire_module.h"
+#include "model/rack/document/master_clock.h"
 #include "support/application_fixture.h"
 #include "support/test_data.h"
 
@@ -13,8 +14,9 @@ using namespace quarlo_event;
 class MixedDevices : public ApplicationFixture {
  protected:
   MixedDevices()
-      : ApplicationFixture(
-            [](Surroundings& around) { around.mixedDevices.push_back(platform::MixedDevice::load(builtFile("tests/libsmall_device.so"))); }) {
+      : ApplicationFixture([](Surroundings& around) {
+          around.mixedDevices.push_back(platform::MixedDevice::load(builtFile("tests/libsmall_device.so")));
+        }) {
     app->createSession("Song");
     run();
   }
@@ -45,6 +47,28 @@ TEST_F(MixedDevices, PlayInStacks) {
     }
     EXPECT_FALSE(module->getPort(kAudioPort, kOutputPort, 4));
   }
+}
+
+TEST_F(MixedDevices, FollowTheTransportWhileTheirModuleIsBypassed) {
+  StandardModule* module = create("RW_Small");
+  {
+    const DomainScope scope(app->getEngine());
+    module->setIntParamById(StandardModule::kBypass, 1);
+    startMasterClock(*module);
+  }
+  run();
+  EXPECT_EQ(app->getDispatcher().getMixedDevices()[0]->channel(0)[0], 10);
+}
+
+struct MixedDevicesSwitchedOff : ApplicationFixture {
+  MixedDevicesSwitchedOff()
+      : ApplicationFixture([](Surroundings& around) {
+          around.settings.set("EnableReWire", false);
+          around.mixedDevices.push_back(platform::MixedDevice::load(builtFile("tests/libsmall_device.so")));
+        }) {}
+};
+TEST_F(MixedDevicesSwitchedOff, AreNotOffered) {
+  EXPECT_FALSE(app->getDispatcher().getLibrary().getProtoModByRef("RW_Small"));
 }
 
 // The sound card may be changed while it plays: two threads know of it, one a little later.

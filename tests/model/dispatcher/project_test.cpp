@@ -6,6 +6,7 @@
 #include "model/runtime/events/property.h"
 #include "platform/files.h"
 #include "support/application_fixture.h"
+#include "support/realtime_guard.h"
 
 namespace quarlo_model {
 namespace {
@@ -83,6 +84,40 @@ TEST_F(ProjectTest, ComesBackFromItsFileAsItWas) {
             unsigned(quarlo_module::kSoundSourceSlot));
   EXPECT_TRUE(stack->getModule(4)->isInRenderLoop());
   EXPECT_EQ(entitiesHere(), before) << "the dispatcher keeps nothing of what it hands over";
+}
+
+TEST_F(ProjectTest, ASaveThatFailsIsNotAnnouncedAsDone) {
+  create();
+  platform::writeFile(path("file"), "no folder");
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newSaveSessionCmd(mm, String::newFromCString(mm, path("file/Song.kmp")), ui(),
+                                               dispatcher(), session()->getEntityId(), 0);
+  });
+  EXPECT_EQ(count(kUserError), 1u);
+  EXPECT_EQ(count(kFileSaveDone), 0u);
+}
+
+TEST_F(ProjectTest, ComesAndGoesWithoutSystemCallsOnTheRenderThread) {
+  create();
+  for (int i = 0; i < 4; ++i) addModule("Qz05_MonoNote");
+  save(path("Song.kmp"));
+  struct Guarded final : platform::AudioClient {
+    void render(const platform::AudioBlock& block) noexcept override {
+      const RealtimeScope realtime(faults);
+      engine->render(block);
+    }
+    AppEngine* engine;
+    RealtimeFaults faults;
+  } guarded;
+  guarded.engine = &app->getEngine();
+  device = std::make_unique<platform::ManualAudio>(guarded, 2, 2, 48000);
+  for (int i = 0; i < 3; ++i) {
+    close();
+    open(path("Song.kmp"));
+    run(50);
+    ASSERT_TRUE(session());
+  }
+  EXPECT_EQ(guarded.faults.total(), 0);
 }
 
 TEST_F(ProjectTest, StacksComeFromOtherProjectsAndFromTheLibrary) {

@@ -14,6 +14,7 @@
 #include "platform/folders.h"
 #include "platform/sound_file.h"
 #include "support/application_fixture.h"
+#include "support/within.h"
 
 namespace quarlo_model {
 namespace {
@@ -51,17 +52,18 @@ class SampleTest : public ApplicationFixture {
         type, [&](MemoryManager* mm) { return list(mm, numbers); },
         [&](MemoryManager*) { return value ? value->clone() : nullptr; }, ui());
   }
+  Object* filesToRead(MemoryManager* mm, const std::vector<std::string>& paths,
+                      const std::vector<ParamValue>& numbers) {
+    auto *arg = ArrayList::newArray(mm), *files = ArrayList::newArray(mm);
+    for (const std::string& path : paths) files->add(String::newFromCString(mm, path));
+    arg->add(list(mm, numbers));
+    arg->add(files);
+    arg->add(String::newFromCString(mm, folder.path() + "/Song.kmp"));
+    return arg;
+  }
   StandardMessage* read(std::vector<std::string> paths, std::vector<ParamValue> numbers, Object* existing = nullptr) {
     return ask(
-        kReadAudioFile,
-        [&](MemoryManager* mm) {
-          auto *arg = ArrayList::newArray(mm), *files = ArrayList::newArray(mm);
-          for (const std::string& path : paths) files->add(String::newFromCString(mm, path));
-          arg->add(list(mm, numbers));
-          arg->add(files);
-          arg->add(String::newFromCString(mm, folder.path() + "/Song.kmp"));
-          return arg;
-        },
+        kReadAudioFile, [&](MemoryManager* mm) { return filesToRead(mm, paths, numbers); },
         [&](MemoryManager*) { return existing ? existing->clone() : nullptr; }, ui());
   }
   void tell(unsigned type, uint16_t module, std::function<Object*(MemoryManager*)> value) {
@@ -263,10 +265,36 @@ TEST_F(SampleTest, FilesAreReadOneAfterTheOther) {
   answer = read({first}, {0.f, 1, 2, kAppendToBufferWithZones, 0, 0, 0}, loop);
   const auto* longer = dynamic_cast<MediaBufferAudioNg*>(answer->getValue());
   ASSERT_TRUE(longer);
-  EXPECT_EQ(longer->getNumActiveElements(), 2500u);
+  EXPECT_EQ(longer->getNumActiveElements(), 4096u + 1000);
   EXPECT_EQ(longer->channel(1)[1499], 0.5f);
-  EXPECT_EQ(longer->channel(0)[1500], 0.25f);
-  EXPECT_THAT(numbersOf(find<StandardMessage>(kAddSampleZone)->getArg()), ElementsAre(60, 100, 2));
+  EXPECT_EQ(longer->channel(0)[4095], 0);  // the room for recording stays
+  EXPECT_EQ(longer->channel(0)[4096], 0.25f);
+  EXPECT_THAT(numbersOf(find<StandardMessage>(kAddSampleZone)->getArg()),
+              ElementsAre(testing::FloatEq(100 * 4096.f / 5096), 100, 2));
+}
+
+TEST_F(SampleTest, OnItsOwnThreadTheServiceAnswersInOrderAndInTheDispatchersName) {
+  const std::string slow = soundFile("slow.wav", 2'000'000, 2, 0.25f);
+  run();
+  forget();
+  app->getDispatcher().startSampleThread();
+  {
+    const DomainScope scope(app->getUi());
+    MemoryManager* mm = app->getUi().mm();
+    app->getUi().sendMessage(
+        StandardMessage::newStandardMsg(mm, kReadAudioFile, ui(), dispatcher(),
+                                        filesToRead(mm, {"missing.wav", slow}, {0.f, 0, 2, kNewBuffer, 0, 0, 0})));
+    app->getUi().sendMessage(
+        StandardMessage::newStandardMsg(mm, kAllocNGSampleBuffer, ui(), dispatcher(), list(mm, {0, 100, 2, 1.f, 0})));
+    app->getUi().finishPass();
+  }
+  ASSERT_TRUE(within(20, [&] { return run(1), count(kAllocNGSampleBuffer) > 0; }));
+  std::vector<unsigned> types;
+  for (const auto& event : told) {
+    types.push_back(event->getEventType());
+    EXPECT_EQ(static_cast<Message*>(event.get())->getSourceEid(), dispatcher());
+  }
+  EXPECT_THAT(types, ElementsAre(kUserError, kReadAudioFile, kAllocNGSampleBuffer));
 }
 
 TEST_F(SampleTest, TheUserHearsWhatCouldNotBeRead) {

@@ -28,6 +28,32 @@ class TakeTest : public ApplicationFixture {
   }
 };
 
+TEST_F(TakeTest, ATakeOfTheMixEndsWithItsProject) {
+  const entityId engine = app->getEngine().getEntityId();
+  app->createSession("Song");
+  run();
+  send([&](MemoryManager* mm) {
+    return OfflineCommand::newOfflineCmd(mm, ui(), engine, {}, kOlSaveSession,
+                                         String::newFromCString(mm, folder / "Song.kmp"), nullptr);
+  });
+  send([&](MemoryManager* mm) {
+    return PropertyCommand::newSetPropertyCmd(mm, ui(), engine, kMainRecEnable, nullptr,
+                                              quarlo_base::Integer::newInteger(mm, 1));
+  });
+  say(kClockStart);
+  run(100);
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newCloseSessionCmd(mm, ui(), engine, session()->getEntityId(), 0);
+  });
+  app->createSession("Next");
+  run(1000);
+  const std::string recordings = folder / "Song.media/Recordings";
+  int status = 0;
+  const auto take = platform::SoundFile::open(recordings + "/" + platform::entriesOf(recordings).at(0), status);
+  ASSERT_TRUE(take) << status;
+  EXPECT_EQ(take->facts().frames, 100 * 64);
+}
+
 // The dispatcher is busy all the time, longer at a stretch than a port has room for.
 TEST_F(TakeTest, NothingIsMissingWhileProjectsAreReadAndSaved) {
   const std::string song = folder.path() + "/Song.kmp";

@@ -130,7 +130,7 @@ TEST_F(JackHostTest, SoundAndMidiLeaveTogether) {
   start(48000, 2, 256);
   addSession<TestTone>();
   host = std::make_unique<AudioHost>(*engine);
-  host->open(1, 0, 256);
+  host->open(platform::kJackDevice, 0, 256);
   host->startAudio();
   ASSERT_TRUE(within(5, [&] { return listener.frames > 0; }));
   ASSERT_EQ(jack_connect(listener.jack, "Kaleidorum:out 1", "listener:audio"), 0);
@@ -144,12 +144,23 @@ TEST_F(JackHostTest, SoundAndMidiLeaveTogether) {
   synthOut = nullptr;
 }
 
+TEST_F(JackHostTest, AStartWithoutADeviceTakesTheFirstThatComes) {
+  const JackServer server;
+  start(48000, 2, 256);
+  host = std::make_unique<AudioHost>(*engine);
+  EXPECT_EQ(host->open(AudioHost::kFirstToCome, 0, 256).device, platform::kOfflineDevice);
+  host->startAudio();
+  EXPECT_TRUE(within(12, [&] { return host->facts().device == platform::kJackDevice; }));
+  EXPECT_TRUE(answers());
+  host = nullptr;
+}
+
 TEST_F(JackHostTest, GoesOnWhateverTheServerDoes) {
   auto server = std::make_unique<JackServer>();
   start(48000, 2, 256);
   addSession<TestTone>();
   host = std::make_unique<AudioHost>(*engine);
-  const auto facts = host->open(1, 0, 512);
+  const auto facts = host->open(platform::kJackDevice, 0, 512);
   EXPECT_EQ(facts.frames, 256u);
   host->startAudio();
   {

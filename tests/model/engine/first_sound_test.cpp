@@ -116,7 +116,7 @@ TEST_F(FirstSound, AnotherProgramHearsTheBeat) {
   start(48000, 2, 256);
   play();
   auto host = std::make_unique<quarlo_model::AudioHost>(*engine);
-  host->open(1, 0, 256);
+  host->open(platform::kJackDevice, 0, 256);
   host->startAudio();
   for (const uint64_t end = platform::hostTime() + 10'000'000'000; platform::hostTime() < end && other.heard < 5;) {
     runOthers();
@@ -166,7 +166,7 @@ TEST_F(FirstSound, AnotherProgramFollowsOurClock) {
     grooveClock->setIntParamById(150, 1);
   }
   auto host = std::make_unique<quarlo_model::AudioHost>(*engine);
-  host->open(1, 0, 256);
+  host->open(platform::kJackDevice, 0, 256);
   host->startAudio();
   double tempo = 0;
   std::vector<double> ticks;  // frames from one to the next

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "model/runtime/base/values.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "support/engine_fixture.h"
 
 namespace quarlo_model {
@@ -64,6 +65,24 @@ TEST_F(MidiSchedulerTest, SendsOneBufferLateAndReturnsTheBuffers) {
     run();
   }
   for (int pass = 0; pass < 21; ++pass) play(0);  // the scheduler stands still
+  EXPECT_FALSE(engine->getForwardMidiToScheduler());
+}
+
+TEST_F(MidiSchedulerTest, TheEnginePassesOnWhichDeviceKeepsTheTime) {
+  for (const int id : {4711, -1}) {  // the second: no change
+    setProperty(kSchedulerDevice, [id](auto* mm) { return Integer::newInteger(mm, id); });
+    run();
+    scheduler.runScheduler(0, 512);
+    EXPECT_EQ(scheduler.getSchedulingDevice(), 4711u);
+  }
+}
+
+class WithoutMidiScheduler : public EngineFixture {};
+
+TEST_F(WithoutMidiScheduler, NothingIsForwardedToNobody) {
+  start(48000, 2, 512);
+  setProperty(kEngineMidiScheduling, [](auto* mm) { return Integer::newInteger(mm, 1); });
+  run();
   EXPECT_FALSE(engine->getForwardMidiToScheduler());
 }
 

@@ -45,6 +45,25 @@ TEST_F(Preferences, AreWrittenAndToldWhenTheyAreSaved) {
   EXPECT_EQ(settings.number("AutoSaveMode"), 1);
 }
 
+TEST_F(Preferences, KeepADeviceThatIsUnplugged) {
+  const auto& settings = program->settings();
+  settings.set({{"AudioInputDevice", "Interface"}, {"AudioOutputDevice", "Interface"}});
+  hand.inNextDialog([&](ui::Window& dialog) { hand.pressButton(dialog, "Save"); });
+  program->menuChosen(kPreferences);
+  EXPECT_EQ(settings.text("AudioInputDevice"), "Interface");
+  EXPECT_EQ(settings.text("AudioOutputDevice"), "Interface");
+  EXPECT_FALSE(settings.number("AudioSampleRate"));
+}
+
+TEST_F(Preferences, CanTakeTheSpaceBarFromTheTransport) {
+  for (const bool disabled : {true, false}) {
+    program->settings().set("DisableSpacebar", disabled);
+    hand.key(session().window(), "Space");
+    settle();
+    EXPECT_EQ(application->getEngine().getRenderContext()->transportRunning, !disabled);
+  }
+}
+
 TEST(BufferSizes, LieBetweenTheDevicesLimits) {
   platform::AudioDeviceDesc device;
   device.minFrames = 14;

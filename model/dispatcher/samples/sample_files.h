@@ -6,12 +6,12 @@
 
 namespace quarlo_model {
 
-class Dispatcher;
+class SampleService;
 
 // The sound files of modules with samples. What fails is told to the user here.
 class SampleFiles {
  public:
-  explicit SampleFiles(Dispatcher& dispatcher) : dispatcher_(dispatcher) {}
+  explicit SampleFiles(SampleService& service) : service_(service) {}
 
   // Temporary files for undo and those that the user keeps have a folder each, of a limited size. At the limit that
   // kind is switched off until the program ends.
@@ -33,12 +33,12 @@ class SampleFiles {
   // One after the other into a new buffer; null: there is none. Zones: where each file lies.
   MediaBufferAudio* readAudioFilesForMSamp(const Request&, float& sampleRate, std::vector<Zone>& zones);
 
-  // Null where the memory for samples would not do. All of these are of the dispatcher's making.
+  // Null where the memory for samples would not do.
   MediaBufferAudio* newBuffer(uint64_t frames, unsigned channels, bool recordable);
   MediaBufferAudio* copyBufferSegment(const MediaBufferAudio&, float startPercent, float endPercent);
 
  private:
-  Dispatcher& dispatcher_;
+  SampleService& service_;
   bool saves_[2] = {true, true};
 };
 

@@ -1,9 +1,9 @@
-#include "model/dispatcher/sample_files.h"
+#include "model/dispatcher/samples/sample_files.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "model/dispatcher/dispatcher.h"
+#include "model/dispatcher/samples/sample_service.h"
 #include "model/media/files/file_utils.h"
 #include "model/media/recordings/live_samples.h"
 #include "model/rack/document/kalei_file.h"
@@ -54,22 +54,22 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
   start = std::clamp(start, 0, active);
   end = std::clamp(end, 0, active);
   if (start >= end) {
-    dispatcher_.error("Dispatcher.writeMSampBufferToFile, bad indexes: %d to %d\n", start, end);
+    service_.error("Dispatcher.writeMSampBufferToFile, bad indexes: %d to %d\n", start, end);
     return "";
   }
   if (platform::freeBytesAt(folder) < kLeastFreeSpace) {
-    dispatcher_.userError("Free disk space is < 1GB, cannot auto-save recordings!\n");
+    service_.tellUser("Free disk space is < 1GB, cannot auto-save recordings!\n");
     return "";
   }
-  const UserPrefs& prefs = *dispatcher_.getUserPrefs();
+  const UserPrefs& prefs = *service_.getUserPrefs();
   const unsigned depth = unsigned(prefs.audioRecordDepth), channels = audio.getNumChannels();
-  const double limit = dispatcher_.getSettings()
+  const double limit = service_.getSettings()
                            .number(undo ? "maxTmpDirAudioSamplesMB" : "maxAutoSaveDirAudioSamplesMB")
                            .value_or(kDefaultLimit);
   if (limit < std::ceil(FileUtils::sizeOfAllFilesInDirectory(folder)) +
                   std::ceil(megabytes(unsigned(end - start), channels, depth / 8))) {
     saves_[undo] = false;
-    dispatcher_.userError(
+    service_.tellUser(
         undo ? "Velmor could not save an undo audio file, as it would exceed the allowed limit for undo files.  Undo "
                "has "
                "been disabled."
@@ -78,7 +78,7 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
     return "";
   }
 
-  MemoryManager* mm = dispatcher_.mm();
+  MemoryManager* mm = service_.mm();
   const auto type = KAudioFileType(prefs.audioRecordFormat);
   const std::string name =
       KaleiFile::newFile(mm, "")->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type));
@@ -88,7 +88,7 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
                                 depth, sampleRate);
   if (!failure) failure = file->setFormat();
   if (failure) {
-    dispatcher_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
+    service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
   } else {
     failure = writeFrames(*file, audio, unsigned(start), unsigned(end));
     const int atTheEnd = file->close();
@@ -96,7 +96,7 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
     if (failure) platform::removeFile(path);
   }
   if (!failure) return path;
-  dispatcher_.userError("Kaleidorum could not save an audio file: %s, the error code was: %d\n", path.c_str(), failure);
+  service_.tellUser("Kaleidorum could not save an audio file: %s, the error code was: %d\n", path.c_str(), failure);
   return "";
 }
 
@@ -110,10 +110,10 @@ struct Sound {
   unsigned channels = 0;
 };
 
-void getAudioFileLengthInFrames(Dispatcher& dispatcher, Sound& sound) {
-  KAudioFile* file = KAudioFile::newAudioFile(dispatcher.mm(), String::newFromCString(dispatcher.mm(), sound.path));
+void getAudioFileLengthInFrames(SampleService& service, Sound& sound) {
+  KAudioFile* file = KAudioFile::newAudioFile(service.mm(), String::newFromCString(service.mm(), sound.path));
   if (file->open() || file->setFormat()) {
-    return dispatcher.error("Dispatcher getAudioFileLengthInFrames, error opening file: %s\n", sound.path.c_str());
+    return service.error("Dispatcher getAudioFileLengthInFrames, error opening file: %s\n", sound.path.c_str());
   }
   int64_t frames = 0;
   file->getNumberFrames(frames);
@@ -123,9 +123,9 @@ void getAudioFileLengthInFrames(Dispatcher& dispatcher, Sound& sound) {
 }
 
 // Answers how many frames came, no more than there is room for.
-unsigned readAudioFile2(Dispatcher& dispatcher, const Sound& sound, MediaBufferAudio& audio, unsigned first,
+unsigned readAudioFile2(SampleService& service, const Sound& sound, MediaBufferAudio& audio, unsigned first,
                         unsigned room, float& sampleRate) {
-  KAudioFile* file = KAudioFile::newAudioFile(dispatcher.mm(), String::newFromCString(dispatcher.mm(), sound.path));
+  KAudioFile* file = KAudioFile::newAudioFile(service.mm(), String::newFromCString(service.mm(), sound.path));
   uint32_t frames = unsigned(std::min<uint64_t>(sound.frames, room));
   if (frames && !file->open() && !file->setFormat()) {
     float* channels[MediaBufferAudio::kMaxChannels] = {};
@@ -135,8 +135,8 @@ unsigned readAudioFile2(Dispatcher& dispatcher, const Sound& sound, MediaBufferA
     file->close();
     if (frames) return frames;
   }
-  dispatcher.error("Dispatcher, error opening file: %s\n", sound.path.c_str());
-  dispatcher.userError("Kaleidorum could not read the audio file: %s", sound.name.c_str());
+  service.error("Dispatcher, error opening file: %s\n", sound.path.c_str());
+  service.tellUser("Kaleidorum could not read the audio file: %s", sound.name.c_str());
   return 0;
 }
 
@@ -145,25 +145,25 @@ unsigned readAudioFile2(Dispatcher& dispatcher, const Sound& sound, MediaBufferA
 MediaBufferAudio* SampleFiles::readAudioFilesForMSamp(const Request& request, float& sampleRate,
                                                       std::vector<Zone>& zones) {
   const MediaBufferAudio* existing = request.appendTo;
-  uint64_t length = existing ? existing->getNumActiveElements() : 0;
+  uint64_t length = existing ? existing->getRawNumElements() : 0;
   unsigned channels = existing ? existing->getNumChannels() : 1;
   std::vector<Sound> sounds;
   for (const std::string& name : request.paths) {
     Sound sound{name, KaleiFile::autoRelateAudioFilePath(name, request.project)};
-    getAudioFileLengthInFrames(dispatcher_, sound);
+    getAudioFileLengthInFrames(service_, sound);
     length += sound.frames;
     channels = std::clamp(sound.channels, channels, MediaBufferAudio::kMaxChannels);
     sounds.push_back(std::move(sound));
   }
   if (sounds.empty()) return nullptr;
   const uint64_t total = std::max<uint64_t>({length, request.minimumLength, 1});
-  if (megabytes(total, channels, sizeof(float)) > dispatcher_.getSampleMemory().getAvailableSampleMemMB()) {
+  if (megabytes(total, channels, sizeof(float)) > service_.getSampleMemory().getAvailableSampleMemMB()) {
     if (sounds.size() < 2) {
-      dispatcher_.userError(
+      service_.tellUser(
           "The audio file %s could not be read as doing so would exceed the maximum RAM allowed for sampling!",
           sounds[0].name.c_str());
     } else {
-      dispatcher_.userError(
+      service_.tellUser(
           "%d audio files could not be read as doing so would exceed the maximum RAM allowed for sampling!",
           int(sounds.size()));
     }
@@ -171,10 +171,11 @@ MediaBufferAudio* SampleFiles::readAudioFilesForMSamp(const Request& request, fl
   }
   MediaBufferAudio* audio = newBuffer(total, channels, request.recordable);
   if (!audio) return nullptr;
-  const unsigned before = existing ? copyFrames(*existing, 0, existing->getNumActiveElements(), *audio) : 0;
+  if (existing) copyFrames(*existing, 0, existing->getNumActiveElements(), *audio);
+  const unsigned before = existing ? existing->getRawNumElements() : 0;
   unsigned end = before;
   for (const Sound& sound : sounds) {
-    const unsigned frames = readAudioFile2(dispatcher_, sound, *audio, end, unsigned(total) - end, sampleRate);
+    const unsigned frames = readAudioFile2(service_, sound, *audio, end, unsigned(total) - end, sampleRate);
     const auto percent = [total](unsigned frame) { return float(double(frame) / double(total) * 100); };
     if (frames) zones.push_back({percent(end), percent(end + frames)});
     end += frames;
@@ -190,11 +191,11 @@ MediaBufferAudio* SampleFiles::newBuffer(uint64_t frames, unsigned channels, boo
   MediaBufferAudio* buffer = nullptr;
   if (frames && channels && channels <= MediaBufferAudio::kMaxChannels &&
       megabytes(frames, channels, sizeof(float)) <= SampleMemory::kTotalSampleMemMB) {
-    buffer = recordable ? MediaBufferAudioNg::newBuffer(dispatcher_.mm(), unsigned(frames), channels)
-                        : MediaBufferAudio::newBuffer(dispatcher_.mm(), unsigned(frames), channels);
+    buffer = recordable ? MediaBufferAudioNg::newBuffer(service_.mm(), unsigned(frames), channels)
+                        : MediaBufferAudio::newBuffer(service_.mm(), unsigned(frames), channels);
   }
   if (buffer && buffer->getRawNumElements()) return buffer;
-  dispatcher_.error("could not alloc memory!\n");
+  service_.error("could not alloc memory!\n");
   return nullptr;
 }
 
@@ -205,7 +206,7 @@ MediaBufferAudio* SampleFiles::copyBufferSegment(const MediaBufferAudio& audio, 
   };
   const int start = frameAt(startPercent), end = frameAt(endPercent);
   if (start >= end) {
-    dispatcher_.error("Dispatcher.copyBufferSeg, start >= end: %d %d \n", start, end);
+    service_.error("Dispatcher.copyBufferSeg, start >= end: %d %d \n", start, end);
     return nullptr;
   }
   MediaBufferAudio* segment = newBuffer(unsigned(end - start), audio.getNumChannels(), true);

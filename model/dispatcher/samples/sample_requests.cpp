@@ -1,0 +1,239 @@
+// What modules with samples ask for.
+#include "model/dispatcher/dispatcher.h"
+#include "model/dispatcher/samples/sample_service.h"
+#include "model/media/recordings/sample_events.h"
+#include "model/media/recordings/slice_analysis.h"
+#include "model/media/recordings/waveform.h"
+#include "model/runtime/events/engine_ids.h"
+#include "model/runtime/primitive/param_value_array.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+
+namespace quarlo_model {
+
+using namespace quarlo_event;
+
+namespace {
+
+// The numbers of a request are its argument, or the first thing in a list that is.
+const ParamValueArray* numbersOf(const StandardMessage* message) {
+  const auto* list = dynamic_cast<ArrayList*>(message->getArg());
+  return dynamic_cast<ParamValueArray*>(list ? list->get(0) : message->getArg());
+}
+int intAt(const StandardMessage* message, size_t index) {
+  const ParamValueArray* numbers = numbersOf(message);
+  return numbers ? numbers->get(index).asInt() : 0;
+}
+float floatAt(const StandardMessage* message, size_t index) {
+  const ParamValueArray* numbers = numbersOf(message);
+  return numbers ? numbers->get(index).asFloat() : 0;
+}
+
+void answer(SampleService& service, StandardMessage* message, unsigned type, Object* value) {
+  message->setValue(value);
+  service.reply(message, type);
+}
+
+// Waveforms -----------------------------------------------------------------------------------------------------------
+
+template <class Draw>
+void drawWaveform(SampleService& service, StandardMessage* message, unsigned answer, Draw draw) {
+  auto* list = dynamic_cast<ArrayList*>(message->getArg());
+  if (!list || !draw(list->get<MediaBufferAudio>(1), dynamic_cast<MediaBuffer*>(message->getValue()))) return;
+  list->set(1, nullptr);
+  service.reply(message, answer);
+}
+
+void getAudioWaveSegment(SampleService& service, StandardMessage* message) {
+  drawWaveform(service, message, kAudioWaveSegment, [&](const MediaBufferAudio* audio, MediaBuffer* waveform) {
+    return getWaveformSegment(audio, waveform, intAt(message, 1), intAt(message, 2), intAt(message, 3));
+  });
+}
+
+void getAudioWaveUpdate(SampleService& service, StandardMessage* message) {
+  drawWaveform(service, message, kAudioWaveUpdate, [&](const MediaBufferAudio* audio, MediaBuffer* waveform) {
+    return getWaveformUpdate(audio, waveform, intAt(message, 1), intAt(message, 2), intAt(message, 3),
+                             intAt(message, 5));
+  });
+}
+
+// Files ---------------------------------------------------------------------------------------------------------------
+
+void autoSaveRecordingToFile(SampleService& service, StandardMessage* message) {
+  SampleFiles& files = service.getSampleFiles();
+  const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
+  const bool undo = intAt(message, 3);
+  if (!audio || !files.saves(undo)) return;
+  const std::string path = files.writeMSampBufferToFile(intAt(message, 0), intAt(message, 1), intAt(message, 2), *audio,
+                                                        undo, service.getSampleRate());
+  if (!path.empty()) answer(service, message, kRecordingWasSaved, String::newFromCString(service.mm(), path));
+}
+
+// What lets a loop be multiplied while it plays. Its length is a fraction of the buffer's.
+MediaBufferAudio* newMultiplyBuffer(SampleService& service, int frames, int channels, int fraction) {
+  if (frames <= 0 || fraction < 2 || fraction > 32) return nullptr;
+  return service.getSampleFiles().newBuffer(unsigned(frames / fraction), unsigned(channels), false);
+}
+
+void addMultiplyBuffer(SampleService& service, MediaBufferAudio* audio, int frames, int channels, int fraction) {
+  if (auto* buffer = dynamic_cast<MediaBufferAudioNg*>(audio))
+    buffer->multiply = newMultiplyBuffer(service, frames, channels, fraction);
+}
+
+void readAudioFile(SampleService& service, StandardMessage* message) {
+  const auto* list = dynamic_cast<ArrayList*>(message->getArg());
+  auto* numbers = list ? list->get<ParamValueArray>(0) : nullptr;
+  const auto* paths = list ? list->get<ArrayList>(1) : nullptr;
+  if (!numbers || !paths) return;
+  const int action = intAt(message, 3), minimumLength = intAt(message, 4);
+  SampleFiles::Request request;
+  for (size_t i = 0; i < paths->size(); ++i)
+    if (const auto* path = paths->get<String>(i)) request.paths.push_back(path->str());
+  if (const auto* project = list->get<String>(2)) request.project = project->str();
+  request.recordable = intAt(message, 1);
+  request.minimumLength = unsigned(std::max(minimumLength, 0));
+  if (action == kAppendToBuffer || action == kAppendToBufferWithZones)
+    request.appendTo = dynamic_cast<MediaBufferAudio*>(message->getValue());
+
+  float sampleRate = 0;
+  std::vector<SampleFiles::Zone> zones;
+  MediaBufferAudio* audio = service.getSampleFiles().readAudioFilesForMSamp(request, sampleRate, zones);
+  if (!audio) return;
+  addMultiplyBuffer(service, audio, minimumLength, 2, intAt(message, 6));
+  numbers->set(0, sampleRate);
+  const int buffer = intAt(message, 2);
+  answer(service, message, kReadAudioFile, audio);
+  if (action != kNewBufferAndZones && action != kAppendToBufferWithZones) return;
+  for (const auto& [start, end] : zones) {
+    auto* zone = ParamValueArray::newArray(service.mm(), 3);
+    for (const ParamValue value : {ParamValue(start), ParamValue(end), ParamValue(buffer)}) zone->add(value);
+    service.tellRequester(kAddSampleZone, zone, nullptr);
+  }
+}
+
+void deleteTmpFiles(SampleService& service, StandardMessage* message) {
+  const auto* paths = dynamic_cast<ArrayList*>(message->getValue());
+  for (size_t i = 0; paths && i < paths->size(); ++i) {
+    const auto* path = paths->get<String>(i);
+    if (!path) continue;
+    if (!platform::isTemporary(path->str())) {
+      service.error("Dispatcher.deleteTmpFiles, non-tmp file: %s\n", path->getCString());
+    } else if (const std::error_code failure = platform::removeFile(path->str())) {
+      service.error("Dispatcher.deleteTmpFiles, err deleting file: %s err: %d\n", path->getCString(), failure.value());
+    }
+  }
+}
+
+// Buffers -------------------------------------------------------------------------------------------------------------
+
+void copyBufferSegment(SampleService& service, StandardMessage* message) {
+  const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
+  if (!audio) return;
+  if (auto* segment = service.getSampleFiles().copyBufferSegment(*audio, floatAt(message, 0), floatAt(message, 1)))
+    answer(service, message, kBufferSegmentCopied, segment);
+}
+
+void allocNGSampleBuffer(SampleService& service, StandardMessage* message) {
+  const int frames = intAt(message, 1), channels = intAt(message, 2);
+  auto* buffer = service.getSampleFiles().newBuffer(unsigned(std::max(frames, 0)), unsigned(channels), true);
+  if (!buffer) return;
+  addMultiplyBuffer(service, buffer, frames, channels, intAt(message, 4));
+  answer(service, message, kAllocNGSampleBuffer, buffer);
+}
+
+void allocLoopMultiplyBuffer(SampleService& service, StandardMessage* message) {
+  answer(service, message, kNewLoopMultiplyBuffer,
+         newMultiplyBuffer(service, intAt(message, 1), intAt(message, 2), intAt(message, 4)));
+}
+
+// Slices --------------------------------------------------------------------------------------------------------------
+
+void runSliceAnalysis(SampleService& service, StandardMessage* message) {
+  const int buffer = intAt(message, 0), count = intAt(message, 2);
+  const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
+  std::vector<float> slices;
+  if (intAt(message, 1)) {
+    slices = runSliceAnalysisGrid(count);
+  } else if (audio) {
+    const double rate = service.getSampleRate();
+    const int minLength = quarlo_primitive::clampToInt(0.001 * double(floatAt(message, 4)) * rate);
+    slices = runSliceAnalysisAuto(audio, rate, floatAt(message, 3), unsigned(count), unsigned(std::max(minLength, 0)));
+  } else {
+    return service.error("MultiSampler.sliceSample2, buff: %d NO AUDIO\n", buffer);
+  }
+  MemoryManager* mm = service.mm();
+  auto* list = ArrayList::newArray(mm, slices.size());
+  for (const float start : slices) list->add(quarlo_base::Float::newFloat(mm, start));
+  auto* numbers = ParamValueArray::newArray(mm, 2);
+  numbers->add(buffer);
+  numbers->add(0);  // a new analysis; 1 says that the module had one
+  service.tellRequester(kSliceAnalysis, numbers, list);
+}
+
+// Memory --------------------------------------------------------------------------------------------------------------
+
+void updateSampleRamReport(SampleService& service) {
+  MemoryManager* mm = service.mm();
+  const float available = service.getSampleMemory().getAvailableSampleMemMB();
+  const entityId dispatcher = domainEntity(kDispatcherDomain);
+  service.sendMessage(StandardMessage::newStandardMsg(mm, kAvailableSampleRam, dispatcher, dispatcher, nullptr,
+                                                      Float::newFloat(mm, available)));
+}
+
+void updateSampleRamReportForModule(SampleService& service, StandardMessage* message) {
+  const auto* megabytes = dynamic_cast<quarlo_base::Float*>(message->getValue());
+  if (!megabytes) return;
+  service.getSampleMemory().set(message->getSourceEid(), megabytes->getFloatValue());
+  updateSampleRamReport(service);
+}
+
+void removeModuleFromSampleRamReport(SampleService& service, StandardMessage* message) {
+  service.getSampleMemory().remove(message->getSourceEid());
+  updateSampleRamReport(service);
+}
+
+void freeNGSampleBuffer(SampleService& service, StandardMessage* message) {
+  message->setValue(nullptr);
+  updateSampleRamReport(service);
+}
+
+// The dispatcher's share ----------------------------------------------------------------------------------------------
+
+void passToSampleService(Dispatcher& dispatcher, StandardMessage* message) {
+  message->setTargetEid(domainEntity(kSampleServiceDomain));
+  dispatcher.sendMessage(message);
+}
+
+void reportSampleRam(Dispatcher& dispatcher, StandardMessage* message) { dispatcher.sendMessageToAllEngines(message); }
+
+}  // namespace
+
+std::span<const SampleService::Service> SampleService::services() {
+  static constexpr Service kServices[] = {
+      {kGetAudioWaveSegment, getAudioWaveSegment},
+      {kGetAudioWaveUpdate, getAudioWaveUpdate},
+      {kAutoSaveRecordingToFile, autoSaveRecordingToFile},
+      {kReadAudioFile, readAudioFile},
+      {kCopyBufferSegment, copyBufferSegment},
+      {kAllocNGSampleBuffer, allocNGSampleBuffer},
+      {kFreeNGSampleBuffer, freeNGSampleBuffer},
+      {kAllocLoopMultiplyBuffer, allocLoopMultiplyBuffer},
+      {kRunSliceAnalysis, runSliceAnalysis},
+      {kUsedSampleRamMB, updateSampleRamReportForModule},
+      {kSampleRamGone, removeModuleFromSampleRamReport},
+      {kDeleteTmpFiles, deleteTmpFiles},
+  };
+  return kServices;
+}
+
+std::span<const Route> sampleRoutes() {
+  static const std::vector<Route> routes = [] {
+    std::vector<Route> all{route<StandardMessage, reportSampleRam>(kAvailableSampleRam)};
+    for (const SampleService::Service& service : SampleService::services())
+      all.push_back(route<StandardMessage, passToSampleService>(service.eventType));
+    return all;
+  }();
+  return routes;
+}
+
+}  // namespace quarlo_model
