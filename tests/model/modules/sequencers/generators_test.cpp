@@ -7,9 +7,9 @@
 namespace quarlo_module {
 namespace {
 
-class Generators : public DomainFixture {};
+class GeneratorLists : public DomainFixture {};
 
-TEST_F(Generators, EachSequencerHasItsGenerators) {
+TEST_F(GeneratorLists, EachSequencerHasItsGenerators) {
   const GeneratorLib* library = setupGeneratorLibrary(mm());
   const auto sizeOf = [&](const char* module) { return library->getGeneratorAlgsForModule(module)->size(); };
   EXPECT_EQ(sizeOf("MonoNote"), 11u);
