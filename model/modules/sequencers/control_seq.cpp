@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/modules/cv/param_modulation.h"
 #include "model/rack/module/module_stack.h"
 #include "model/runtime/base/domain.h"
 
@@ -93,7 +92,7 @@ void ControlSeq::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamV
   switch (id) {
     case kSeqRangeID:
       if (newValue.asInt() == kCustom) {
-        setStepRange(floatValue(kCustomMin), floatValue(kCustomMax));
+        setStepRange(floatValue(kModMin), floatValue(kModMax));
       } else {
         updateScaleMode(newValue.asInt());
       }
@@ -107,14 +106,14 @@ void ControlSeq::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamV
     case kSeqInvertID:
       if (newValue.asInt() == 1) invertAllPitches();
       return;
-    case kTargetParam:
+    case kModTargetParam:
       if (newValue.asInt() && paramMod_) setIntParamById(kSeqRangeID, kCustom);
       break;
     case kOutputType:
       return updateOutputPort();
-    case kCustomMin:
-    case kCustomMax:
-      if (intValue(kSeqRangeID) == kCustom) setStepRange(floatValue(kCustomMin), floatValue(kCustomMax));
+    case kModMin:
+    case kModMax:
+      if (intValue(kSeqRangeID) == kCustom) setStepRange(floatValue(kModMin), floatValue(kModMax));
       break;
   }
   if (paramMod_) paramModWasSet(*this, *paramMod_, id, newValue);
@@ -148,9 +147,9 @@ void ControlSeq::handleOscAssign(unsigned id, unsigned index, float value) {
 
 void ControlSeq::zeroAllSteps() {
   const int range = intValue(kSeqRangeID);
-  const float min = floatValue(kCustomMin);
+  const float min = floatValue(kModMin);
   float zero = std::max(0.f, music::rangeForScaleMode(range).min);
-  if (range == music::kCustomRange) zero = min < 0 && floatValue(kCustomMax) > 0 ? 0 : min;
+  if (range == music::kCustomRange) zero = min < 0 && floatValue(kModMax) > 0 ? 0 : min;
   setAllStepValues(kSeqStepValueID, zero);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "model/modules/cv/param_mod_node.h"
+#include "model/modules/cv/param_modulation.h"
 #include "model/modules/sequencers/sequencer.h"
 #include "model/modules/sequencers/step_glide.h"
 
@@ -17,13 +17,6 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
     kOutputType = 216,
     kSlew = 105,
     kStepCurve = 278,
-    kCustomMin = 331,
-    kCustomMax = 332,
-    kTargetModule = 120,
-    kTargetParam = 121,
-    kTargetIndex = 123,
-    kTargetMute = 381,
-    kDataRate = 65,
   };
   static constexpr auto kParams = extend(
       Sequencer::kParams,
@@ -35,11 +28,12 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
        intParam(kOutputType, "CtlOutSubtype", kPfNotify, 0, 3, 0), floatParam(kSlew, "Slew", kSet, 0, 1, 0),
        floatLane(kStepCurve, "StepCurveValue", kLane | kPfOneBased, -1, 1, 0),
        portParam(kSeqTriggerOutPortID, "Trigger Out", 2), portParam(kSeqStepOutPortID, "Curr Step Out", 3),
-       floatParam(kCustomMin, "CustomMinValue", kSet, -1000, 1000, -1),
-       floatParam(kCustomMax, "CustomMaxValue", kSet, -1000, 1000, 1),
-       intParam(kSeqLabelModeID, "Label Mode", 0, 0, 2, 0), intParam(kTargetModule, "ModuleId", kPfNotify, 0, 10000, 0),
-       intParam(kTargetParam, "ParamId", kPfNotify, 0, 10000, 0), intParam(kTargetIndex, "ParamIndex", kSet, 1, 128, 1),
-       intParam(kTargetMute, "Mute Param Mod", kSet, 0, 1, 0), intParam(kDataRate, "Data Rate", kPfNotify, 0, 2, 0)});
+       floatParam(kModMin, "CustomMinValue", kSet, -1000, 1000, -1),
+       floatParam(kModMax, "CustomMaxValue", kSet, -1000, 1000, 1), intParam(kSeqLabelModeID, "Label Mode", 0, 0, 2, 0),
+       intParam(kModTargetModule, "ModuleId", kPfNotify, 0, 10000, 0),
+       intParam(kModTargetParam, "ParamId", kPfNotify, 0, 10000, 0),
+       intParam(kModTargetIndex, "ParamIndex", kSet, 1, 128, 1), intParam(kModMute, "Mute Param Mod", kSet, 0, 1, 0),
+       intParam(kModDataRate, "Data Rate", kPfNotify, 0, 2, 0)});
   static constexpr PortDecl kPorts[] = {kClockIn,
                                         kTriggerIn,
                                         {"CV Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},

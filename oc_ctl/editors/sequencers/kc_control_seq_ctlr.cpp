@@ -36,8 +36,8 @@ constexpr Control kValueControls[] = {
     label("_autoResetLbl", "Auto Reset:"),
     multi("_loopModeMBtn", kSeqLoopModeID, "Off|On"),
     multi("_autoResetMBtn", kSeqAutoResetID, "Off|On"),
-    real("_customRangeMinNumBox", ControlSeq::kCustomMin, -99999, 99999),
-    real("_customRangeMaxNumBox", ControlSeq::kCustomMax, -99999, 99999),
+    real("_customRangeMinNumBox", kModMin, -99999, 99999),
+    real("_customRangeMaxNumBox", kModMax, -99999, 99999),
     toggle("_quantizeBtn", kSeqQuantizeFlagID, "Quantize"),
     label("_slewLbl", "Slew"),
     slider("_slewSlider", ControlSeq::kSlew, 0, 1).withBox("_slewNumBox", 2),
@@ -50,11 +50,11 @@ constexpr Control kValueControls[] = {
 };
 
 constexpr Control kTargetControls[] = {
-    menu("_module1Menu", ControlSeq::kTargetModule, nullptr),
-    menu("_param1Menu", ControlSeq::kTargetParam, nullptr),
-    whole("_paramIndex1NBox", ControlSeq::kTargetIndex, 1, 1),
-    toggle("_muteBtn1", ControlSeq::kTargetMute, "Mute"),
-    multi("_dataRateMBtn", param(ControlSeq::kDataRate, -1), "L|M|H"),
+    menu("_module1Menu", kModTargetModule, nullptr),
+    menu("_param1Menu", kModTargetParam, nullptr),
+    whole("_paramIndex1NBox", kModTargetIndex, 1, 1),
+    toggle("_muteBtn1", kModMute, "Mute"),
+    multi("_dataRateMBtn", param(kModDataRate, -1), "L|M|H"),
     label("_moduleLabel", "Target Module", Just::Centre),
     label("_paramLabel", "Target Param", Just::Centre),
     label("_indexLabel", "Index", Just::Centre),
