@@ -7,6 +7,7 @@
 #include "model/media/media_buffer.h"
 #include "model/media/midi/midi_edit_clip.h"
 #include "model/media/osc/ip_port_addr.h"
+#include "model/modules/sequencers/phrase/seq_data.h"
 #include "model/modules/sequencers/seq_meta.h"
 #include "model/rack/binding/port_menu_item.h"
 #include "model/rack/composite/composite_mod.h"
@@ -20,6 +21,7 @@
 #include "model/rack/document/track_edit_events.h"
 #include "model/rack/libraries/chord_library.h"
 #include "model/rack/libraries/generator_library.h"
+#include "model/rack/libraries/tagged_map.h"
 #include "model/rack/module/bus_port_meta.h"
 #include "model/rack/module/module_wrapper.h"
 #include "model/rack/module/param_detail.h"
@@ -138,10 +140,14 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       RemoteParamCommand::newMeta(),
       RemoteStatus::newMeta(),
       RtaEventTrack::newMeta(),
+      SeqData::newMeta(),
+      SeqEvent::newMeta(),
       SeqMeta::newMeta(),
       Session::newMeta(),
       StackInfo::newMeta(),
+      StepData::newMeta(),
       SubModMeta::newMeta(),
+      TaggedMap::newMeta(),
       Timeline::newMeta(),
       TimelineEvent::newMeta(),
       TransportCtlrSpec::newMeta(),

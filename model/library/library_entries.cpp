@@ -12,8 +12,15 @@
 #include "model/modules/io/midi_endpoints.h"
 #include "model/modules/io/osc_in.h"
 #include "model/modules/midi/note_gen.h"
+#include "model/modules/sequencers/chord/chord_seq.h"
 #include "model/modules/sequencers/control_seq.h"
+#include "model/modules/sequencers/drum/drum_seq.h"
+#include "model/modules/sequencers/gate/gate_seq.h"
+#include "model/modules/sequencers/matrix/matrix_seq.h"
 #include "model/modules/sequencers/mono_note.h"
+#include "model/modules/sequencers/phrase/phrase_seq.h"
+#include "model/modules/sequencers/poly/grid_seq.h"
+#include "model/modules/sequencers/poly/poly_note.h"
 #include "model/rack/stack_io/kau_group_in.h"
 #include "model/rack/stack_io/kau_group_out.h"
 #include "model/rack/stack_io/placeholder.h"
@@ -26,18 +33,18 @@ namespace {
 
 constexpr LibraryEntry kNoteSequencers[] = {
     {"MonoNote", "Qz05_MonoNote", &kindOf<MonoNote>},
-    {"PolyNote", "Qz05_PolyNote"},
-    {"GridSeq", "Qz05_GridSeq"},
-    {"ChordSeq", "Qz05_ChordSeq"},
-    {"DrumSeq", "Qz05_DrumSeq"},
-    {"MatrixSeq", "Qz05_MatrixSeq"},
-    {"MatrixArpeggiator", "Qz05_MatrixArp"},
-    {"PhraseSeq", "Qz05_PhraseSeq", nullptr, 0, "EnablePhraseSeq"},
+    {"PolyNote", "Qz05_PolyNote", &kindOf<PolyNote>},
+    {"GridSeq", "Qz05_GridSeq", &kindOf<GridSeq>},
+    {"ChordSeq", "Qz05_ChordSeq", &kindOf<ChordSeq>},
+    {"DrumSeq", "Qz05_DrumSeq", &kindOf<DrumSeq>},
+    {"MatrixSeq", "Qz05_MatrixSeq", &kindOf<MatrixSeq>},
+    {"MatrixArpeggiator", "Qz05_MatrixArp", &kindOf<MatrixSeq>},
+    {"PhraseSeq", "Qz05_PhraseSeq", &kindOf<PhraseSeq>, 0, "EnablePhraseSeq"},
 };
 
 constexpr LibraryEntry kCvSequencers[] = {
     LibraryEntry{"IntervalSeq", "Qz05_PtchSeq", &kindOf<ControlSeq>}.adjustedBy(describeIntervalSeq),
-    {"GateSeq", "Qz05_GateSeq"},
+    {"GateSeq", "Qz05_GateSeq", &kindOf<GateSeq>},
     LibraryEntry{"VelocitySeq", "Qz05_VelSeq", &kindOf<ControlSeq>}.adjustedBy(describeVelocitySeq),
     {"ControlSeq", "Qz05_CtlSeq", &kindOf<ControlSeq>, kHiddenEntry},
     LibraryEntry{"ModulationSeq", "Qz05_ModSeq", &kindOf<ControlSeq>}.adjustedBy(describeModulationSeq),

@@ -3,7 +3,7 @@
 #include "model/library/prototype_settings.h"
 
 #include "model/modules/cv/dual_lfo.h"
-#include "model/modules/sequencers/param_ids.h"
+#include "model/modules/sequencers/sequencer.h"
 
 namespace quarlo_model {
 namespace {
@@ -100,7 +100,9 @@ struct ItemSettings {
 };
 constexpr std::array<float, 12> kKeysFromC4 = {60, 61, 62, 63, 64, 65, 66, 67, 68, 69, 70, 71};
 constexpr std::array<float, 12> kDrumPads = {36, 40, 45, 48, 42, 46, 49, 56};
+constexpr std::array<float, 12> kRisingRows = {1, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048};  // a bit for each
 constexpr ItemSettings kItemSettings[] = {
+    {"Qz05_MatrixArp", quarlo_module::kPnPitchBitmap1ID, kRisingRows, 12},
     {"Qz05_DrumSeq", kBaseNote, {0, 4, 9, 0, 6, 10, 1, 8}},
     {"Qz05_DrumSeq", kBaseOctave, {3, 3, 3, 4, 3, 3, 4, 4}},
     {"Qz05_MatrixSeq", kBaseNoteNumber, kKeysFromC4, 12},
@@ -164,6 +166,7 @@ void adjustPrototype(StandardModule* module) {
       set(setting.refString, setting.paramId, setting.first + i * setting.step, setting.value);
   for (const ItemSettings& setting : kItemSettings)
     for (unsigned i = 0; i < setting.count; ++i) set(setting.refString, setting.paramId, i, setting.values[i]);
+  if (auto* sequencer = dynamic_cast<quarlo_module::Sequencer*>(module)) sequencer->calcBeatsPerStep();
 }
 
 }  // namespace quarlo_model

@@ -2,6 +2,19 @@
 
 namespace quarlo_module {
 
+namespace {
+
+bool movesBaseNote(unsigned id) {
+  return id == kNsBasePitchNoteID || id == kNsBasePitchOctaveID || id == kNsSemitoneOffsetID;
+}
+
+int baseNoteOf(const Preset& preset) {
+  const auto read = [&](unsigned id) { return preset.getParamById(id, 0).asFloat(); };
+  return music::toWhole(12 * read(kNsBasePitchOctaveID) + read(kNsBasePitchNoteID) + read(kNsSemitoneOffsetID));
+}
+
+}  // namespace
+
 void MonoNote::fields(Fields& f) {
   ModuleType::fields(f);
   f.segment();
@@ -24,12 +37,16 @@ void MonoNote::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
     case kSeqInvertID:
       if (newValue.asInt() == 1) invertAllPitches();
       return;
-    case kNsBasePitchNoteID:
-    case kNsBasePitchOctaveID:
-    case kNsSemitoneOffsetID:
-      return setIntParamById(kNsBaseNoteNumID, intValue(kNsBasePitchOctaveID) * 12 + intValue(kNsBasePitchNoteID) +
-                                                   intValue(kNsSemitoneOffsetID));
   }
+  if (movesBaseNote(id)) setIntParamById(kNsBaseNoteNumID, baseNoteOf(*currPreset()));
+}
+
+// Each preset plays the key that it now shows, in its own octave.
+void MonoNote::copyParamValueToAllPreset(unsigned id, unsigned index) {
+  ModuleType::copyParamValueToAllPreset(id, index);
+  for (unsigned n = 0; movesBaseNote(id) && n < numPresets(); ++n)
+    if (Preset* preset = getPreset(n); preset && preset != currPreset())
+      preset->setParamById(kNsBaseNoteNumID, 0, baseNoteOf(*preset));
 }
 
 void MonoNote::handleEvent(Event* event) {

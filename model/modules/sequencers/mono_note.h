@@ -55,6 +55,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void fields(Fields&) override;
   void addAuParamsToMap(ArrayList*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void copyParamValueToAllPreset(unsigned id, unsigned index) override;
   void handleEvent(Event*) override;
   bool isKeyboardControllable() const override { return true; }
   const char* generatorModuleName() const override { return "MonoNote"; }

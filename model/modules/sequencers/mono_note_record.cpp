@@ -20,7 +20,7 @@ void MonoNote::stepRecHandleAllEvents(RenderContext*, int, unsigned) {
   for (const Ref<MidiEvent>& event : perfCtlrEvents_) followWheels(event);
   const MidiEvent* note = getLastNoteOn(perfCtlrEvents_);
   if (!note) return;
-  const unsigned step = unsigned(intValue(kSeqCursorID));
+  const unsigned step = unsigned(cursorStep());
   setFloatParamById(kSeqStepValueID, step,
                     float(music::recordedInterval(note->getNoteNum(), getBaseNoteNumber(), floatValue(kSeqMinValueID),
                                                   floatValue(kSeqMaxValueID))));

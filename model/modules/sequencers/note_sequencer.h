@@ -165,6 +165,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   };
   void addEvolveSettings(std::initializer_list<EvolveSetting>);
   void addGateAndVelocityEvolveSettings();
+  void randomizeBitmap(unsigned lane, unsigned step, RandomNumber*);
   void addModuleSizeForUi(Domain*, entityId ui, ArrayList* messages);
 
   // The pass
@@ -194,6 +195,8 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   GateEdges gateEdges(float gate);  // once a frame
   float stepVelocity(int step, float input, float humanize = 0) const;
   float humanizeAt(unsigned frame) const { return humanize_.at(frame) * std::max(0.f, floatValue(kNsHumanizeID)); }
+  static constexpr int kMiddleC = 60;
+  float octaveOffset() const { return 12 * (float(intValue(kNsBasePitchOctaveID)) - 4); }  // for rows that are notes
   static unsigned wireChannel(int number) { return unsigned(music::limitIntValue(number, 1, 16) - 1); }
   auto noteSender(MidiEvent** out, unsigned frame) {  // for sounding_chord.h
     return [=, this](const SoundingNote& note, bool isOn) {

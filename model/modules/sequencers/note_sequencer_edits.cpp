@@ -33,9 +33,12 @@ void NoteSequencer::copySeqStep(int from, int to) {
 }
 
 void NoteSequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {
-  if (id != kNsGateLenID) return Sequencer::randomizeParam(id, index, generator);
-  const bool sounds = generator->getRandomValue() >= 0.5f;
-  setFloatParamById(id, index, sounds ? generator->getRandomValue() : 0);
+  id == kNsGateLenID ? randomizeGate(id, index, generator) : Sequencer::randomizeParam(id, index, generator);
+}
+
+void NoteSequencer::randomizeBitmap(unsigned lane, unsigned step, RandomNumber* generator) {
+  const auto draw = [generator] { return generator->getRandomValue(); };
+  setIntParamById(lane, step, int(music::randomizedWord(uint32_t(getIntParamById(lane, step)), draw)));
 }
 
 // Evolution -----------------------------------------------------------------------------------------------------------

@@ -9,13 +9,15 @@ namespace music {
 inline constexpr float kHumanizedVelocity = 0.07f, kHumanizedTiming = 0.05f;  // depth of a full "Humanize"
 
 // `humanize` is the modulation already scaled by its depth; it never silences a note.
-inline float stepVelocity(float lane, float adjust, float input, float humanize = 0) {
-  float velocity = (lane - 0.5f) * adjust + 0.5f + input;
+inline float humanizedVelocity(float velocity, float humanize) {
   if (humanize != 0 && velocity > 0) {
     velocity += humanize;
     if (velocity <= 0) velocity = 0.02f;
   }
   return limitValue(velocity, 0, 1);
+}
+inline float stepVelocity(float lane, float adjust, float input, float humanize = 0) {
+  return humanizedVelocity((lane - 0.5f) * adjust + 0.5f + input, humanize);
 }
 
 // A note played in the second half of a step belongs to the next one.

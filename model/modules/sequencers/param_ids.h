@@ -114,6 +114,11 @@ enum SequencerParamId : unsigned {
   kPnPitchBitmap2ID = 311,
   kPnPitchBitmap3ID = 312,
   kPnPitchBitmap4ID = 313,
+  // Of the drum and the matrix sequencer, which only keep them
+  kNsKeptGateLengthID = 90,
+  kNsKeptOutChannelID = 35,
+  kNsKeptVelocityMainScaleID = 88,
+  kNsKeptVelocityAuxScaleID = 89,
   // Of the drum sequencer: two runs of eight tracks
   kDsStepValues1ID = 359,
   kDsStepValues9ID = 726,

@@ -8,6 +8,7 @@
 #include "model/modules/sequencers/param_ids.h"
 #include "model/modules/sequencers/run_mode.h"
 #include "model/modules/sequencers/step_edits.h"
+#include "model/modules/sequencers/step_length.h"
 #include "model/modules/sequencers/step_run.h"
 #include "model/rack/module/module_type.h"
 #include "model/runtime/events/midi_event.h"
@@ -24,6 +25,16 @@ constexpr ParamDecl floatLane(unsigned id, const char* name, unsigned flags, flo
 }
 constexpr ParamDecl intLane(unsigned id, const char* name, unsigned flags, int min, int max, int initial) {
   return intParam(id, name, flags, min, max, initial, kFirstSteps).lane();
+}
+
+// How long a step is by a module's rate parameters, in beats.
+template <class Module>
+float beatsPerStepOf(const Module& module) {
+  const music::StepRate rate{module.intValue(kSeqExpertDivModeID),     module.intValue(kSeqClockDivModeID),
+                             module.intValue(kSeqClockDivNmrID),       module.intValue(kSeqClockDivDnrID),
+                             module.floatValue(kSeqClockDivPercentID), module.floatValue(kSeqClockDivSpeedID)};
+  const auto* context = dynamic_cast<const RenderContext*>(module.getEngineContext());
+  return music::beatsPerStep(rate, context ? int(context->beatsPerBar) : 4);
 }
 
 // The base of all step sequencers. A pattern is plain parameters: the lanes are lists with an item for each step, so
@@ -124,6 +135,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void calcBeatsPerStep();
   float beatsPerStep() const;
 
+  int cursorStep() const { return music::limitIntValue(intValue(kSeqCursorID), 0, seqSize() - 1); }
   void incrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorAfter(intValue(kSeqCursorID))); }
   void decrementCursor() { setIntParamById(kSeqCursorID, activeZone().cursorBefore(intValue(kSeqCursorID))); }
   void resetCursor() { setIntParamById(kSeqCursorID, intValue(kSeqStartStepID)); }
@@ -171,6 +183,12 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
 
   int getARandomStep();
   std::pair<int, int> getTwoRandomSeqSteps();  // now and then the same
+  template <class Fits>
+  int findRandomStep(Fits fits) {  // -1 when a few tries find none
+    for (int tries = 0; tries < 8; ++tries)
+      if (const int step = getARandomStep(); fits(step)) return step;
+    return -1;
+  }
   int getARandomOctave() { return music::randomInRange(random(), 0, 9); }
   int getAWeightedOctave() { return music::weightedOctave(random()); }
   int getARandomNote() { return music::randomInRange(random(), 0, 11); }
@@ -207,6 +225,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
     for (int step = 0; !editsAlone_ && step < seqSize(); ++step)
       if (step != editedStep && intValue(kSeqStepSelectID, step)) visit(step);
   }
+  void randomizeGate(unsigned lane, unsigned step, RandomNumber*);  // half of them come out as rests
   music::ValueRange stepValueRange() const;
   template <class Edit>
   void withoutSelection(Edit edit) {  // values that are drawn for each step move no others

@@ -186,6 +186,11 @@ void Sequencer::randomizeIndexedIntValueByRange(unsigned lane, int step, int cur
           music::movedByRange(music::limitIntValue(current, min, max), range, min, max, direction, distance));
 }
 
+void Sequencer::randomizeGate(unsigned lane, unsigned step, RandomNumber* generator) {
+  const bool sounds = generator->getRandomValue() >= 0.5f;
+  setFloatParamById(lane, step, sounds ? generator->getRandomValue() : 0);
+}
+
 void Sequencer::generateNow() {
   withoutSelection([this] { StandardModule::generateNow(); });
 }

@@ -81,11 +81,7 @@ void Sequencer::notifyGroupIfNewLap(int step, double beat, RenderContext* contex
 
 void Sequencer::calcBeatsPerStep() {
   beatsPerStepDirty_ = false;
-  const music::StepRate rate{intValue(kSeqExpertDivModeID),     intValue(kSeqClockDivModeID),
-                             intValue(kSeqClockDivNmrID),       intValue(kSeqClockDivDnrID),
-                             floatValue(kSeqClockDivPercentID), floatValue(kSeqClockDivSpeedID)};
-  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
-  rawSetFloatParamByOffset(kSeqBeatsPerStepOF, music::beatsPerStep(rate, context ? int(context->beatsPerBar) : 4));
+  rawSetFloatParamByOffset(kSeqBeatsPerStepOF, beatsPerStepOf(*this));
 }
 
 float Sequencer::beatsPerStep() const { return music::limitValue(floatValue(kSeqBeatsPerStepID), 0.001f, 1000); }

@@ -1,15 +1,8 @@
 #include "model/rack/libraries/chord_library.h"
 
-#include <span>
-
 namespace quarlo_model {
 namespace {
 
-struct ChordRow {
-  const char* name;
-  int numIntervals;
-  int intervals[6];
-};
 constexpr ChordRow kDyads[] = {{"U", 1, {0}},     {"m2", 2, {0, 1}}, {"M2", 2, {0, 2}},  {"m3", 2, {0, 3}},
                                {"M3", 2, {0, 4}}, {"P4", 2, {0, 5}}, {"tt", 2, {0, 6}},  {"P5", 2, {0, 7}},
                                {"m6", 2, {0, 8}}, {"M6", 2, {0, 9}}, {"m7", 2, {0, 10}}, {"M7", 2, {0, 11}},
@@ -37,13 +30,12 @@ constexpr ChordRow kElevenths[] = {
     {"Dom11", 6, {0, 4, 7, 10, 14, 18}}, {"D11-3", 5, {0, 7, 10, 14, 18}}, {"D11-3,5", 4, {0, 10, 14, 18}},
     {"7#11", 5, {0, 4, 7, 10, 17}},      {"#11", 4, {0, 7, 11, 17}},       {"13th", 6, {0, 4, 7, 10, 14, 21}}};
 
-constexpr struct {
-  const char* name;
-  std::span<const ChordRow> chords;
-} kFamilies[] = {{"Dyad", kDyads},    {"Triad", kTriads}, {"Extd", kExtended},
-                 {"7ths", kSevenths}, {"9ths", kNinths},  {"11&13", kElevenths}};
+constexpr ChordFamilyRow kFamilies[] = {{"Dyad", kDyads},    {"Triad", kTriads}, {"Extd", kExtended},
+                                        {"7ths", kSevenths}, {"9ths", kNinths},  {"11&13", kElevenths}};
 
 }  // namespace
+
+std::span<const ChordFamilyRow> chordFamilies() { return kFamilies; }
 
 ArrayList* createChordLibrary(MemoryManager* mm) {
   ArrayList* library = ArrayList::newArray(mm, std::size(kFamilies));

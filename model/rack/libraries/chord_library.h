@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/namespaces.h"
 #include "model/runtime/base/string.h"
@@ -56,6 +58,19 @@ class ChordFamily : public Class<ChordFamily, Object> {
   void initSelf() override { chords = ArrayList::newArray(mm()); }
 };
 
-ArrayList* createChordLibrary(MemoryManager*);  // of ChordFamilies
+// The chords that the product comes with. They never change, so any thread reads them.
+struct ChordRow {
+  const char* name;
+  int numIntervals;
+  int intervals[6];
+
+  std::span<const int> semitones() const { return {intervals, size_t(numIntervals)}; }
+};
+struct ChordFamilyRow {
+  const char* name;
+  std::span<const ChordRow> chords;
+};
+std::span<const ChordFamilyRow> chordFamilies();
+ArrayList* createChordLibrary(MemoryManager*);  // the same as ChordFamilies, for messages
 
 }  // namespace quarlo_model
