@@ -121,7 +121,7 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
 void NoteSequencer::evolveOnce(int dimension, int value) {
   bool& armed = evolveArmed_[dimension];
   if (value > 0 && armed) evolve(dimension, unsigned(std::min(value, 100)));
-  if (value < 0 && armed) devolve(dimension, unsigned(-std::max(value, -100)));
+  if (value < 0) devolve(dimension, unsigned(-std::max(value, -100)));
   armed = value == 0 || (armed && value < 0);
 }
 
