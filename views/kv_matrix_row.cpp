@@ -61,8 +61,9 @@ void KVMatrixRow::drawRect(ui::Canvas& canvas, Rect dirty) {
   for (int row = low; row < high; ++row) {
     const Rect place = rowRect(row);
     if (_rows[row].color) canvas.fill(place.intersection(dirty), *_rows[row].color);
-    const bool group = row % (_pelgramScale ? 16 : 12) == 0;
-    if (row > 0) canvas.fill(Rect{dirty.x, place.y, dirty.w, 1}, ui::Color::white(0, group ? 0.6 : 0.2));
+    const bool group = (_firstRowNumber + row) % (_pelgramScale ? 16 : 12) == 0;
+    if (_firstRowNumber + row > 0)
+      canvas.fill(Rect{dirty.x, place.y, dirty.w, 1}, ui::Color::white(0, group ? 0.6 : 0.2));
   }
   const auto [first, end] = columnsIn(dirty);
   const ui::Color lit = _mainColor.value_or(ui::Color::white(1)), bright = lit.blended(0.55, ui::Color::white(1));
@@ -96,6 +97,7 @@ void KVMatrixRow::toggleAt(Point at) {
   _lastStep = step;
   _lastRow = row;
   if (bool(_masks[step] & bit) == _switchesOn) return;
+  _prevMask = _masks[step];
   _masks[step] ^= bit;
   redrawColumn(step);
   _delegate->viewChangedIndexIntValueModFlags(_tag, step, int(_masks[step]), 0);

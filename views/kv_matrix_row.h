@@ -13,10 +13,13 @@ class KVMatrixRow : public KVRow {
   void setIntValueIndexForTag(int value, int index, int tag) override;
   void setRowColorIndex(Color color, int row);
   void setMainLabelIndex(std::string label, int row);
-  void setLabelMode(int mode);         // 1: each row shows its label
-  void setPelgramScale(bool pelgram);  // lines between groups of 16 rows in place of octaves
+  void setFirstRowNumber(int row) { _firstRowNumber = row; }  // where several stand on each other
+  void setLabelMode(int mode);                                // 1: each row shows its label
+  void setPelgramScale(bool pelgram);                         // lines between groups of 16 rows in place of octaves
 
   int styleScope() const override { return style::MatrixRowScope; }
+  int prevIntValueAtIndex(int index) const override { return int(_prevMask); }
+  int undoFlags() const override { return Undoable | PrevIsInt; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;
@@ -30,7 +33,8 @@ class KVMatrixRow : public KVRow {
     std::string label;
   };
   std::vector<uint32_t> _masks = std::vector<uint32_t>(16);
+  uint32_t _prevMask = 0;  // of the step that was changed last
   std::vector<Row> _rows = std::vector<Row>(1);
-  int _labelMode = 0, _lastStep = -1, _lastRow = -1;
+  int _labelMode = 0, _firstRowNumber = 0, _lastStep = -1, _lastRow = -1;
   bool _pelgramScale = false, _switchesOn = false;
 };

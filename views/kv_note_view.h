@@ -8,6 +8,7 @@ class KVNoteView : public KVView {
   void setCellWidth(double width);  // of a sixteenth
   double widthOfStepForLength(float ticks, float ppqn) const;
 
+  int undoFlags() const override { return Undoable; }  // the delegate knows what was there before
   bool isOpaque() const override { return _bgColor && _bgColor->a == 1; }
   bool acceptsFirstResponder() const override { return false; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;

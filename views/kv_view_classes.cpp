@@ -29,6 +29,7 @@
 #include "views/kv_port_box.h"
 #include "views/kv_port_view.h"
 #include "views/kv_scroller.h"
+#include "views/kv_seq_view.h"
 #include "views/kv_slider.h"
 #include "views/kv_slider_row2.h"
 #include "views/kv_step_label_row.h"
@@ -94,6 +95,7 @@ void addKVViewClasses() {
   addViewClass<KVPortBox>("KVPortBox", {170, 20});
   addViewClass<KVPortView>("KVPortView", {246, 18});
   addViewClass<KVScroller>("KVScroller", {200, 16});
+  addViewClass<KVSeqView>("KVSeqView", {528, 160});
   addViewClass<KVSlider>("KVSlider", {100, 16});
   addViewClass<KVSliderRow2>("KVSliderRow2", {512, 60});
   addViewClass<KVStepLabelRow>("KVStepLabelRow", {512, 16});

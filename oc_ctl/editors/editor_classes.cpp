@@ -11,8 +11,15 @@
 #include "oc_ctl/editors/io/kc_osc_in_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
 #include "oc_ctl/editors/midi/kc_note_gen_ctlr.h"
+#include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/drum/kc_drum_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/gate/kc_gate_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/kc_control_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
+#include "oc_ctl/editors/sequencers/matrix/kc_matrix_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/phrase/kc_phrase_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/poly/kc_grid_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/poly/kc_poly_note_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_in_ctlr.h"
 #include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 
@@ -30,13 +37,16 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
-    editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),         editor<KCControlSeqCtlr>(),
-    editor<KCModulationSeqCtlr>(), editor<KCNoteGenCtlr>(),     editor<KCDualLfoCtlr>(),
-    editor<KCEnvFollowerCtlr>(),   editor<KCSineOscCtlr>(),     editor<KCAudioEnvelopeCtlr>(),
-    editor<KCMidiInCtlr>(),        editor<KCMidiOutCtlr>(),     editor<KCAudioInCtlr>(),
-    editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),        editor<KCCvOutCtlr>(),
-    editor<KCOscInCtlr>(),         editor<KCGrooveClockCtlr>(), editor<KCPlaceholderCtlr>(),
-    editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(),     editor<KCGroupOutCtlr>(),
+    editor<KCPolyNoteCtlr>(),      editor<KCGridSeqCtlr>(),       editor<KCChordSeqCtlr>(),
+    editor<KCDrumSeqCtlr>(),       editor<KCMatrixSeqCtlr>(),     editor<KCGateSeqCtlr>(),
+    editor<KCPhraseSeqCtlr>(),     editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),
+    editor<KCControlSeqCtlr>(),    editor<KCModulationSeqCtlr>(), editor<KCNoteGenCtlr>(),
+    editor<KCDualLfoCtlr>(),       editor<KCEnvFollowerCtlr>(),   editor<KCSineOscCtlr>(),
+    editor<KCAudioEnvelopeCtlr>(), editor<KCMidiInCtlr>(),        editor<KCMidiOutCtlr>(),
+    editor<KCAudioInCtlr>(),       editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),
+    editor<KCCvOutCtlr>(),         editor<KCOscInCtlr>(),         editor<KCGrooveClockCtlr>(),
+    editor<KCPlaceholderCtlr>(),   editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(),
+    editor<KCGroupOutCtlr>(),
 };
 
 }  // namespace

@@ -26,7 +26,8 @@ struct Line {
   std::vector<Line> inside;
   Rect place;  // in the enclosing view, y down
 
-  bool isGroup() const { return kind == "row" || kind == "column"; }
+  bool isGroup() const { return linesUp() || kind == "include"; }
+  bool linesUp() const { return kind == "row" || kind == "column"; }
   std::string value(std::string_view key) const {
     for (const auto& [name, value] : values)
       if (name == key) return value;
@@ -62,6 +63,12 @@ std::optional<Point> pairOf(const std::string& word, char between) {
   return Point{x, y};
 }
 
+void numberOutlets(Line& line, int number) {
+  if (const size_t place = line.outlet.find('#'); place != std::string::npos)
+    line.outlet.replace(place, 1, std::to_string(number));
+  for (Line& child : line.inside) numberOutlets(child, number);
+}
+
 unsigned resizeMask(std::string_view fixed) {
   auto has = [&](char edge) { return fixed.find(edge) != std::string_view::npos; };
   unsigned mask = 0;
@@ -80,9 +87,23 @@ unsigned resizeMask(std::string_view fixed) {
 
 class InterfaceReader {
  public:
-  InterfaceReader(InterfaceFile& file, std::string images) : file_(file), images_(std::move(images)) {}
+  InterfaceReader(InterfaceFile& file, std::string images, std::string parts = {})
+      : file_(file), images_(std::move(images)), parts_(std::move(parts)) {}
 
   void read(std::string_view text) {
+    Line root = readLines(text, 0);
+    for (Line& top : root.inside) {
+      if (top.isGroup()) {
+        mistake(top, "a " + top.kind + " lies in no view");
+        continue;
+      }
+      measure(top);
+      if (const auto view = build(top, top.place.h, "lt", false)) file_.views_.push_back(view);
+    }
+  }
+
+ private:
+  Line readLines(std::string_view text, int depth) {
     Line root;
     root.indent = -1;
     std::vector<Line*> open{&root};
@@ -95,21 +116,28 @@ class InterfaceReader {
       ++number;
       Line line = parse(one, number);
       if (line.kind.empty()) continue;
+      if (line.kind == "include") include(line, depth);
       while (open.back()->indent >= line.indent) open.pop_back();
       open.back()->inside.push_back(std::move(line));
       open.push_back(&open.back()->inside.back());
     }
-    for (Line& top : root.inside) {
-      if (top.isGroup()) {
-        mistake(top, "a " + top.kind + " lies in no view");
-        continue;
-      }
-      measure(top);
-      if (const auto view = build(top, top.place.h, "lt", false)) file_.views_.push_back(view);
+    return root;
+  }
+
+  void include(Line& line, int depth) {
+    constexpr int kDeepest = 8;  // a part that includes itself
+    std::ifstream in(parts_ + line.value("part") + ".view", std::ios::binary);
+    if (!in || depth == kDeepest) return mistake(line, "can't include '" + line.value("part") + "'");
+    Line copy = readLines(std::string{std::istreambuf_iterator<char>(in), {}}, depth + 1);
+    copy.kind = line.kind;
+    const Point step = pairOf(line.value("step"), ',').value_or(Point{});
+    for (int i = 0; i < std::max(std::atoi(line.value("times").c_str()), 1); ++i) {
+      copy.at = Point{step.x * i, step.y * i};
+      line.inside.push_back(copy);
+      numberOutlets(line.inside.back(), i + 1);
     }
   }
 
- private:
   void mistake(const Line& line, const std::string& what) {
     file_.mistakes_.push_back(file_.name_ + ":" + std::to_string(line.number) + ": " + what);
   }
@@ -171,7 +199,7 @@ class InterfaceReader {
   void measure(Line& line) {
     for (Line& child : line.inside) measure(child);
     double right = 0, low = 0;
-    if (line.isGroup()) {
+    if (line.linesUp()) {
       const std::string given = line.value("gap");
       const double gap = given.empty() ? 4 : std::atof(given.c_str());
       const bool row = line.kind == "row";
@@ -266,7 +294,7 @@ class InterfaceReader {
   static std::string named(const Line& line) { return line.outlet == "-" ? line.kind : line.outlet; }
 
   InterfaceFile& file_;
-  std::string images_;
+  std::string images_, parts_;
 };
 
 InterfaceFile InterfaceFile::load(const std::string& path) {
@@ -276,7 +304,9 @@ InterfaceFile InterfaceFile::load(const std::string& path) {
   file.name_ = place.filename().string();
   if (!in) file.mistakes_.push_back(file.name_ + ": can't be read");
   const std::string text{std::istreambuf_iterator<char>(in), {}};
-  InterfaceReader(file, (place.parent_path().parent_path() / "images" / "").string()).read(text);
+  InterfaceReader(file, (place.parent_path().parent_path() / "images" / "").string(),
+                  (place.parent_path() / "parts" / "").string())
+      .read(text);
   return file;
 }
 

@@ -8,7 +8,6 @@
 #include "views/palette.h"
 
 using namespace sequencer;
-using quarlo_model::RowSpec;
 using quarlo_model::SliderRowSpec;
 
 namespace {
@@ -19,34 +18,17 @@ constexpr Control kValueControls[] = {
     menu("_rangeMenu", kSeqRangeID, "SeqScale"),
     label("_interpLbl", "Mode", Just::Centre),
     label("_rangeLbl", "Range", Just::Centre),
-    push("_skipClearBtn", event(kSeqUnskipAll)).icons(Icon::SmallX, Icon::SmallX),
-    push("_selectClearBtn", event(kSeqUnselectAll)).icons(Icon::SmallX, Icon::SmallX),
-    label("_skipLbl", "Skip", Just::Left),
-    label("_selectLbl", "Sel", Just::Left),
     label("_recModeLbl", "Rec Mode"),
     menu("_recModeMenu", kSeqRecModeID, "RecMode"),
     label("_customRangeLbl", "Custom Range"),
-    multi("_playStopMBtn", kSeqRunStateID, "Stop|Play").icons(Icon::Stop, Icon::Play),
-    push("_resetBtn", event(kSeqReset)).icons(Icon::Reset, Icon::Reset),
-    push("_shiftLeftBtn", kSeqShiftLeftID, "<<").tip("Move all sequencer steps to the left"),
-    push("_shiftRightBtn", kSeqShiftRightID, ">>").tip("Move all sequencer steps to the right"),
-    label("_runModeLbl", "Run Mode:"),
-    menu("_runModeMenu", kSeqRunModeID, "seqRunMode"),
-    label("_loopModeLbl", "Loop:"),
-    label("_autoResetLbl", "Auto Reset:"),
-    multi("_loopModeMBtn", kSeqLoopModeID, "Off|On"),
-    multi("_autoResetMBtn", kSeqAutoResetID, "Off|On"),
     real("_customRangeMinNumBox", kModMin, -99999, 99999),
     real("_customRangeMaxNumBox", kModMax, -99999, 99999),
     toggle("_quantizeBtn", kSeqQuantizeFlagID, "Quantize"),
     label("_slewLbl", "Slew"),
     slider("_slewSlider", ControlSeq::kSlew, 0, 1).withBox("_slewNumBox", 2),
-    push("_rndBtn", event(kSeqRandomize)).icons(Icon::Gear, Icon::Gear),
     label("_labelModeLbl", "Seq Step Labels:"),
     menu("_labelModeMenu", kSeqLabelModeID, "LblModeB"),
     push("_invertBtn", kSeqInvertID, "Invert").tip("Turn the values upside down"),
-    label("_stripePatternLbl", "Bg Stripe Pattern:"),
-    menu("_stripePatternMenu", kSeqStripePatternID, "StrPat"),
 };
 
 constexpr Control kTargetControls[] = {
@@ -66,20 +48,16 @@ constexpr Control kTargetControls[] = {
     label("_pmodLabel", "Param Mod:"),
 };
 
-ui::Color darker(ui::Color color, float share) { return color.blended(share, ui::Color{}); }
-
 }  // namespace
 
 void KCControlSeqCtlr::createBindings() {
-  setupControls(kRateControls);
   setupRow("_stepLabelRow", kSeqStepValueID, SliderRowSpec::newSpec(mm()), {skips(), start(), end(), now(), cursor()});
   setupRow("_controlRow", kSeqStepValueID, SliderRowSpec::newSpec(mm()),
            {skips(), start(), end(), now(), rowValue<&KVSliderRow2::setMinValueTag>(kSeqMinValueID),
             rowValue<&KVSliderRow2::setMaxValueTag>(kSeqMaxValueID), range(), labels(),
             rowValue<&KVSliderRow2::setQuantizeModeTag>(kSeqQuantizeFlagID), stripes()});
-  setupRow("_skipRow", kSeqStepSkipValueID, RowSpec::newSpec(mm()), {start(), end()});
-  setupRow("_selRow", kSeqStepSelectID, RowSpec::newSpec(mm()), {start(), end()});
-  setupControls(kValueControls);
+  setupMarkRows();
+  setupControls({kRateControls, kStepControls, kCommandControls, kCvSequencerControls, kValueControls});
   const ui::Color ground = ui::Color::hsb(0.6166667f, 0.31f, 0.26f), row = paletteColor("SeqBlueClr");
   setupSteps({.ground = ground,
               .row = row,
@@ -107,7 +85,7 @@ std::string KCControlSeqCtlr::moduleSettingsDirName() const {
 
 void KCModulationSeqCtlr::createBindings() {
   ModulatorEditor::createBindings();
-  setupControls(kTargetControls);
+  setupControls({kTargetControls});
   for (const char* outlet : {"_minValue1NBox", "_maxValue1NBox"}) out<KVNumberBox>(outlet).setReadonly(true);
   out<KVBlock>("_pmodBlock").setBackgroundColor(ui::Color::hsb(0.6166667f, 0.1f, 0.45f));
 }

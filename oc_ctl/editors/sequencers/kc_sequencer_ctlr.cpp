@@ -1,5 +1,8 @@
 #include "oc_ctl/editors/sequencers/kc_sequencer_ctlr.h"
 
+#include "model/modules/sequencers/run_mode.h"
+#include "model/modules/sequencers/step_zone.h"
+#include "oc_ctl/base/kc_main_ctlr.h"
 #include "platform/ui/scroll_view.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
@@ -14,7 +17,7 @@ using namespace sequencer;
 
 namespace {
 
-enum Tag { SkipAction = -103, SelectAction = -104, MuteAction = -105, EditPlayRecMode = -106 };
+enum Tag { SkipAction = -103, SelectAction = -104, MuteAction = -105, EditPlayRecMode = -106, EditRunMode = -109 };
 
 // The action menus count from 1.
 constexpr struct {
@@ -42,24 +45,24 @@ KVView& KCSequencerCtlr::own(const char* outlet, int tag) {
   return view;
 }
 
-void KCSequencerCtlr::setupControls(std::span<const Control> controls) {
-  for (const Control& control : controls) {
-    setup(control);
-    for (const char* outlet : {control.outlet, control.box})
-      if (control.kind != Control::Label && outlet && has(outlet)) out<KVView>(outlet).setBackgroundColor(bodyColor());
-  }
+void KCSequencerCtlr::setupControls(std::initializer_list<std::span<const Control>> tables) {
+  for (const std::span<const Control> table : tables)
+    for (const Control& control : table) setup(control.kind == Control::Label ? control : control.body());
 }
 
 void KCSequencerCtlr::setupRow(const char* outlet, int paramId, ViewSpec* spec,
                                std::initializer_list<RowValue> values) {
-  auto& row = out<KVRow>(outlet);
+  setupRow(out<KVRow>(outlet), paramId, spec, values);
+}
+
+void KCSequencerCtlr::setupRow(KVRow& row, int paramId, ViewSpec* spec, std::initializer_list<RowValue> values) {
   row.setTag(takeTag());
-  bindParam(row.tag(), unsigned(paramId), -1, spec);
+  bindParam(row.tag(), unsigned(paramId), kEveryIndex, spec);
   setupRowValues(row, spec, values);
 }
 
 void KCSequencerCtlr::setupRowValues(KVRow& row, ViewSpec* spec, std::initializer_list<RowValue> values) {
-  row.setNumColsNumRows(16, 1);
+  rows_.push_back(&row);
   for (const RowValue& value : values) {
     const int tag = takeTag();
     value.setTag(row, tag);
@@ -67,12 +70,11 @@ void KCSequencerCtlr::setupRowValues(KVRow& row, ViewSpec* spec, std::initialize
   }
 }
 
-std::vector<KVRow*> KCSequencerCtlr::rows() {
-  std::vector<KVRow*> all;
-  for (const char* outlet :
-       {"_stepLabelRow", "_pitchRow", "_gateRow", "_controlRow", "_skipRow", "_muteRow", "_selRow"})
-    if (has(outlet)) all.push_back(&out<KVRow>(outlet));
-  return all;
+void KCSequencerCtlr::setupMarkRows() {
+  const std::pair<const char*, int> marks[] = {
+      {"_skipRow", kSeqStepSkipValueID}, {"_muteRow", kNsMuteStepID}, {"_selRow", kSeqStepSelectID}};
+  for (const auto& [outlet, lane] : marks)
+    if (has(outlet)) setupRow(outlet, lane, quarlo_model::RowSpec::newSpec(mm()), {start(), end()});
 }
 
 KVView& KCSequencerCtlr::setupFlat(const char* outlet, ui::Color background) {
@@ -107,6 +109,9 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
       bars->setBackground2Color(look.row2);
       bars->setDetail2Color(look.detail2);
       bars->setDrawVertStripes(true);
+    } else if (row->numRows() > 1) {
+      row->setBackground2Color(look.row2);
+      row->setDrawVertStripes(true);
     } else if (dynamic_cast<KVMatrixRow*>(row)) {
       row->setDetail1Color(look.border);
       row->setDetail2Color(look.border);
@@ -150,6 +155,11 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
   }
   out<KVLabel>("_recModeValueLbl").setStringValue("STEP");
   setupEditButton("_editPlayRecModeBtn", EditPlayRecMode, "Customize recording and playback modes for the sequencer");
+  if (has("_editRunModeBtn")) {
+    setup(push("_editRunModeBtn", {}, "Edit Run Mode").body());
+    own("_editRunModeBtn", EditRunMode).setLabel("Edit Run Mode");
+    out<KVButton>("_editRunModeBtn").setMode(KVButton::Momentary);
+  }
 
   auto& scroller = out<KVScroller>("_horizScroller");
   const auto area = out<ui::ScrollView>("_seqScrollView").ref<ui::ScrollView>();
@@ -161,20 +171,34 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
   scroller.setBackgroundColor(look.row2);
   scroller.setupForScrollView(area);
   setupForDivMode(0);
+  resizeSeqScrollViewNumCols(numSteps());
 }
 
 // What the panel shows ------------------------------------------------------------------------------------------------
 
 void KCSequencerCtlr::setSeqSize(int columns) {
-  if (columns < 1 || columns == numSteps()) return;
-  for (KVRow* row : rows()) row->setNumColsNumRows(columns, 1);
+  for (KVRow* row : rows()) row->setNumColsNumRows(columns, row->numRows());
+  forceReloadMappingData();
+}
+
+void KCSequencerCtlr::resizeSeqScrollViewNumCols(int columns) {
   auto& area = out<ui::ScrollView>("_seqScrollView");
   const auto& steps = area.documentView();
-  steps->setFrameSize({columns * out<KVRow>("_stepLabelRow").cellWidthForSeqOfSize(columns), steps->frame().h});
-  area.scrollTo({0, 0});
+  steps->setFrameSize({columns * out<KVRow>("_stepLabelRow").cellWidthForSeqOfSize(columns), area.frame().h});
+  area.scrollTo({area.documentVisibleRect().x, 0});
   out<KVScroller>("_horizScroller").updateForScrolledView();
   steps->setNeedsDisplay();
-  forceReloadMappingData();
+}
+
+// Where the sequencer follows the host, it has nothing to start or stop.
+void KCSequencerCtlr::updateTransControlsForRunMode(int mode) {
+  const bool follows = mode == music::kPlayNormal;
+  const auto place = [this](const char* outlet, double x, double width) {
+    if (const auto view = find(outlet)) view->setFrame({x, view->frame().y, width, view->frame().h});
+  };
+  place("_resetBtn", follows ? 5 : 3, follows ? 35 : 20);
+  place("_recBtn", follows ? 45 : 24, follows ? 35 : 20);
+  out<KVView>("_playStopMBtn").setHidden(follows);
 }
 
 int KCSequencerCtlr::numSteps() const {
@@ -191,7 +215,7 @@ void KCSequencerCtlr::setupForDivMode(int mode) {
 
 void KCSequencerCtlr::showRecordCursor() {
   const bool records = !out<KVLabel>("_recModeValueLbl").hidden();
-  out<KVStepLabelRow>("_stepLabelRow").setShowCursor(records && runValues_.recMode == 0);
+  out<KVStepLabelRow>("_stepLabelRow").setShowCursor(records && showsCursorIn(runValues_.recMode));
 }
 
 void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
@@ -212,13 +236,16 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
       auto& sign = out<KVLabel>("_playModeValueLbl");
       sign.setHidden(number == 0);
       if (const char* text = runModeLabel(number)) sign.setStringValue(text);
+      if (mainCtlr()->isAudioUnit()) updateTransControlsForRunMode(number);
       break;
     }
     case kSeqExpertDivModeID:
       setupForDivMode(number);
       break;
     case kSeqSizeID:
+      if (number < 1 || number > music::StepZone::kMaxSize || number == numSteps()) break;
       setSeqSize(number);
+      resizeSeqScrollViewNumCols(number);
       break;
     case kSeqMidiTransposeID:
       run.midiTranspose = number;
@@ -250,7 +277,7 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
 void KCSequencerCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
   for (const auto& action : kActionMenus)
     if (tag == action.tag) sendEvent(action.firstEvent + unsigned(value - 1));
-  if (tag == EditPlayRecMode && value == 1) editRunMode();
+  if ((tag == EditPlayRecMode || tag == EditRunMode) && value == 1) editRunMode();
   KCModuleCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
 }
 

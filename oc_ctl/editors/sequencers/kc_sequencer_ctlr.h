@@ -10,7 +10,9 @@ class KCSequencerCtlr : public KCModuleCtlr {
  public:
   using KCModuleCtlr::KCModuleCtlr;
 
-  void setSeqSize(int columns);
+  virtual void setSeqSize(int columns);
+  virtual void resizeSeqScrollViewNumCols(int columns);
+  virtual void updateTransControlsForRunMode(int mode);
   void setupForDivMode(int mode);
   void editRunMode();
 
@@ -43,29 +45,34 @@ class KCSequencerCtlr : public KCModuleCtlr {
   }
 
   void setupRow(const char* outlet, int paramId, ViewSpec*, std::initializer_list<RowValue>);
-  void setupRowValues(KVRow&, ViewSpec*, std::initializer_list<RowValue>);
-  void setupControls(std::span<const Control>);  // on the colour of the panel
+  void setupRow(KVRow&, int paramId, ViewSpec*, std::initializer_list<RowValue>);
+  void setupRowValues(KVRow&, ViewSpec*, std::initializer_list<RowValue>);  // from now on it follows the size
+  void setupMarkRows();
+  void setupControls(std::initializer_list<std::span<const Control>>);  // on the colour of the panel
 
   struct Look {
     ui::Color ground, row, row2, border, value, detail1, detail2;
   };
+  static ui::Color darker(ui::Color color, float share) { return color.blended(share, ui::Color{}); }
   void setupSteps(const Look&);  // once the controls are set up
+  const std::vector<KVRow*>& rows() const { return rows_; }
   KVView& setupFlat(const char* outlet, ui::Color background);
   KVView& own(const char* outlet, int tag);  // heard by the editor, bound to nothing
   void setupEditButton(const char* outlet, int tag, const char* toolTip);
 
   int numSteps() const;
   virtual void tweakRunModeCtlr(KCModRunModeCtlr&) = 0;
-  virtual const char* valueRow() const = 0;  // of the steps' main values
+  virtual const char* valueRow() const { return ""; }  // of the steps' main values
+  virtual bool showsCursorIn(int recMode) const { return recMode == quarlo_module::kStepRecording; }
 
  private:
   template <class Row>
   static void callSetter(KVView& row, void (Row::*setter)(int), int tag) {
     (static_cast<Row&>(row).*setter)(tag);
   }
-  std::vector<KVRow*> rows();
   void showRecordCursor();
 
+  std::vector<KVRow*> rows_;  // the panel holds them
   KCModRunModeCtlr::Values runValues_;
   ui::Ref<KCModRunModeCtlr> runModeCtlr_;
 };

@@ -19,15 +19,15 @@ void MatrixSeq::handleEvent(Event* event) {
 }
 
 Object* MatrixSeq::getProperty(unsigned propertyId, int index, Object* arg) {
-  if (propertyId == kKeptNumber) return Integer::newInteger(mm(), keptNumber_);
+  if (propertyId == kRowLabelMode) return Integer::newInteger(mm(), rowLabelMode_);
   return ModuleType::getProperty(propertyId, index, arg);
 }
 
 void MatrixSeq::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {
-  if (propertyId != kKeptNumber) return ModuleType::setProperty(propertyId, index, value, arg);
+  if (propertyId != kRowLabelMode) return ModuleType::setProperty(propertyId, index, value, arg);
   const auto* number = dynamic_cast<const Integer*>(value);
   if (!number) return;
-  keptNumber_ = number->getIntValue();
+  rowLabelMode_ = number->getIntValue();
   notifyProperty(propertyId, value);
 }
 

@@ -22,7 +22,7 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
     kMidiInMode = 156,
     kSecondTriggerIn = 1,
   };
-  enum Property : unsigned { kKeptNumber = 1025 };  // for the editor; not in files
+  enum Property : unsigned { kRowLabelMode = 1025 };  // for the editor; not in files
   // What keys do: the values of "MidiTranspose".
   enum KeyMode : int { kKeysOff, kTranspose, kCycleRows, kChord, kSortedChord, kChordWithEnd, kSortedChordWithEnd };
 
@@ -91,7 +91,7 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
   void cycleRows(const MidiEvent* events);
   void updateNotesFromChordTracker();
 
-  int keptNumber_ = 0;
+  int rowLabelMode_ = 0;
   uint32_t lastBitmap_ = 0;  // of the step that was started last
   int cycleRow_ = 0;         // that the next key sets
 };

@@ -1,5 +1,6 @@
 #include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
 
+#include "oc_ctl/editors/sequencers/mono_note_controls.h"
 #include "platform/ui/scroll_view.h"
 #include "support/editor_fixture.h"
 #include "views/kv_button.h"
