@@ -159,6 +159,8 @@ class InterfaceReader {
       flagIn(value);
     else if (!line.isGroup())
       return true;
+    else if (line.kind == "include")
+      return key == "part" || key == "times" || key == "step";
     else if (key == "gap")
       numberIn(value);
     else if (key == "align" && line.kind == "column")
