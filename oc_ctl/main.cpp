@@ -18,7 +18,7 @@ int main(int argc, char** argv) {
     return 1;
   }
   std::optional<platform::LogFile> log;
-  if (platform::Settings().flag("EnableLogFile").value_or(true)) {
+  if (platform::Settings().number("EnableLogFile").value_or(1) != 0) {
     log.emplace(quarlo_model::KaleiFileUtils::getMainLogfileBaseDir());
     log->takeOverStandardStreams();
   }
