@@ -20,12 +20,11 @@ void createGroup(Dispatcher& dispatcher, ModelEditCommand* command) {
   sendToEngine(dispatcher, group, command->getParentEid(), command->getIndex(), command->getRefNum());
 }
 
-// The copy was made by the engine, in its project's scope.
+// The project has made the copy here, in its own scope.
 void prepAndAddDuplicateGroup(Dispatcher& dispatcher, ModelEditCommand* command) {
   const Ref<Group> copy = dynamic_cast<Group*>(command->getEntity());
   if (!copy) return;
   command->setEntity(nullptr);
-  moveToScope({&copy, 1}, command->getSourceEid().scope);
   sendToEngine(dispatcher, copy, command->getSourceEid(), -1, command->getRefNum());
 }
 

@@ -27,7 +27,8 @@ void MasterBus::setMute(bool mute) {
 }
 
 void MasterBus::setOutRef(Patchbay& patchbay, PortRef ref) {
-  Port* out = patchbay.getPort(PortType(ref.portType), PortMode(ref.portMode), unsigned(ref.portId));
+  Port* out =
+      namesPort(ref) ? patchbay.getPort(PortType(ref.portType), PortMode(ref.portMode), unsigned(ref.portId)) : nullptr;
   if (out && !dynamic_cast<AudioDirectPort*>(out)) return;
   outRef_ = ref;
   if (!port_) return;

@@ -7,7 +7,7 @@ namespace quarlo_model {
 // One of the two mixes that all stacks play into: its fader, the outputs that it plays on, and its recorder.
 class MasterBus {
  public:
-  // With the engine's patchbay whole. `out` is the number of the outputs' port; negative counts as 0.
+  // With the engine's patchbay whole. `out` is the number of the outputs' port; negative: none.
   void setup(Patchbay&, RenderContext*, unsigned busPortId, const char* name, int out);
 
   float getVolume() const { return volume_; }
@@ -15,7 +15,7 @@ class MasterBus {
   bool getMute() const { return mute_; }
   void setMute(bool);
   PortRef getOutRef() const { return outRef_; }
-  void setOutRef(Patchbay&, PortRef);  // null outputs are remembered until their device is there
+  void setOutRef(Patchbay&, PortRef);  // outputs that are missing are remembered; "None" is silent
 
   bool getRecEnable() const { return recEnable_; }
   void setRecEnable(bool enable) { recEnable_ = enable; }

@@ -4,6 +4,7 @@
 #include "model/library/module_library.h"
 #include "model/media/files/file_header.h"
 #include "model/media/files/stack_info.h"
+#include "model/media/groove_mapper.h"
 #include "model/media/media_buffer.h"
 #include "model/media/midi/midi_edit_clip.h"
 #include "model/media/osc/ip_port_addr.h"
@@ -109,6 +110,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       GeneratorAlg::newMeta(),
       GeneratorLib::newMeta(),
       GenericCtlrSpec::newMeta(),
+      GrooveMapper::newMeta(),
       Group::newMeta(),
       IpPortAddr::newMeta(),
       KnobControllerSpec::newMeta(),

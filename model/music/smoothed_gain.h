@@ -15,12 +15,14 @@ inline constexpr GainRamp kSmoothRamp{0.99f, 0.00999999f};  // 917 frames for a 
 inline constexpr GainRamp kQuickRamp{0.9f, 0.100000024f};   // 88 frames: the stack output inside a plug-in
 
 inline bool gainIsSettled(float gain, float target) { return std::fabs(target - gain) < 0.0001f; }
+inline float settledGain(float gain, float target) { return target == 0 ? 0 : gain; }
 
 // Writes the scaled channel and answers the gain reached. Every channel of a port starts from the same gain; `in` may
-// be `out`. A settled gain is not moved onto its target.
+// be `out`. A settled gain is not moved onto its target, unless that is silence.
 inline float applyGain(const float* in, float* out, size_t frames, float gain, float target,
                        GainRamp ramp = kSmoothRamp) {
   if (gainIsSettled(gain, target)) {
+    gain = settledGain(gain, target);
     platform::scale(out, in, gain, frames);
     return gain;
   }
@@ -42,6 +44,8 @@ inline Balance balanceForPan(float pan) { return {pan > 0 ? 1 - pan : 1.f, pan <
 inline float applyVolumeAndPan(const float* in, float* out, size_t frames, float volume, float targetVolume, float& pan,
                                float targetPan, GainRamp ramp = kSmoothRamp) {
   if (gainIsSettled(volume, targetVolume) && gainIsSettled(pan, targetPan)) {
+    volume = settledGain(volume, targetVolume);
+    pan = settledGain(pan, targetPan);
     platform::scale(out, in, pan * volume, frames);
     return volume;
   }

@@ -11,10 +11,14 @@ char upper(char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; }
 
 }  // namespace
 
-std::string sanitize(std::string name) {
+void sanitizeInPlace(std::span<char> name) {
   for (char& c : name) {
     if (std::string_view("()/\\:*$|{}[]").find(c) != std::string_view::npos) c = '_';
   }
+}
+
+std::string sanitize(std::string name) {
+  sanitizeInPlace(name);
   return name;
 }
 

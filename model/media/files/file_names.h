@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -6,6 +7,7 @@ namespace quarlo_model {
 
 // "_" in place of the characters that a path or a shell reads: ( ) / \ : * $ | { } [ ]
 std::string sanitize(std::string name);
+void sanitizeInPlace(std::span<char> name);
 
 // One component of a path, whatever a user named a thing: never empty, "." or "..", and short enough for the disk.
 // Where the user sees the name again: only "/" is replaced.

@@ -50,6 +50,10 @@ Object* Clip::read(size_t index, double& beat) const {
 void Clip::clear() {
   beatLocations_->clear();
   data_->clear();
+  reset();
+}
+
+void Clip::reset() {
   currIndex_ = 0;
   globalStartBeat_ = currBeat_ = 0;
   clipState_ = kClipIdle;
@@ -89,9 +93,10 @@ void MidiClip::copyFrom(const MediaBuffer& midi, unsigned start, unsigned end, c
     return;
   }
   for (unsigned i = start; i < end; ++i) {
+    const bool opens = size() == 0;  // the clip begins at this frame, with all its events
     for (MidiEvent* event = midi.midi()[i]; event; event = event->getNextEvent()) {
-      addMidiEvent(event, currIndex_, clock[i] - globalStartBeat_);
-      currBeat_ = clock[i] - globalStartBeat_;
+      addMidiEvent(event, currIndex_, opens && size() ? 0 : clock[i] - globalStartBeat_);
+      currBeat_ = opens ? 0 : clock[i] - globalStartBeat_;
     }
   }
 }

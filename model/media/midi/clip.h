@@ -18,6 +18,11 @@ enum ClipState : uint32_t { kClipIdle = 0, kClipRecording = 2, kClipDone = 3 };
 class Clip : public Class<Clip, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("clip"), "Clip", "Clip"};
+  static Clip* newClip(MemoryManager* mm, unsigned portType, unsigned capacity) {
+    Clip* clip = make(mm);
+    clip->setup(portType, capacity);
+    return clip;
+  }
   void fields(Fields&) override;
   void wasRead() override;
   Object* clone() override { return copy(); }
@@ -26,6 +31,7 @@ class Clip : public Class<Clip, Object> {
   size_t size() const { return data_->size(); }
   unsigned getType() const { return portType_; }
   Object* read(size_t index, double& beat) const;  // null past the end, and the beat stays
+  void reset();                                    // the items stay
   void clear();
 
   int getCurrIndex() const { return currIndex_; }

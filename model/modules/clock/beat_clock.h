@@ -11,9 +11,10 @@ class BeatClock {
   // Holds while stopped, and over the moment when a new stream counts its samples from 0.
   double beatAt(const BlockTime& time) {
     if (running_ && time.sample > sample_) {
-      beat_ += static_cast<double>(time.sample - sample_) / time.sampleRate * tempo_ / 60;
+      beat_ += static_cast<double>(time.sample - sample_) / rate_ * tempo_ / 60;
     }
     sample_ = time.sample;
+    rate_ = time.sampleRate;
     return beat_;
   }
 
@@ -23,6 +24,7 @@ class BeatClock {
   }
   void setBeat(double beat, const BlockTime& time) {
     sample_ = time.sample;
+    rate_ = time.sampleRate;
     beat_ = beat;
   }
   void start(const BlockTime& time) {
@@ -37,6 +39,7 @@ class BeatClock {
 
  private:
   uint64_t sample_ = 0;
+  double rate_ = 44100;  // at which the samples from there on have passed
   double beat_ = 0, tempo_ = 120;
   bool running_ = false;
 };

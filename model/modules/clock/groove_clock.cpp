@@ -10,6 +10,7 @@
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/engine_ids.h"
+#include "model/runtime/user_prefs.h"
 
 namespace quarlo_module {
 
@@ -31,6 +32,7 @@ void GrooveClock::fileWasLoaded() {
   ModuleType::fileWasLoaded();
   for (unsigned n = 0; n < numPresets(); ++n) {
     setParamByIdForPreset(kRunState, 0, n, 0);  // nothing runs in a project that was just opened
+    setParamByIdForPreset(kExtSyncStatus, 0, n, int(kLeads));
     const float scale = getParamByIdForPreset(kGrooveScale, 0, n).asFloat();
     if (scale == 0 || getParamByIdForPreset(kGrooveAmount, 0, n).asFloat() != 0) continue;
     setParamByIdForPreset(kGrooveAmount, 0, n, scale * 100);  // what older projects called it
@@ -43,6 +45,11 @@ void GrooveClock::preProdSetup(EngineContext* context) {
   readSyncSettings();
 }
 
+void GrooveClock::reinitializeBuffers(EngineContext* context) {
+  ModuleType::reinitializeBuffers(context);
+  tempoChanged();  // a control frame has another length
+}
+
 bool GrooveClock::getIsMasterClock() const {
   const ModuleStack* stack = getGroup();
   if (isMaster_ || !stack) return isMaster_;
@@ -51,11 +58,14 @@ bool GrooveClock::getIsMasterClock() const {
 }
 
 void GrooveClock::initProductionData() {
+  constexpr int kByAudioDevice = 1;
   ModuleType::initProductionData();
   isMaster_ = getIsMasterClock();
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   hostLeads_ = context && context->rewireMode;
   if (isMaster_) {
+    const UserPrefs* prefs = context && context->engine ? context->engine->getUserPrefs() : nullptr;
+    byComputerTime_ = prefs && prefs->caClockMode != kByAudioDevice;
     setIntParamById(kLockToMaster, 0);
     if (intValue(kSetAsDefault)) restoreSyncSettings();
   } else if (Domain* domain = getDomain()) {
@@ -73,7 +83,8 @@ void GrooveClock::deInitProductionData() {
 
 void GrooveClock::autoConnect() {
   constexpr const char* kStackOutput = "Qz05_GroupOut";
-  Port* port = getGroup() ? getGroup()->searchForPort(this, kClockPort, 0, kInputPort, kStackOutput) : nullptr;
+  if (!getGroup() || !getIsMasterClock()) return;
+  Port* port = getGroup()->searchForPort(this, kClockPort, 0, kInputPort, kStackOutput);
   if (!port) return;
   addPortRefParam(kGrooveOut, port->getPortRef());
   updateConnections(kGrooveOut);
@@ -96,6 +107,11 @@ void GrooveClock::recalcGrooveSteps() {
   float offsets[kNumGrooveSteps];
   for (unsigned i = 0; i < kNumGrooveSteps; ++i) offsets[i] = floatValue(kTimingOffsets, i);
   groove_.build(intValue(kGrooveLength), offsets);
+}
+
+double GrooveClock::grooveBeatForStdBeat(double beat, int* step) const {
+  if (step) *step = groove_.stepAt(beat);
+  return groove_.grooveBeat(beat, floatValue(kGrooveAmount));
 }
 
 void GrooveClock::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
@@ -222,6 +238,7 @@ void GrooveClock::reset() {
 void GrooveClock::locate(double beat, unsigned controlFrame) {
   currBeat_ = previousFrameBeat_ = beat;
   moved_ = true;
+  justLooped_ = false;
   currBar_ = music::barPosition(beat, beatsPerBar()).bar;
   sendEventToEngine(kClockNewBar, controlFrame);
   if (auto* context = dynamic_cast<RenderContext*>(engineContext_); context && isMaster_) context->newBar = true;
@@ -312,6 +329,20 @@ platform::BlockTime GrooveClock::blockTime() const {
   return {context->sampleTime, context->passHostTime, context->sampleRate};
 }
 
+platform::BlockTime GrooveClock::timebase(unsigned audioFrame) const {
+  constexpr double kNsPerSecond = 1e9;
+  const platform::BlockTime time = blockTime();
+  if (!byComputerTime_) return {time.sample + audioFrame, time.hostNs, time.sampleRate};
+  const uint64_t ns = time.hostNs + uint64_t(audioFrame * kNsPerSecond / time.sampleRate);
+  return {ns, ns, kNsPerSecond};
+}
+
+double GrooveClock::expectedBeat(unsigned controlFrame) const {
+  constexpr double kShortOf = 1e-6;
+  const double beat = currBeat_ + (controlFrame + 1) * beatsPerFrame_, loopEnd = transLoopEnd_ * beatsPerBar();
+  return grooveBeatForStdBeat(loops() && currBeat_ < loopEnd ? std::min(beat, loopEnd - kShortOf) : beat);
+}
+
 void GrooveClock::render(RenderContext* context) {
   const Buffers out{beatsOf(context, kGrooveOut), beatsOf(context, kStandardOut), cvOf(context, kGateOut)};
   if (bypassed()) {
@@ -334,21 +365,24 @@ void GrooveClock::render(RenderContext* context) {
   endBlock(currBeat_);
 }
 
-// Where the block begins, by the device's own count of samples, another program's clock, or the host.
+// Where the block begins, by the device's count of samples or the computer's time, another program's clock, or the
+// host.
 music::BlockBeats GrooveClock::blockBeats(const RenderContext& context) {
-  const platform::BlockTime time = blockTime();
+  const platform::BlockTime time = timebase();
   const bool moved = std::exchange(moved_, false);
   if (hostLeads_) return {currBeat_, beatsPerFrame_};
   if (follower_) {
     const double perFrame = music::beatsPerFrame(follower_->tempo(), context.msPerControlFrame);
-    return music::chaseClock(currBeat_, follower_->beatAt(time), perFrame, int(context.controlFrames));
+    return music::chaseClock(currBeat_, follower_->beatAt(blockTime()), perFrame, int(context.controlFrames));
   }
   if (moved) {
     beatClock_.setBeat(currBeat_, time);
     beatClock_.start(time);
   }
   beatClock_.setTempo(getCurrentTempo(), time);
-  return {beatClock_.beatAt(time), beatsPerFrame_};
+  const double beat = beatClock_.beatAt(time);
+  if (!byComputerTime_) return {beat, beatsPerFrame_};
+  return music::chaseClock(currBeat_, beat, beatsPerFrame_, int(context.controlFrames));  // blocks come unevenly
 }
 
 void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
@@ -383,22 +417,23 @@ double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
   const unsigned frame = i + context.controlFrameOffset;
   const bool forced = music::isForcedBeat(previousFrameBeat_, beat);
   sendEventToEngine(kClockNewBeat, frame);
-  if (isMaster_) context.newBeatOffset = int(i);
+  // After a loop to the very start its beat is told once more. Whoever counts beats must not find it in two passes.
+  const bool marks = isMaster_ && !(std::exchange(justLooped_, false) && forced);
+  if (marks) context.newBeatOffset = int(i);
   const int bar = music::barPosition(beat, beatsPerBar()).bar;
   if (bar != currBar_ || forced) {
-    if (transLoopMode_ == 1 && bar == transLoopEnd_ && transLoopEnd_ > transLoopStart_) {
+    if (loops() && bar == transLoopEnd_) {
       info("TransLoop locate from: %f to %f\n", transLoopEnd_ * beatsPerBar(), transLoopStart_ * beatsPerBar());
       locate(transLoopStart_ * beatsPerBar(), frame);
       beat = currBeat_;
-      platform::BlockTime next = blockTime();
-      next.sample += uint64_t(i + 1) * context.controlRate;
-      beatClock_.setBeat(beat, next);
+      beatClock_.setBeat(beat, timebase((i + 1) * context.controlRate));
       moved_ = false;
+      justLooped_ = true;
     } else {
       currBar_ = bar;
       sendEventToEngine(kClockNewBar, frame);
     }
-    if (isMaster_) {
+    if (marks) {
       context.newBar = true;
       context.newBarOffset = int(i);
     }

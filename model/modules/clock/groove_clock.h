@@ -119,6 +119,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void fields(Fields&) override;
   void fileWasLoaded() override;
   void preProdSetup(EngineContext*) override;
+  void reinitializeBuffers(EngineContext*) override;
   void initProductionData() override;
   void deInitProductionData() override;
   void autoConnect() override;
@@ -140,8 +141,10 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
 
   bool isRunning() const override { return running_; }
   double getCurrBeat() const override { return currBeat_; }
+  double expectedBeat(unsigned controlFrame) const override;
   void setResetOnStop(bool reset) override { resetOnStop_ = reset; }
   void setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) override;
+  double grooveBeatForStdBeat(double beat, int* step = nullptr) const;
   bool getIsMasterClock() const;
   float getCurrentTempo() const;  // with the fine adjustment
 
@@ -156,13 +159,15 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void renderRta(RenderContext&);
   void endBlock(double beat);
 
+  bool loops() const { return transLoopMode_ == 1 && transLoopEnd_ > transLoopStart_; }
   int beatsPerBar() const;
   void tempoChanged();
   void recalcGrooveSteps();
   void showPosition(double beat);
   void store(unsigned id, ParamValue value);  // with a notice, without a reaction
   void sendEventToEngine(unsigned eventType, unsigned controlFrame = 0);
-  platform::BlockTime blockTime() const;  // of the part that renders, or that comes next
+  platform::BlockTime blockTime() const;                        // of the part that renders, or that comes next
+  platform::BlockTime timebase(unsigned audioFrame = 0) const;  // the same and later, as the beat clock counts
 
   // Other programs: groove_clock_sync.cpp
   void pollExternalSync(RenderContext&);
@@ -177,6 +182,8 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void rememberPort(unsigned paramId);
 
   bool running_ = false, isMaster_ = false, hostLeads_ = false, resetOnStop_ = false;
+  bool byComputerTime_ = false;  // in place of the audio device's
+  bool justLooped_ = false;
   bool stopRequested_ = false, surpriseLocate_ = false;
   bool moved_ = false;            // the next block begins at currBeat_
   double currBeat_ = 0;           // at the end of the last block

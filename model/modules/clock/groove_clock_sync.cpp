@@ -54,7 +54,8 @@ void GrooveClock::updateSyncReception() {
 
 void GrooveClock::setupMidiSyncReception() {
   debug(">>>GrooveClk.setup midi sync receive\n");
-  if (!engineContext_ || !engineContext_->syncSource) return info("GrvClk.setupMidiSyncRcv, no CA Clock available\n");
+  if (!getIsMasterClock() || !engineContext_ || !engineContext_->syncSource)
+    return info("GrvClk.setupMidiSyncRcv, no CA Clock available\n");
   const Port* in = portOf(kSyncIn);
   if (!in || !in->isConnected()) return info("GrvClk.setupMidiSyncRcv, no conn ports!\n");
   const auto* port = dynamic_cast<MidiDirectPort*>(in->getConnectedPort(in->getNumConnectedPorts() - 1));
@@ -71,16 +72,16 @@ void GrooveClock::disableMidiSyncReception() {
 }
 
 void GrooveClock::setExternalSync(music::SyncKind kind, const MidiEndpoint* source) {
-  if (!follower_ && !source) return;
-  SyncSource* engine = engineContext_ ? engineContext_->syncSource : nullptr;
-  if (!engine) return;
-  music::SyncFollower& follower = engine->followSync(source);
-  follower.follow(kind, intValue(kSmpteFormat));
-  follower_ = source ? &follower : nullptr;
-  moved_ = true;  // the other clock takes over here
+  constexpr float kSlowest = 1, kFastest = 500, kUsual = 120;
+  if (SyncSource* engine = engineContext_ ? engineContext_->syncSource : nullptr; engine && (follower_ || source)) {
+    music::SyncFollower& follower = engine->followSync(source);
+    follower.follow(kind, intValue(kSmpteFormat));
+    follower_ = source ? &follower : nullptr;
+    moved_ = true;  // the other clock takes over here
+  }
   setIntParamById(kExtSyncStatus, int(kind));
-  const float tempo = getCurrentTempo();
-  if (!follower_ && (tempo < 1 || tempo > 500)) setFloatParamById(kTempo, 120);
+  if (source || !getIsMasterClock()) return;
+  if (const float tempo = getCurrentTempo(); tempo < kSlowest || tempo > kFastest) setFloatParamById(kTempo, kUsual);
 }
 
 void GrooveClock::connectionsWereChanged(unsigned paramId) {

@@ -47,7 +47,7 @@ KMBrowserItem* KMBrowserItem::itemForOutlinePath(std::string_view wanted) {
 KMFileBrowserItem::KMFileBrowserItem(const std::string& path, std::string alternateName)
     : KMBrowserItem(std::move(alternateName)) {
   setPath(path);
-  if (name_.empty()) name_ = fileNameOf(path);
+  if (name_.empty()) name_ = fileNameOf(path_);  // of a link: that of its target
 }
 
 void KMFileBrowserItem::setPath(const std::string& path) {

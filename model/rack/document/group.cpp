@@ -24,8 +24,6 @@ void Group::initSelf() {
   presetDetails_ = ArrayList::newArray(mm());
   presetDetails_->add(newFirstPreset());
   setPresetTimeline(newPresetTimeline());
-  constexpr float kSwing[] = {0, 50, 0, 50};
-  groove_.build(1, kSwing);
 }
 
 PresetDetail* Group::newFirstPreset() {
@@ -137,15 +135,22 @@ void Group::shutdown() {
   }
 }
 
-void Group::moveModule(entityId id, int from, int to) {
+bool Group::moveModule(entityId id, int from, int to) {
   const Ref<StandardModule> module = getModuleByModId(id.id);
-  if (!module) return error("Group.moveModule invalid moduleId: %u\n", id.id);
+  if (!module) {
+    error("Group.moveModule invalid moduleId: %u\n", id.id);
+    return false;
+  }
+  if (to < 0 || to > int(getNumModules())) {  // before the module lets go of its neighbours
+    error("Group.moveModule, from: %d to: %d\n", from, to);
+    return false;
+  }
   module->willBeMoved();
-  const bool moved = moveWithin(*modules_, modules_->indexOf(module), to);
+  moveWithin(*modules_, modules_->indexOf(module), to);
   module->wasMoved();
-  if (!moved) return error("Group.moveModule, from: %d to: %d\n", from, to);
   setupPresetBoundaryReference();
   notifyProperty(kGroupModuleMoved, quarlo_base::EntityRef::newEntityRef(mm(), id));
+  return true;
 }
 
 void Group::sendEventToAllModules(Event* event, bool activeOnly) {

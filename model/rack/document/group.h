@@ -1,6 +1,7 @@
 #pragma once
-#include "model/media/groove_map.h"
+#include "model/media/groove_mapper.h"
 #include "model/rack/document/document_events.h"
+#include "model/rack/document/pending_change.h"
 #include "model/rack/document/playlist.h"
 #include "model/rack/document/preset_assignments.h"
 #include "model/rack/document/preset_timing.h"
@@ -60,6 +61,8 @@ class Group final : public Class<Group, ModuleStack> {
 
   Session* getSession() const { return session_; }
   void setSession(Session* session) { session_ = session; }
+  bool getChanged() const { return changed_; }
+  void setChanged(bool changed) { changed_ = changed; }
   void setSessionChanged() override;
   entityId getSessionEid() const override;
   StandardModule* getMasterClock() const override;
@@ -84,7 +87,7 @@ class Group final : public Class<Group, ModuleStack> {
   void addNewModule(ModelEditCommand*);             // to a stack that renders; see startModule()
   void deleteModule(entityId, bool notify);
   void deleteAllModules();
-  void moveModule(entityId, int from, int to);  // moved on, it ends up before the one that stood there
+  bool moveModule(entityId, int from, int to);  // moved on, it ends up before the one that stood there; false: refused
   void shutdown();                              // all modules leave, without a word to anybody
   void moduleWillBeDeleted(StandardModule*);    // of this or another stack
   void sendEventToAllModules(Event*, bool activeOnly = false);
@@ -95,6 +98,10 @@ class Group final : public Class<Group, ModuleStack> {
   void render(RenderContext*);
   void setInRenderLoop(bool) override;
   void preProdSetup(EngineContext*);
+  bool needsUiInit() const;  // these four as for a module: of any of the stack's, or for all
+  void preProdUISetup();
+  void postPreProdSetup();
+  bool moduleMetaUpdated() const;
   void setEngineContext(EngineContext* context) { engineContext_ = context; }
   EngineContext* getEngineContext() const { return engineContext_; }
   void setModuleEngineContext(EngineContext*);
@@ -118,8 +125,13 @@ class Group final : public Class<Group, ModuleStack> {
   void setUserTrackDelayOffsetMs(float) override;
   void updateAllTrackDelays();
 
-  void setGrooveAmount(float percent) { grooveAmount_ = percent; }
-  double grooveBeat(double beat) const { return groove_.grooveBeat(beat, grooveAmount_); }  // without a session
+  void setGrooveAmount(float percent);
+  void setupGrooveMapper();  // a stack without a session does so when it starts
+  GrooveMapper* getGrooveMapper() const { return grooveMapper_; }
+
+  float getGroupVolume() const;  // of the output, as the next two; 0 without one
+  float getGroupPan() const;
+  float getGroupAux(unsigned index) const;
 
   void addAudioInputMeteringToList(ParamValueArray*);
   void addAudioOutputMeteringToList(ParamValueArray*);
@@ -139,6 +151,9 @@ class Group final : public Class<Group, ModuleStack> {
   int getPresetNumForPresetId(int presetId) const;  // 0 with an error: there is none
   unsigned getCurrPresetNum() const { return currPresetNum_; }
   unsigned getNextPresetNum() const { return nextPresetNum_; }
+  String* getCurrPresetName() const;
+  int getPresetSyncMode() const { return presetSyncMode_; }
+  void setPresetSyncMode(int mode) { presetSyncMode_ = mode; }
   bool getResetOnPresetChange() const { return type_ != kClockStack && resetOnPresetChange_; }
 
   void setPreset(unsigned n);                              // at once
@@ -149,8 +164,9 @@ class Group final : public Class<Group, ModuleStack> {
   void dupPreset();
   void dupPresetAndNotify();
   bool deletePreset(unsigned n);  // false: it is the only one, or there is none
-  void movePreset(int from, int to);
-  void setPresetDetail(PresetDetail*, int n);
+  bool deleteCurrPreset() { return deletePreset(currPresetNum_); }
+  bool movePreset(int from, int to);  // false, as the next: there is no such place
+  bool setPresetDetail(PresetDetail*, int n);
   void handleMidiEvent(MidiEvent*) override;
   void handleKeyEvent(int keyCode);
   void setMidiLearnCmd(Command* command) { midiLearnCmd_ = command; }
@@ -164,11 +180,16 @@ class Group final : public Class<Group, ModuleStack> {
   void arrangeModeChanged(int) override;
   bool getArrangementEnabled() const;
   void setTimelineMute(bool);
+  bool getPlaylistExitLoop() const { return playlist_.exitLoop; }
   void setPlaylistExitLoop(bool);
   void playlistLocate(double beat);
 
   // Controllers: each has its own place in the stack ------------------------------------------------------------------
-  GroupRemoteInfo* getGroupRemoteInfo(RemoteSurface*);
+  bool getIsRemoteable() const { return isRemoteable_; }
+  void setIsRemoteable(bool remoteable) { isRemoteable_ = remoteable; }
+  GroupRemoteInfo* getGroupRemoteInfo(RemoteSurface*);  // made at the first call
+  void setGroupRemoteInfo(RemoteSurface*, GroupRemoteInfo*);
+  void clearGroupRemoteInfo(RemoteSurface* manager) { setGroupRemoteInfo(manager, nullptr); }
   void setRemoteManagerFocused(RemoteSurface*, bool focused);
   StandardModule* currModuleForRemote(RemoteSurface*);
   // These answer the new module, null when the controller stays where it is.
@@ -182,15 +203,19 @@ class Group final : public Class<Group, ModuleStack> {
   String* getRecName() const;
   void checkStartOrStopRecording(bool transportRunning);
   MidiClip* swapMidiClip(MidiClip* recorded) override;
+  AudioClip* swapAudioClip(AudioClip* recorded);  // answers the clip to record into next
   MidiClip* extractMidiClipForPreset() override;
   void setCurrPresetClipStale();
 
   // As a plug-in ------------------------------------------------------------------------------------------------------
   void buildAuParamMap();  // from what the modules offer
   unsigned getNumAuParams() const;
-  AuParamMeta* getAuParamMeta(unsigned auParamId) const;  // null: there is none
+  AuParamMeta* getAuParamMeta(unsigned auParamId) const;     // null: there is none
+  AuParamMeta* getAuParamMetaByIndex(unsigned index) const;  // 0 is the empty entry
   float getAuParamValue(unsigned auParamId) const;
   void setAuParamValue(unsigned auParamId, float value);
+  void saveExtraAuPresetData(platform::PropertyList&);
+  void restoreExtraAuPresetData(const platform::PropertyList&);
 
   // Events and properties ---------------------------------------------------------------------------------------------
   void handleEvent(Event*) override;
@@ -220,6 +245,12 @@ class Group final : public Class<Group, ModuleStack> {
       if (module->isInRenderLoop()) f(module);
     });
   }
+  template <class Test>
+  bool anyModule(Test test) const {
+    for (size_t i = 0; i < modules_->size(); ++i)
+      if (test(getModule(i))) return true;
+    return false;
+  }
   PresetDetail* newFirstPreset();
   Timeline* newPresetTimeline() const;
   void findGroupHeadAndMix();
@@ -227,12 +258,18 @@ class Group final : public Class<Group, ModuleStack> {
   void startModule(OfflineCommand*);
   void prepareModule(StandardModule*);
 
-  void runArrangement(RenderContext*);
-  void runPlaylist(RenderContext*);
+  class PassBeats;
+  bool hasMasterClock() const;
+  void renderBypassed(RenderContext*);
+  void followTransport(RenderContext*);
+  void runArrangement(const PassBeats&);
+  void runPlaylist(const PassBeats&);
+  bool advancePlaylist(double beats);  // true: another entry plays
   void renderModules(RenderContext*);
   void handleTimelineAndPresetEvents();
   void applyLocate(unsigned controlFrame);
-  void armRecording();
+  void armRecording(PortType);
+  void checkStartOrStopRecording(PortType, bool transportRunning);
   void changePresetAt(unsigned controlFrame);
   void changePresetNow(unsigned n);
   void handleClockEvent(Event*);
@@ -272,12 +309,8 @@ class Group final : public Class<Group, ModuleStack> {
   PresetNumbering numbering_;
   Ref<Command> midiLearnCmd_;
 
-  // What the next pass does at a control frame inside it.
-  int presetChangeCvOffset_ = -1;  // -1: nothing; 0: before the first frame
-  unsigned timelineFrame_ = 0;     // of the event that the timeline runs
-  double pendingLocateBeat_ = -1;
-  int pendingTimelineMute_ = -1;
-  bool resetPending_ = false, forceSetPreset_ = false;
+  PendingChange pending_;
+  unsigned timelineFrame_ = 0;  // of the event that the timeline runs
 
   int32_t arrangeMode_ = kLive;
   Ref<Timeline> presetTimeline_;
@@ -285,7 +318,7 @@ class Group final : public Class<Group, ModuleStack> {
   int playlistTotal_ = 0;
 
   TrackDelay delay_;
-  music::GrooveMap groove_;
+  Ref<GrooveMapper> grooveMapper_;
   float grooveAmount_ = 0;
   int32_t bypass_ = 0;
   int32_t reservedInt_ = 0;  // written back as it was read
@@ -296,7 +329,7 @@ class Group final : public Class<Group, ModuleStack> {
   Ref<ArrayList> auParamMap_;  // of AuParamMeta, with an empty one at 0
   int32_t auWindowWidth_ = 0, auWindowHeight_ = 0;
   bool renderStarted_ = false;
-  bool changed_ = false;
+  bool changed_ = false, isRemoteable_ = true;
 };
 
 void connectModule(StandardModule*, bool automatically);  // once it is in the render loop

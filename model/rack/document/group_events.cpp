@@ -40,6 +40,7 @@ void Group::handleEvent(Event* event) {
       return;
     case kTracksStopped:
       presetTimeline_->reset();
+      pending_.cue = {};
       return setTimelineMute(false);
     case kNoteOn:
     case kControlChange:
@@ -91,6 +92,7 @@ void Group::handleEvent(Event* event) {
     case kMidiRecordBufferBack:
       return recycleRecordBuffer(RecordCommand::cast(event));
     case kExportStack:
+    case kMidiPanic:  // the modules hear it themselves
       return;
     default:
       ModuleStack::handleEvent(event);
@@ -121,9 +123,9 @@ void Group::handleClockEvent(Event* event) {
   const auto* message = ClockMessage::cast(event);
   if (!message) return;
   if (groupOut_) groupOut_->cancelClipRecording();
-  if (message->getCvOffset() > 0) {  // inside the coming pass
-    presetChangeCvOffset_ = int(message->getCvOffset());
-    pendingLocateBeat_ = message->getBeatTime();
+  if (message->getCvOffset() > 0 && !hasMasterClock()) {  // inside the pass, which the clock's own stack is through
+    pending_.frame = int(message->getCvOffset());
+    pending_.locateBeat = message->getBeatTime();
     return;
   }
   presetTimeline_->locate(message->getBeatTime());
@@ -133,24 +135,17 @@ void Group::handleClockEvent(Event* event) {
 
 // The timeline runs ahead of the pass: what it says waits for its control frame.
 void Group::handleTimelineCommand(StandardCommand* command) {
+  using Cue = PendingChange::Cue;
   if (!getArrangementEnabled()) return;
-  presetChangeCvOffset_ = int(timelineFrame_);
-  switch (command->getEventType()) {
-    case kTimelineNoPreset:
-      pendingTimelineMute_ = 1;
-      return;
-    case kTimelineSamePreset:
-      resetPending_ = true;
-      return;
-    case kTimelineSetPreset: {
-      const auto* presetId = dynamic_cast<Integer*>(command->getValue());
-      if (!presetId) return;
-      pendingTimelineMute_ = 0;
-      forceSetPreset_ = true;
-      nextPresetNum_ = unsigned(getPresetNumForPresetId(presetId->getIntValue()));
-      return notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(nextPresetNum_)));
-    }
+  const auto* presetId = dynamic_cast<Integer*>(command->getValue());
+  if (command->getEventType() == kTimelineNoPreset) {
+    pending_.cue = {Cue::kMute};
+  } else if (command->getEventType() == kTimelineSetPreset && presetId) {
+    pending_.cue = {Cue::kPlay, presetId->getIntValue()};
+  } else if (pending_.cue.kind != Cue::kPlay) {  // the same preset again, unless it has yet to begin
+    pending_.cue = {Cue::kRestart};
   }
+  pending_.frame = int(timelineFrame_);
 }
 
 // Edits ---------------------------------------------------------------------------------------------------------------
@@ -163,7 +158,7 @@ void Group::handlePresetCommand(PresetCommand* command) {
     case kDeletePreset:
       if (deletePreset(command->deleteNum) && domain)
         domain->notify(PresetMessage::newPresetDeletedMsg(mm(), getEntityId(), command->getSourceEid(),
-                                                          command->deleteNum, nextPresetNum_));
+                                                          command->deleteNum, currPresetNum_));
       return;
     case kDupPreset:
       return dupPresetAndNotify();
@@ -188,10 +183,11 @@ void Group::handleModelEditCommand(ModelEditCommand* command) {
     case kDeleteModule:
       return deleteModule(command->getParentEid(), true);
     case kMoveModule:
-      moveModule(moved = command->getParentEid(), from, to);
+      moved = command->getParentEid();
+      if (!moveModule(moved, from, to)) return;
       break;
     case kMovePreset:
-      movePreset(from, to);
+      if (!movePreset(from, to)) return;
       break;
   }
   Domain* domain = getDomain();
@@ -240,7 +236,11 @@ void Group::addNewModule(ModelEditCommand* command) {
   auto* module = static_cast<StandardModule*>(command->getEntity());
   module->setInRenderLoop(false);
   int index = command->getIndex();
-  if (index < 0) index = getNumModules() < 2 ? int(getNumModules()) : int(getNumModules()) - 1;  // before the output
+  if (index < 0 && getNumModules() < 2) {
+    error("Group, unexpected index for add module to group: %d\n", index);
+    index = int(getNumModules());
+  }
+  if (index < 0) index = int(getNumModules()) - 1;  // before the output
   addModule(module, index);
   setupPresetBoundaryReference();
 

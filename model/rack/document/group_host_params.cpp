@@ -16,19 +16,34 @@ AuParamMeta* Group::getAuParamMeta(unsigned auParamId) const {
   return auParamMap_ && auParamId > 0 ? auParamMap_->get<AuParamMeta>(auParamId) : nullptr;
 }
 
+AuParamMeta* Group::getAuParamMetaByIndex(unsigned index) const {
+  return auParamMap_ ? auParamMap_->get<AuParamMeta>(index) : nullptr;
+}
+
 float Group::getAuParamValue(unsigned auParamId) const {
   const AuParamMeta* param = getAuParamMeta(auParamId);
   const StandardModule* module = param ? getModuleByModId(param->moduleId) : nullptr;
-  return module ? module->getFloatParamById(param->getKaleidorumParamMeta()->paramId, param->paramIndex) : 0;
+  if (!module) return 0;
+  const ParamMeta* meta = param->getKaleidorumParamMeta();
+  if (!meta) error("Group.getAuParamValue, no param meta!\n");
+  return meta ? module->getFloatParamById(meta->paramId, param->paramIndex) : 0;
 }
 
 void Group::setAuParamValue(unsigned auParamId, float value) {
   const AuParamMeta* param = getAuParamMeta(auParamId);
   StandardModule* module = param ? getModuleByModId(param->moduleId) : nullptr;
-  if (!module) return;
-  const ParamMeta* meta = param->getKaleidorumParamMeta();
+  const ParamMeta* meta = module ? param->getKaleidorumParamMeta() : nullptr;
+  if (!meta) return;
   module->setParamById(meta->paramId, param->paramIndex,
                        meta->type == kFloatParam ? ParamValue(value) : ParamValue(quarlo_primitive::clampToInt(value)));
+}
+
+void Group::saveExtraAuPresetData(platform::PropertyList& data) {
+  forEachModule([&](StandardModule* module) { module->saveExtraAuPresetData(data); });
+}
+
+void Group::restoreExtraAuPresetData(const platform::PropertyList& data) {
+  forEachModule([&](StandardModule* module) { module->restoreExtraAuPresetData(data); });
 }
 
 }  // namespace quarlo_model

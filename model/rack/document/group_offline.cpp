@@ -19,6 +19,9 @@ using namespace quarlo_event;
 using quarlo_base::EntityRef;
 
 bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
+  if (Domain* here = Domain::current(); here && here != offlineDomain)
+    panic("MEM ERR, GROUP HANDLE OFFLINE, WRONG DOMAIN, offlineDom: %p thread: %p\n", static_cast<void*>(offlineDomain),
+          static_cast<void*>(here));
   auto* command = OfflineCommand::cast(event);
   if (!command) return false;
   auto* messages = dynamic_cast<ArrayList*>(command->getArg());

@@ -24,12 +24,17 @@ int Group::getPresetNumForPresetId(int presetId) const {
   return 0;
 }
 
+String* Group::getCurrPresetName() const {
+  const PresetDetail* detail = getPresetDetail(currPresetNum_);
+  return detail && detail->name ? detail->name.get() : String::newFromCString(mm(), "");
+}
+
 // Switching -----------------------------------------------------------------------------------------------------------
 
 void Group::setPreset(unsigned n) {
   const PresetDetail* detail = getPresetDetail(n);
   if (!detail) return error("Group.setPreset: %u invalid preset num!\n", n);
-  timing_.restart();
+  timing_.presetBegan();
   currPresetNum_ = n;
   forEachModule([n](StandardModule* module) { module->setCurrPreset(n); });
   forEachModule([](StandardModule* module) { module->updateConnections(); });
@@ -46,8 +51,7 @@ void Group::setNextPresetNum(unsigned n) {
 }
 
 void Group::queueNextPresetNum(unsigned n) {
-  constexpr unsigned kNextPresetNumParam = 251;
-  if (groupOut_) return groupOut_->setIntParamById(kNextPresetNumParam, int(n));
+  if (groupOut_) return groupOut_->setIntParamById(GroupOut::kNextPreset, int(n));
   setNextPresetNum(n);
 }
 
@@ -61,7 +65,7 @@ void Group::queueSetPreset(unsigned n, unsigned controlFrame) {
 
 PresetDetail* Group::appendCopyOfCurrentPreset() {
   const PresetDetail* source = getPresetDetail(currPresetNum_);
-  const std::string name = autonumberPresetName(*presetDetails_, source->name ? source->name->view() : "");
+  const quarlo_base::PoolText name = autonumberPresetName(*presetDetails_, source->name ? source->name->view() : "");
   PresetDetail* copy = PresetDetail::newDetail(mm(), String::newFromCString(mm(), name), nextPresetId_++);
   copy->rating = source->rating;
   copy->playCount = source->playCount;
@@ -111,12 +115,13 @@ bool Group::deletePreset(unsigned n) {
     error("Group.deleteCurrPreset, can't delete last preset\n");
     return false;
   }
+  const bool anotherWaits = nextPresetNum_ != currPresetNum_ && nextPresetNum_ != n;
   if (n == currPresetNum_) setPreset(n + 1 < getNumPresets() ? n + 1 : n - 1);
   subscribeToKey(detail->keyAssn, false);
   presetDetails_->removeItemAt(n);
   forEachModule([n](StandardModule* module) { module->deletePreset(n); });
   if (currPresetNum_ > n) --currPresetNum_;
-  nextPresetNum_ = currPresetNum_;
+  nextPresetNum_ = anotherWaits ? nextPresetNum_ - (nextPresetNum_ > n) : currPresetNum_;
   forEachModule([this](StandardModule* module) {
     module->rawSetCurrPresetNum(currPresetNum_);
     module->setAllParamsChanged();
@@ -125,20 +130,27 @@ bool Group::deletePreset(unsigned n) {
   return true;
 }
 
-void Group::movePreset(int from, int to) {
+bool Group::movePreset(int from, int to) {
   const Ref<PresetDetail> current = getPresetDetail(currPresetNum_), next = getPresetDetail(nextPresetNum_);
-  if (!moveWithin(*presetDetails_, from, to)) return error("Group.movePreset, oldOffset: %d newOffset: %d\n", from, to);
+  if (!moveWithin(*presetDetails_, from, to)) {
+    error("Group.movePreset, oldOffset: %d newOffset: %d\n", from, to);
+    return false;
+  }
   forEachModule([=](StandardModule* module) { module->movePreset(unsigned(from), unsigned(to)); });
   presetListChanged();
   nextPresetNum_ = unsigned(next->presetNum);
-  if (currPresetNum_ == unsigned(current->presetNum)) return;
+  if (currPresetNum_ == unsigned(current->presetNum)) return true;
   currPresetNum_ = unsigned(current->presetNum);  // the same preset plays on, at its new place
   forEachModule([this](StandardModule* module) { module->rawSetCurrPresetNum(currPresetNum_); });
   notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(currPresetNum_)));
+  return true;
 }
 
-void Group::setPresetDetail(PresetDetail* detail, int n) {
-  if (n < 0 || n > int(presetDetails_->size())) return error("Group.setPresetDetail, illegal presetNum: %d\n", n);
+bool Group::setPresetDetail(PresetDetail* detail, int n) {
+  if (n < 0 || n > int(presetDetails_->size())) {
+    error("Group.setPresetDetail, illegal presetNum: %d\n", n);
+    return false;
+  }
   PresetDetail* old = getPresetDetail(size_t(n));
   if (old) detail->takeClipsFrom(old);
   if (const int oldKey = old ? old->keyAssn : 0; detail->keyAssn != oldKey) {
@@ -156,6 +168,7 @@ void Group::setPresetDetail(PresetDetail* detail, int n) {
   forEachModule([this](StandardModule* module) { module->setMinNumPresets(getNumPresets()); });
   renumberPresets();
   if (numbering_.on) numbering_.apply(*presetDetails_);
+  return true;
 }
 
 // Choosing ------------------------------------------------------------------------------------------------------------
@@ -204,8 +217,9 @@ void Group::setTimelineMute(bool mute) {
 
 // In an arrangement the modules are silent until the timeline opens a block.
 void Group::setArrangeMode(int mode) {
-  setTimelineMute(mode == kArrangement);
   arrangeMode_ = mode;
+  setTimelineMute(getArrangementEnabled());
+  pending_.cue = {};
   presetTimeline_->reset();  // so that the next pass hears what is open
 }
 

@@ -70,7 +70,7 @@ Object* Group::getProperty(unsigned id, int index, Object* arg) {
     case kPropColor:
       return bypass_ ? grey(mm()) : ModuleStack::getProperty(id, index, arg);
     case kGroupSoloState:
-      return integer(groupOut_ ? groupOut_->getIntParamById(113) : 0);
+      return integer(groupOut_ ? groupOut_->getIntParamById(GroupOut::kSolo) : 0);
     default:
       return ModuleStack::getProperty(id, index, arg);
   }
@@ -84,10 +84,11 @@ void Group::setProperty(unsigned id, int index, Object* value, Object* arg) {
     return detail;
   };
   switch (id) {
-    case kGroupPresetDetail:
-      if (auto* detail = PresetDetail::cast(value))
-        setPresetDetail(static_cast<PresetDetail*>(detail->clone()), intOf(arg));
+    case kGroupPresetDetail: {
+      auto* detail = PresetDetail::cast(value);
+      if (!detail || !setPresetDetail(static_cast<PresetDetail*>(detail->clone()), intOf(arg))) return;
       break;
+    }
     case kGroupType:
       type_ = unsigned(n);
       break;

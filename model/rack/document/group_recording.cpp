@@ -8,18 +8,20 @@
 namespace quarlo_model {
 
 String* Group::getRecName() const {
-  const int index = session_ ? getIndexInSession() : 1;
-  return String::newFromCString(mm(), sanitize(nameText() + ("-" + std::to_string(index))));
+  quarlo_base::PoolText text = numberedName(name ? name->view() : "", session_ ? getIndexInSession() : 1);
+  sanitizeInPlace(text);
+  return String::newFromCString(mm(), text);
 }
 
 Port* Group::recordingPort(PortType type) const {
   return groupOut_ ? groupOut_->getPort(type, kOutputPort, 0) : nullptr;
 }
 
-void Group::armRecording() {
-  const std::pair<PortType, int> outputs[] = {{kAudioPort, audioRecEnable_}, {kMidiPort, midiRecEnable_}};
-  for (const auto& [type, enabled] : outputs)
-    if (Port* port = enabled ? recordingPort(type) : nullptr) port->enableRecording(getRecName(), getEntityId());
+// A take that runs goes on.
+void Group::armRecording(PortType type) {
+  Port* port = recordingPort(type);
+  if (!port) return error("Group %s, no group out mod!\n", type == kAudioPort ? "enableAudioRec" : "disableMidiRec");
+  if (!port->getRecorder() || !port->getRecorder()->isRecording()) port->enableRecording(getRecName(), getEntityId());
 }
 
 void Group::startRecording(PortType type) {
@@ -38,28 +40,29 @@ void Group::stopRecording(PortType type) {
 
 // Both follow the transport, while the tracks record.
 void Group::checkStartOrStopRecording(bool transportRunning) {
-  const bool record = transportRunning && engineContext_ && static_cast<RenderContext*>(engineContext_)->trackRecord;
-  record&& audioRecEnable_ ? startRecording(kAudioPort) : stopRecording(kAudioPort);
-  record&& midiRecEnable_ ? startRecording(kMidiPort) : stopRecording(kMidiPort);
+  for (const PortType type : {kAudioPort, kMidiPort}) checkStartOrStopRecording(type, transportRunning);
+}
+
+void Group::checkStartOrStopRecording(PortType type, bool transportRunning) {
+  const bool tracksRecord = engineContext_ && static_cast<RenderContext*>(engineContext_)->trackRecord;
+  const bool armed = type == kAudioPort ? audioRecEnable_ : midiRecEnable_;
+  transportRunning&& tracksRecord&& armed ? startRecording(type) : stopRecording(type);
 }
 
 void Group::setRecEnable(unsigned propertyId, bool enable, Object* value) {
   const PortType type = propertyId == kGroupAudioRecEnable ? kAudioPort : kMidiPort;
   (type == kAudioPort ? audioRecEnable_ : midiRecEnable_) = enable;
   notifyProperty(propertyId, value);
+  if (enable) {
+    armRecording(type);
+    if (type == kAudioPort) return checkStartOrStopRecording(type, isTransportRunning());
+    if (isTransportRunning()) startRecording(type);  // MIDI starts at once
+    return;
+  }
   Port* port = recordingPort(type);
   if (!port) return error("Group %s, no group out mod!\n", type == kAudioPort ? "disableAudioRec" : "disableMidiRec");
-  if (enable) {
-    armRecording();
-    if (type == kAudioPort) {
-      checkStartOrStopRecording(isTransportRunning());
-    } else if (isTransportRunning()) {  // MIDI starts at once
-      startRecording(type);
-    }
-  } else {
-    stopRecording(type);
-    port->disableRecording();
-  }
+  stopRecording(type);
+  port->disableRecording();
 }
 
 void Group::recycleRecordBuffer(RecordCommand* command) {
@@ -95,6 +98,19 @@ MidiClip* Group::swapMidiClip(MidiClip* recorded) {
   waitingClip_ = recorded;
   waitingClipPresetId_ = detail->presetId;
   return nullptr;
+}
+
+AudioClip* Group::swapAudioClip(AudioClip* recorded) {
+  constexpr unsigned kCapacity = 128;
+  PresetDetail* detail = getPresetDetail(currPresetNum_);
+  if (!detail) {
+    error("Group::swapAudioClip, no preset detail!!\n");
+    return nullptr;
+  }
+  const Ref<AudioClip> previous = detail->audioClip;
+  detail->audioClip = recorded;
+  const bool reuse = previous && previous->getClipState() != kClipDone && !modelIsHeld();
+  return reuse ? static_cast<AudioClip*>(previous->autorelease()) : AudioClip::newAudioClip(mm(), kCapacity);
 }
 
 MidiClip* Group::extractMidiClipForPreset() {

@@ -10,15 +10,19 @@ namespace quarlo_model {
 
 GroupRemoteInfo* Group::getGroupRemoteInfo(RemoteSurface* manager) {
   const unsigned id = manager->getEntityId().id;
-  if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
-  if (auto* info = remoteInfos_->get<GroupRemoteInfo>(id)) return info;
+  if (auto* info = remoteInfos_ ? remoteInfos_->get<GroupRemoteInfo>(id) : nullptr) return info;
   GroupRemoteInfo* info = GroupRemoteInfo::make(mm());
   info->remoteManagerEid = manager->getEntityId();
   info->pageSize = manager->getPageSize();
   info->pageType = manager->getPageType();
   debug("StandardGroup.createGroupRemoteInfo: %p pageSize: %u\n", static_cast<void*>(info), info->pageSize);
-  remoteInfos_->set(id, info);
+  setGroupRemoteInfo(manager, info);
   return info;
+}
+
+void Group::setGroupRemoteInfo(RemoteSurface* manager, GroupRemoteInfo* info) {
+  if (!remoteInfos_) remoteInfos_ = ArrayList::newArray(mm());
+  remoteInfos_->set(manager->getEntityId().id, info);
 }
 
 void Group::setRemoteManagerFocused(RemoteSurface* manager, bool focused) {

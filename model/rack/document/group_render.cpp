@@ -13,24 +13,35 @@ namespace quarlo_model {
 
 using namespace quarlo_event;
 
-namespace {
-// The control frame at which the clock reaches a beat.
-unsigned frameOfBeat(const double* clock, unsigned frames, double beat) {
-  unsigned i = 0;
-  while (i + 1 < frames && clock[i] < beat) ++i;
-  return i;
-}
-}  // namespace
+// The master clock's beat at each control frame of the pass. Its own stack decides before it has rendered, and goes by
+// what it expects.
+class Group::PassBeats {
+ public:
+  PassBeats(const double* beats, unsigned frames) : beats_(beats), frames_(frames) {}
+  PassBeats(const MasterClock& clock, unsigned frames) : clock_(&clock), frames_(frames) {}
+
+  double first() const { return at(0); }
+  double last() const { return at(frames_ - 1); }
+  unsigned frameOf(double beat) const {
+    unsigned i = 0;
+    while (i + 1 < frames_ && at(i) < beat) ++i;
+    return i;
+  }
+
+ private:
+  double at(unsigned frame) const { return beats_ ? beats_[frame] : clock_->expectedBeat(frame); }
+
+  const double* beats_ = nullptr;
+  const MasterClock* clock_ = nullptr;
+  unsigned frames_;
+};
 
 void Group::render(RenderContext* context) {
   if (waitingClip_ && !modelIsHeld()) {
     if (PresetDetail* detail = getPresetDetailForPresetId(waitingClipPresetId_)) storeClip(detail, waitingClip_);
     waitingClip_ = nullptr;
   }
-  if (bypass_ && groupOut_) {
-    groupOut_->preRender(context);
-    return groupOut_->zeroOutputBuffers(context);
-  }
+  if (bypass_ && groupOut_) return renderBypassed(context);
 
   bool presetEnded = false;
   if (context->newBeatOffset >= 0 && groupOut_) {
@@ -40,34 +51,37 @@ void Group::render(RenderContext* context) {
   }
   if (context->newBar && !masterSeqModule_) timing_.roundBegan();
 
-  if (context->transportRunning && context->controlFrames) {
-    if (getArrangementEnabled()) {
-      runArrangement(context);
-    } else if (arrangeMode_ == kPlaylistMode) {
-      runPlaylist(context);
-    }
-  }
+  if (context->transportRunning && context->controlFrames && !pending_.locates()) followTransport(context);
 
   if (timing_.takeDue(presetSyncMode_, presetEnded) && nextPresetNum_ != currPresetNum_) {
     changePresetAt(timing_.clockFrame());
+    timing_.presetBegan();
     if (groupOut_ && !presetEnded) groupOut_->setPresetBoundaryOffset(GroupOut::kStartAtBar);
     notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(nextPresetNum_)));
   }
 
-  if (presetChangeCvOffset_ <= 0) {
-    if (presetChangeCvOffset_ == 0) handleTimelineAndPresetEvents();
+  if (pending_.frame <= 0) {
+    if (pending_.frame == 0) handleTimelineAndPresetEvents();
     return renderModules(context);
   }
-  const unsigned frame = std::min(unsigned(presetChangeCvOffset_), context->controlFrames);
+  const unsigned frame = std::min(unsigned(pending_.frame), context->controlFrames);
   {
     const auto first = PassPart::before(*context, frame);
     forEachActiveModule([context](StandardModule* module) { module->tweakBuffers(context); });
     renderModules(context);
   }
   const auto second = PassPart::from(*context, frame);
-  if (pendingLocateBeat_ >= 0) applyLocate(frame);
+  if (pending_.locates()) applyLocate(frame);
   handleTimelineAndPresetEvents();
   renderModules(context);
+}
+
+// Beats and bars go by: what waits for one comes with the first after the bypass.
+void Group::renderBypassed(RenderContext* context) {
+  timing_.takeDue(presetSyncMode_, false);
+  if (pending_.locates()) applyLocate(0);
+  groupOut_->preRender(context);
+  groupOut_->zeroOutputBuffers(context);
 }
 
 void Group::renderModules(RenderContext* context) {
@@ -78,78 +92,89 @@ void Group::renderModules(RenderContext* context) {
   });
 }
 
-// Runs the timeline event by event, so that each change lands on the control frame of its own beat.
-void Group::runArrangement(RenderContext* context) {
-  StandardModule* master = session_->getMasterClock();
-  const MediaBuffer* buffer =
-      master ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kGroovePort) : nullptr;
-  if (!buffer) return;
-  const double* clock = buffer->beats();
-  const unsigned frames = context->controlFrames;
-  // The clock's own stack still sees the pass before: it adds a pass.
-  const double ahead = getModule(1) == master && frames > 1 ? frames * (clock[1] - clock[0]) : 0;
-  const double end = clock[frames - 1] + ahead;
+bool Group::hasMasterClock() const { return getMasterClock() && getMasterClock()->getGroup() == this; }
+
+void Group::followTransport(RenderContext* context) {
+  if (!getArrangementEnabled() && arrangeMode_ != kPlaylistMode) return;
+  const auto run = [this](const PassBeats& beats) {
+    arrangeMode_ == kPlaylistMode ? runPlaylist(beats) : runArrangement(beats);
+  };
+  StandardModule* master = getMasterClock();
+  if (const auto* clock = hasMasterClock() ? dynamic_cast<const MasterClock*>(master) : nullptr)
+    return run({*clock, context->controlFrames});
+  const MediaBuffer* buffer = master
+                                  ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kGroovePort)
+                                  : context->clockBuffer.get();
+  if (buffer) run({buffer->beats(), context->controlFrames});
+}
+
+// What is past runs in one step, so that only its result counts. Then event by event: each change lands on the control
+// frame of its own beat.
+void Group::runArrangement(const PassBeats& beats) {
+  const double end = beats.last();
+  presetTimeline_->runUntil(beats.first());
   for (double beat; (beat = presetTimeline_->nextEventTime(end)) >= 0;) {
-    timelineFrame_ = frameOfBeat(clock, frames, beat - ahead);
+    timelineFrame_ = beats.frameOf(beat);
     presetTimeline_->runUntil(beat);
   }
   timelineFrame_ = 0;
   presetTimeline_->runUntil(end);
 }
 
-void Group::runPlaylist(RenderContext* context) {
-  if (!context->clockBuffer) return;
-  const double* clock = context->clockBuffer->beats();
-  const double beats = clock[context->controlFrames - 1] - playlist_.getTime();
-  if (beats <= 0) return;
+void Group::runPlaylist(const PassBeats& beats) {
+  if (!advancePlaylist(beats.last() - playlist_.getTime())) return;
+  nextPresetNum_ = playlist_.getIndex();
+  changePresetAt(beats.frameOf(playlist_.getEntryStart()));
+  notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(nextPresetNum_)));
+}
+
+bool Group::advancePlaylist(double beats) {
+  if (!(beats > 0)) return false;
   const Playlist::Step step = playlist_.run(*presetDetails_, beats);
   if (step.loopLeft) notifyProperty(kGroupPlaylistExitLoop, Integer::newInteger(mm(), 0));
-  if (!step.entryChanged) return;
-  nextPresetNum_ = playlist_.getIndex();
-  changePresetAt(frameOfBeat(clock, context->controlFrames, playlist_.getEntryStart()));
-  notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(nextPresetNum_)));
+  return step.entryChanged;
 }
 
 void Group::playlistLocate(double beat) {
   if (arrangeMode_ != kPlaylistMode) return;
   playlist_.reset();
-  if (beat > 0) playlist_.run(*presetDetails_, beat);
+  advancePlaylist(beat);
   changePresetNow(playlist_.getIndex());
   notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(currPresetNum_)));
 }
 
 void Group::changePresetAt(unsigned controlFrame) {
-  if (controlFrame > 0) {
-    presetChangeCvOffset_ = int(controlFrame);
-  } else {
-    changePresetNow(nextPresetNum_);
-  }
+  if (controlFrame == 0) return changePresetNow(nextPresetNum_);
+  pending_.presetDue = true;
+  if (!pending_.locates()) pending_.frame = int(controlFrame);  // else with the jump, whose beat it is
 }
 
 void Group::changePresetNow(unsigned n) {
   setPreset(n);
+  timing_.restart();  // anywhere in the bar
   nextPresetNum_ = currPresetNum_;
   if (groupOut_) groupOut_->setPresetBoundaryOffset(GroupOut::kChangedAtOnce);
 }
 
 // What waited for this frame.
 void Group::handleTimelineAndPresetEvents() {
-  if (pendingTimelineMute_ >= 0 && getArrangementEnabled()) {
-    setTimelineMute(pendingTimelineMute_);
-    pendingTimelineMute_ = -1;
-  }
-  if (nextPresetNum_ != currPresetNum_ || forceSetPreset_) {
+  using Cue = PendingChange::Cue;
+  const PendingChange change = std::exchange(pending_, {});
+  const Cue::Kind cue = getArrangementEnabled() ? change.cue.kind : Cue::kNone;
+  if (cue == Cue::kMute) setTimelineMute(true);
+  if (cue == Cue::kPlay) nextPresetNum_ = unsigned(getPresetNumForPresetId(change.cue.presetId));
+  if (cue == Cue::kPlay || (change.presetDue && nextPresetNum_ != currPresetNum_)) {
     setTimelineMute(false);
     setPreset(nextPresetNum_);
-    forceSetPreset_ = false;
+  } else if (cue == Cue::kRestart && getResetOnPresetChange()) {
+    resetAll();
   }
-  if (resetPending_ && getResetOnPresetChange()) resetAll();
-  resetPending_ = false;
-  presetChangeCvOffset_ = -1;
+  if (cue == Cue::kPlay) notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(currPresetNum_)));
 }
 
 void Group::applyLocate(unsigned controlFrame) {
-  const double beat = std::exchange(pendingLocateBeat_, -1);
+  const double beat = std::exchange(pending_.locateBeat, -1);
+  pending_.frame = 0;  // it is here
   presetTimeline_->locate(beat);
   playlistLocate(beat);
   if (type_ == kClockStack) return;
@@ -169,6 +194,22 @@ void Group::setInRenderLoop(bool in) {
 void Group::preProdSetup(EngineContext* context) {
   engineContext_ = context;
   forEachModule([context](StandardModule* module) { module->preProdSetup(context); });
+}
+
+bool Group::needsUiInit() const {
+  return anyModule([](const StandardModule* module) { return module->needsUiInit(); });
+}
+
+void Group::preProdUISetup() {
+  forEachModule([](StandardModule* module) { module->preProdUISetup(); });
+}
+
+void Group::postPreProdSetup() {
+  forEachModule([](StandardModule* module) { module->postPreProdSetup(); });
+}
+
+bool Group::moduleMetaUpdated() const {
+  return anyModule([](const StandardModule* module) { return module->moduleMetaUpdated(); });
 }
 
 void Group::setModuleEngineContext(EngineContext* context) {
@@ -208,7 +249,8 @@ void Group::startRendering() {
     presetTimeline_->locate(0);
     playlistLocate(0);
     handleTimelineAndPresetEvents();
-    armRecording();
+    if (audioRecEnable_) armRecording(kAudioPort);
+    if (midiRecEnable_) armRecording(kMidiPort);
   }
   setInRenderLoop(true);
   forEachModule([](StandardModule* module) { connectModule(module, false); });
@@ -226,6 +268,9 @@ void Group::initProductionData() {
     if (session_) domain->subscribeToPropertyChange(getEntityId(), session_->getEntityId(), kGroupSoloState);
     for (size_t n = 0; n < presetDetails_->size(); ++n) subscribeToKey(getPresetDetail(n)->keyAssn, true);
   }
+  if (!session_) setupGrooveMapper();
+  if (session_ && groupOut_)  // another stack may be soloed already
+    groupOut_->setProperty(kGroupSoloState, 0, session_->getProperty(kGroupSoloState, 0, nullptr), nullptr);
   forEachModule([](StandardModule* module) { module->initProductionData(); });
 }
 
@@ -250,7 +295,7 @@ void Group::sequencerLapped(StandardModule* module, double, RenderContext*) {
 // For all modules -----------------------------------------------------------------------------------------------------
 
 void Group::locate(double beat) {
-  if (beat == 0) timing_.locatedToStart();
+  if (beat == 0) timing_.presetBegan();
   forEachModule([beat](StandardModule* module) { module->locate(beat); });
   playlistLocate(beat);
 }
@@ -264,8 +309,7 @@ void Group::allNotesOff() {
 }
 
 void Group::connectionsWereChanged(unsigned paramId) {
-  constexpr unsigned kAudioDestPort = 193;
-  if (paramId == kAudioDestPort)
+  if (paramId == GroupOut::kAudioOut)
     forEachModule([paramId](StandardModule* module) { module->connectionsWereChanged(paramId); });
 }
 
@@ -276,6 +320,24 @@ const double* Group::getSessionStandardClockData(RenderContext* context) const {
   const MediaBuffer* buffer =
       master ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kStandardPort) : nullptr;
   return buffer ? buffer->beats() : nullptr;
+}
+
+// Groove and mix ------------------------------------------------------------------------------------------------------
+
+void Group::setupGrooveMapper() {
+  grooveMapper_ = GrooveMapper::newGroove(mm());
+  grooveMapper_->setGrooveAmount(grooveAmount_);
+}
+
+void Group::setGrooveAmount(float percent) {
+  grooveAmount_ = percent;
+  if (grooveMapper_) grooveMapper_->setGrooveAmount(percent);
+}
+
+float Group::getGroupVolume() const { return groupOut_ ? groupOut_->getFloatParamById(GroupOut::kVolume) : 0; }
+float Group::getGroupPan() const { return groupOut_ ? groupOut_->getFloatParamById(GroupOut::kPan) : 0; }
+float Group::getGroupAux(unsigned index) const {
+  return groupOut_ ? groupOut_->getFloatParamById(GroupOut::kAuxLevel, index) : 0;
 }
 
 // Track delays --------------------------------------------------------------------------------------------------------

@@ -36,6 +36,7 @@ void Group::fields(Fields& f) {
   f.own(waitingClip_);
   f.own(auParamMap_);
   f.own(remoteInfos_);
+  f.own(grooveMapper_);
 }
 
 void Group::subObjects(Fields& f) {
@@ -72,8 +73,8 @@ void Group::renumberPresets() {
 Object* Group::clone() {
   Group* copy = newGroup(mm(), name ? static_cast<String*>(name->clone()) : nullptr);
   forEachModule([&](StandardModule* module) { copy->addModule(static_cast<StandardModule*>(module->clone())); });
-  copy->nextPresetNum_ = nextPresetNum_;
-  copy->currPresetNum_ = currPresetNum_;
+  copy->nextPresetNum_ = quarlo_base::currentValue(nextPresetNum_);  // the stack may be playing
+  copy->currPresetNum_ = quarlo_base::currentValue(currPresetNum_);
   copy->type_ = type_;
   copy->presetDetails_ = static_cast<ArrayList*>(presetDetails_->clone());
   copy->renumberPresets();

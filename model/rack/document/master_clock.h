@@ -13,6 +13,8 @@ class MasterClock {
 
   virtual bool isRunning() const = 0;
   virtual double getCurrBeat() const = 0;  // at the end of the last pass
+  // The grooved beat that a control frame of the coming pass will have, short of a loop's jump.
+  virtual double expectedBeat(unsigned controlFrame) const { return getCurrBeat(); }
   virtual void setResetOnStop(bool reset) = 0;
   // A host leads. The event is kClockStart, kClockStop, kClockHostRuns or kClockHostStands.
   virtual void setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) = 0;

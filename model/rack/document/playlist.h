@@ -12,7 +12,11 @@ class Playlist {
     bool entryChanged = false, loopLeft = false;
   };
   Step run(const ArrayList& details, double beats);
-  void reset() { *this = {}; }
+  void reset() {  // a wish to leave the loop stays
+    const bool exit = exitLoop;
+    *this = {};
+    exitLoop = exit;
+  }
 
   double getTime() const { return time_; }              // beats played
   double getEntryStart() const { return entryStart_; }  // the time at which the current entry began

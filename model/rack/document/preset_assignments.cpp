@@ -1,5 +1,6 @@
 #include "model/rack/document/preset_assignments.h"
 
+#include <charconv>
 #include <cstdlib>
 
 #include "model/runtime/events/midi_event.h"
@@ -45,15 +46,20 @@ void PresetNumbering::apply(const ArrayList& details) const {
   }
 }
 
-std::string autonumberPresetName(const ArrayList& details, std::string_view name) {
+quarlo_base::PoolText autonumberPresetName(const ArrayList& details, std::string_view name) {
   const size_t dash = name.rfind('-');
-  if (dash != std::string_view::npos && dash > 0 && std::atoi(std::string(name.substr(dash + 1)).c_str()) != 0)
+  if (dash != std::string_view::npos && dash > 0 && std::atoi(quarlo_base::PoolText(name.substr(dash + 1)).c_str()))
     name = name.substr(0, dash);
-  size_t count = 1;
+  unsigned count = 1;
   for (const Ref<Object>& item : details)
     if (const auto* detail = dynamic_cast<const PresetDetail*>(item.get()))
       count += detail->name && detail->name->view().starts_with(name);
-  return std::string(name) + "-" + std::to_string(count);
+  return numberedName(name, int(count));
+}
+
+quarlo_base::PoolText numberedName(std::string_view name, int number) {
+  char suffix[16] = "-";
+  return quarlo_base::PoolText(name).append(suffix, std::to_chars(suffix + 1, std::end(suffix), number).ptr);
 }
 
 }  // namespace quarlo_model

@@ -24,6 +24,7 @@ struct PresetNumbering {
 
 // The name for a copy of the preset: "Preset-3" from "Preset-1" where two names begin with "Preset", "Bass-2" from
 // "Bass".
-std::string autonumberPresetName(const ArrayList& details, std::string_view name);
+quarlo_base::PoolText autonumberPresetName(const ArrayList& details, std::string_view name);
+quarlo_base::PoolText numberedName(std::string_view name, int number);  // "Bass-2"; for the render thread, as the last
 
 }  // namespace quarlo_model

@@ -31,7 +31,7 @@ class PresetTiming {
     if (beats_ < 0) beats_ = 0;
   }
   void restart() { beats_ = -1; }
-  void locatedToStart() { beats_ = 0; }
+  void presetBegan() { beats_ = 0; }  // on a beat
 
   // Once a pass.
   bool takeDue(int syncMode, bool presetEnded) {

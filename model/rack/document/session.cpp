@@ -109,11 +109,14 @@ void Session::removeGroup(Group* group) {
   notifyProperty(kSessionGroupRemoved, EntityRef::newEntityRef(mm(), group->getEntityId()));
 }
 
-void Session::moveGroup(int from, int to) {
+bool Session::moveGroup(int from, int to) {
   const Ref<Group> group = getGroup(size_t(from));
-  if (from == 0 || to == 0 || !moveWithin(*groups_, from, to))
-    return error("Session.moveGroup, oldOffset: %d newOffset: %d\n", from, to);
+  if (from == 0 || to == 0 || !moveWithin(*groups_, from, to)) {
+    error("Session.moveGroup, oldOffset: %d newOffset: %d\n", from, to);
+    return false;
+  }
   notifyProperty(kSessionGroupMoved, EntityRef::newEntityRef(mm(), group->getEntityId()));
+  return true;
 }
 
 // A stack leaves: everything that points to it or its modules is cleared first.
@@ -180,6 +183,16 @@ void Session::findMasterClock() {
   error("Session.findMasterClock, no clock found!\n");
 }
 
+bool Session::getMasterClockRunning() const {
+  const auto* clock = dynamic_cast<const MasterClock*>(masterClock_);
+  return clock && clock->isRunning();
+}
+
+double Session::getMasterClockBeat() const {
+  const auto* clock = dynamic_cast<const MasterClock*>(masterClock_);
+  return clock ? clock->getCurrBeat() : 0;
+}
+
 float Session::getMasterClockBPM() const {
   return masterClock_ ? masterClock_->getFloatParamById(MasterClock::kTempo) : 120;
 }
@@ -205,12 +218,20 @@ std::string Session::getAutoSavePath() const {
   return path.empty() ? KaleiFileUtils::getAutoSavePathForUntitledSession() : path;
 }
 
-std::string Session::sessionNameForPath(std::string_view path) {
+std::string Session::sessionNameForSessionBundle(std::string_view path) {
   const size_t slash = path.rfind('/'), point = path.rfind('.');
   if (slash != std::string_view::npos && point != std::string_view::npos && point > slash + 1)
     return std::string(path.substr(slash + 1, point - slash - 1));
   quarlo_base::print("Bad pathname for file: %.*s\n", int(path.size()), path.data());
   return "";
+}
+
+std::string Session::filePathForSessionBundle(const std::string& path) {
+  return filePathForSessionBundle(path, sessionNameForSessionBundle(path));
+}
+
+std::string Session::filePathForSessionBundle(const std::string& folder, const std::string& name) {
+  return folder + "/" + name + ".k2s";
 }
 
 void Session::setChangedWithNotify() {
@@ -232,6 +253,26 @@ void Session::setRemoteCtlrMode(int mode) { notifyProperty(kSessionRemoteCtlrMod
 
 void Session::preProdSetup(EngineContext* context) {
   for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->preProdSetup(context);
+}
+
+void Session::setModuleEngineContext(EngineContext* context) {
+  for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->setModuleEngineContext(context);
+}
+
+bool Session::needsUiInit() const {
+  return findGroup(*this, [](const Group& group) { return group.needsUiInit(); });
+}
+
+void Session::preProdUISetup() {
+  for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->preProdUISetup();
+}
+
+void Session::postPreProdSetup() {
+  for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->postPreProdSetup();
+}
+
+bool Session::moduleMetaUpdated() const {
+  return findGroup(*this, [](const Group& group) { return group.moduleMetaUpdated(); });
 }
 
 void Session::reinitializeBuffers(EngineContext* context) {

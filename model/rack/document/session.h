@@ -37,10 +37,10 @@ class Session final : public Class<Session, KaleiModelObject> {
 
   void addGroup(Group*, int index = -1);  // -1: at the end
   void removeGroup(Group*);
-  void moveGroup(int from, int to);     // the first stack stays: it has the clock
+  bool moveGroup(int from, int to);     // false: refused. The first stack stays: it has the clock
   void addNewGroup(ModelEditCommand*);  // to a session that renders
   void deleteGroup(entityId, bool notify);
-  void duplicateGroup(entityId);
+  void duplicateGroup(entityId);  // by the dispatcher: the copy joins some passes later
   void shutdown();
   void sendEventToAllGroups(Event*, bool activeOnly = false);
   void moduleWillBeDeleted(StandardModule*);
@@ -50,6 +50,8 @@ class Session final : public Class<Session, KaleiModelObject> {
   // Transport ---------------------------------------------------------------------------------------------------------
   void findMasterClock();
   StandardModule* getMasterClock() const { return masterClock_; }  // null: there is none
+  bool getMasterClockRunning() const;
+  double getMasterClockBeat() const;  // at the end of the last pass
   float getMasterClockBPM() const;
   int getMasterClockBeatsPerBar() const;
   void setArrangementEnabled(bool);
@@ -66,8 +68,11 @@ class Session final : public Class<Session, KaleiModelObject> {
   String* getPrevPathName() const { return prevPathName_; }
   void setPathName(String*);  // the old path becomes the previous one
   bool getCopyAudioOnSave() const { return copyAudioOnSave_; }
-  std::string getAutoSavePath() const;                           // "": no folder can be made for it
-  static std::string sessionNameForPath(std::string_view path);  // "": the path has none
+  std::string getAutoSavePath() const;                                    // "": no folder can be made for it
+  static std::string sessionNameForSessionBundle(std::string_view path);  // "": the path has none
+  // Where the first projects, which were folders, keep their file.
+  static std::string filePathForSessionBundle(const std::string& path);
+  static std::string filePathForSessionBundle(const std::string& folder, const std::string& name);
   bool getChanged() const { return changed_; }
   void setChanged(bool changed) { changed_ = changed; }
   void setChangedWithNotify();
@@ -78,7 +83,12 @@ class Session final : public Class<Session, KaleiModelObject> {
   // Rendering ---------------------------------------------------------------------------------------------------------
   void setEngineContext(EngineContext* context) { engineContext_ = context; }
   EngineContext* getEngineContext() const { return engineContext_; }
+  void setModuleEngineContext(EngineContext*);
   void preProdSetup(EngineContext*);
+  bool needsUiInit() const;  // these four as for a module: of any of the project's, or for all
+  void preProdUISetup();
+  void postPreProdSetup();
+  bool moduleMetaUpdated() const;
   void reinitializeBuffers(EngineContext*);
   void initProductionData();
   void preRender(RenderContext*);
@@ -97,6 +107,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   // changed.
   bool olh_saveSession(Domain* offlineDomain, const std::string& path, bool autoSave);
   bool olh_autoSaveSession(Domain* offlineDomain);
+  bool olh_duplicateGroup(Domain* offlineDomain, entityId);
 
  protected:
   void initSelf() override;

@@ -59,9 +59,8 @@ void Session::updateTakeNumber(FileMessage* message) {
 }
 
 void Session::handleMoveGroup(ModelEditCommand* command) {
-  moveGroup(command->getIndex(), command->getIndex2());
   Domain* domain = getDomain();
-  if (!domain) return;
+  if (!moveGroup(command->getIndex(), command->getIndex2()) || !domain) return;
   ArrayList* places = ArrayList::newArray(mm(), 2);
   places->add(Integer::newInteger(mm(), command->getIndex()));
   places->add(Integer::newInteger(mm(), command->getIndex2()));
@@ -75,26 +74,17 @@ void Session::notifyDeleted(entityId group) {
                                               nullptr, nullptr));
 }
 
-// The copy goes through the dispatcher, which prepares it and adds it like a new stack.
+// Copying takes far longer than a pass.
 void Session::duplicateGroup(entityId id) {
-  Group* group = getGroupByGroupId(id.id);
   Domain* domain = getDomain();
-  if (!group || !domain)
+  if (!getGroupByGroupId(id.id) || !domain)
     return error("Session.duplicateGroup, no stack: %u.%u.%u.%u\n", id.domain, id.scope, id.type, id.id);
-  domain->getDirectory().pushDefaultScope(getEntityId().scope);
-  auto* copy = static_cast<Group*>(group->clone());
-  domain->getDirectory().popDefaultScope();
-  copy->name = String::newFromCString(mm(), (group->name ? group->name->str() : "") + " Copy");
-
-  HashMap* oldToNew = HashMap::newHashMap(mm(), 1 + group->getNumModules());
-  const auto add = [&](const Entity* from, const Entity* to) {
-    oldToNew->put(EntityRef::newEntityRef(mm(), from->getEntityId()), EntityRef::newEntityRef(mm(), to->getEntityId()));
-  };
-  add(group, copy);
-  for (size_t i = 0; i < group->getNumModules(); ++i) add(group->getModule(i), copy->getModule(i));
-  copy->remapEids(getDomainId(), group->getEntityId().scope, oldToNew);
-  domain->sendCommand(ModelEditCommand::newDuplicateGroupCmd(mm(), copy, getEntityId(),
-                                                             domainEntity(quarlo_base::kDispatcherDomain), 0));
+  OfflineCommand* offline = OfflineCommand::newOfflineCmd(
+      mm(), getEntityId(), domainEntity(quarlo_base::kDispatcherDomain), domain->getEntityId(), kOlDuplicateGroup,
+      nullptr, EntityRef::newEntityRef(mm(), id));
+  offline->setEntity(this);
+  offline->setFlags(kOcfLockModel);
+  domain->sendCommand(offline);
 }
 
 // A new stack stands in its place at once, silent. The dispatcher builds the messages for the windows, then
@@ -126,6 +116,7 @@ void Session::startGroup(OfflineCommand* command) {
   auto* group = wrapper ? static_cast<Group*>(wrapper->getPointer()) : nullptr;
   if (!group || !groups_->contains(group)) return;
   group->startRendering();
+  updateSoloStatus();
   updateAllTrackDelays();
   notifyModelUpdateDone(getDomain(), getEntityId());
 }

@@ -37,6 +37,8 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
       return done(olh_autoSaveSession(offlineDomain));
     case kOlCloseSession:
       return true;
+    case kOlDuplicateGroup:
+      return olh_duplicateGroup(offlineDomain, eidOf(command->getValue()));
     case kOlSessionAddNewGroup: {
       auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
       const auto* refNum = values ? values->get<quarlo_base::Long>(2) : nullptr;
@@ -81,6 +83,27 @@ bool Session::olh_setupForRendering(Domain* domain, ArrayList* messages, entityI
   return true;
 }
 
+// The dispatcher prepares the copy, and adds it like a new stack.
+bool Session::olh_duplicateGroup(Domain* domain, entityId id) {
+  Group* group = getGroupByGroupId(id.id);
+  if (!group) return false;
+  MemoryManager* mm = domain->getMemoryManager();
+  domain->getDirectory().pushDefaultScope(getEntityId().scope);
+  auto* copy = static_cast<Group*>(group->clone());
+  domain->getDirectory().popDefaultScope();
+  copy->name = String::newFromCString(mm, (group->name ? group->name->str() : "") + " Copy");
+
+  HashMap* oldToNew = HashMap::newHashMap(mm, 1 + group->getNumModules());
+  const auto add = [&](const Entity* from, const Entity* to) {
+    oldToNew->put(EntityRef::newEntityRef(mm, from->getEntityId()), EntityRef::newEntityRef(mm, to->getEntityId()));
+  };
+  add(group, copy);
+  for (size_t i = 0; i < group->getNumModules(); ++i) add(group->getModule(i), copy->getModule(i));
+  copy->remapEids(getDomainId(), group->getEntityId().scope, oldToNew);
+  domain->sendCommand(ModelEditCommand::newDuplicateGroupCmd(mm, copy, getEntityId(), domain->getEntityId(), 0));
+  return true;
+}
+
 // Saving --------------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -108,9 +131,11 @@ bool Session::olh_autoSaveSession(Domain* domain) {
 bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave) {
   MemoryManager* mm = domain->getMemoryManager();
   const KaleiFile* file = KaleiFile::newFile(mm, path);
+  if (autoSave && platform::factsOf(path).exists)
+    domain->error(">>OLH Session saveSession to %s AUTOSAVE file already exists!\n", path.c_str());
   if (!autoSave) {
     if (platform::factsOf(path).exists) backUp(*file);
-    if (const std::string newName = sessionNameForPath(path); !newName.empty())
+    if (const std::string newName = sessionNameForSessionBundle(path); !newName.empty())
       name = String::newFromCString(mm, newName);
     setPathName(String::newFromCString(mm, path));
   }

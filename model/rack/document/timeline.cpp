@@ -29,7 +29,7 @@ void Timeline::wasRead() {
 
 Object* Timeline::clone() {
   Timeline* copy = newTimeline(mm());
-  copy->currTime_ = currTime_;
+  copy->currTime_ = quarlo_base::currentValue(currTime_);  // it may be playing
   copy->nextEventId_ = nextEventId_;
   copy->nextLayerNum_ = nextLayerNum_;
   copy->type = type;

@@ -32,7 +32,7 @@ class Timeline : public Class<Timeline, Object> {
   void setCurrTime(double beat) { currTime_ = beat; }  // runs nothing
 
   // Edits. To chase is to play from the start up to the current time, so that the edit is heard at once; without it
-  // the next event that is passed tells the truth.
+  // the next run tells of it, if another block is on top by then.
   int addPresetBlock(int presetId, double start, double end, bool chase);  // answers the block's id
   int addMidiEvent(MidiEvent*, double beat);
   void removeTimelineEvent(int id, bool chase = true);                   // with the rest of its block
@@ -61,6 +61,7 @@ class Timeline : public Class<Timeline, Object> {
   void takeOut(TimelineEvent*);
   void edited(bool chase);
   void stackEvents(double beat);
+  const PresetTlEvent* topBlock() const;  // its start; null: none is open
   void executeStackedEvents();
   void sendCommand(unsigned eventType, int presetId);
 
@@ -74,6 +75,8 @@ class Timeline : public Class<Timeline, Object> {
   size_t nextIndex_ = 0;  // of the first event that has not been run
   int currPresetId_ = kNothingReported;
   int reportedBlock_ = -1;
+  int playingBlock_ = -1;  // the one on top when the target was told last
+  bool edited_ = false;    // since the last run
   std::vector<PresetTlEvent*, quarlo_base::PoolAllocator<PresetTlEvent*>> openBlocks_;  // their starts; not held
 };
 

@@ -29,7 +29,9 @@ void Timeline::runUntil(double beat) {
   const size_t before = nextIndex_;
   stackEvents(beat);
   currTime_ = beat;
-  if (nextIndex_ != before || currPresetId_ == kNothingReported) executeStackedEvents();
+  const auto anotherOnTop = [this] { return (topBlock() ? topBlock()->getId() : -1) != playingBlock_; };
+  const bool edited = std::exchange(edited_, false);
+  if (nextIndex_ != before || currPresetId_ == kNothingReported || (edited && anotherOnTop())) executeStackedEvents();
 }
 
 void Timeline::reset() {
@@ -51,16 +53,20 @@ void Timeline::edited(bool chase) {
   nextIndex_ = 0;
   openBlocks_.clear();
   if (!atRest) stackEvents(currTime_);
+  edited_ = true;
+}
+
+const PresetTlEvent* Timeline::topBlock() const {
+  const PresetTlEvent* top = nullptr;
+  for (const PresetTlEvent* open : openBlocks_)
+    if (open->getLayer() > (top ? top->getLayer() : 0)) top = open;
+  return top;
 }
 
 void Timeline::executeStackedEvents() {
-  int presetId = kNoPreset, block = reportedBlock_, topLayer = 0;
-  for (const PresetTlEvent* open : openBlocks_) {
-    if (open->getLayer() <= topLayer) continue;
-    topLayer = open->getLayer();
-    presetId = open->getPresetId();
-    block = open->getId();
-  }
+  const PresetTlEvent* top = topBlock();
+  const int presetId = top ? top->getPresetId() : kNoPreset, block = top ? top->getId() : reportedBlock_;
+  playingBlock_ = top ? block : -1;
   if (presetId == currPresetId_) {
     if (presetId == kNoPreset || block == reportedBlock_) return;
     reportedBlock_ = block;

@@ -12,7 +12,10 @@ template <class Ask>
 Port* ModuleStack::search(const StandardModule* from, int step, Ask ask) const {
   const ArrayList& modules = *getModuleList();
   const int start = getIndexForModule(from);
-  if (start < 0) return nullptr;
+  if (start < 0) {
+    warn("Group.searchForPort, invalid modId: %u\n", from->getModuleId());
+    return nullptr;
+  }
   for (int i = start + step; i >= 0 && i < int(modules.size()); i += step) {
     const auto* module = static_cast<StandardModule*>(modules.get(size_t(i)));
     bool blocked = false;

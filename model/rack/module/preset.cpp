@@ -89,7 +89,8 @@ void Preset::reInitWithModuleMeta(const ModuleMeta* meta) {
 }
 
 void Preset::fileWasLoaded(const ModuleMeta* meta) {
-  if (!meta || meta->getNumPresetParams() == 0) return;  // an unknown type: what the file had stays
+  if (!meta) return error("Preset.fileWasLoaded, MOD META IS NULL!\n");
+  if (meta->getNumPresetParams() == 0) return;  // an unknown type: what the file had stays
   if (!current_.empty()) {  // laid out before, perhaps for another description: its values count as the file's
     for (unsigned offset = 0; moduleMeta_ && offset < current_.size(); ++offset)
       if (const ParamMeta* param = moduleMeta_->getParamMetaByOffset(offset))
@@ -117,7 +118,11 @@ void Preset::fileWasLoaded(const ModuleMeta* meta) {
 }
 
 ParamValue Preset::getIndexedParamByOffset(unsigned offset, unsigned index) const {
-  if (offset >= current_.size() || !current_[offset].items) return ParamValue();
+  if (offset >= current_.size()) return ParamValue();
+  if (!current_[offset].items) {
+    error("Preset, illegal fetch of indexed param, paramOffset: %u\n", offset);
+    return ParamValue();
+  }
   const ParamValueArray& items = *current_[offset].items;
   return index < items.size() ? items.get(index) : current_[offset].value;  // the slot's own value is the initial one
 }
@@ -138,6 +143,12 @@ unsigned Preset::offsetFor(unsigned paramId, const char* who) const {
   return ~0u;
 }
 
+ParamValue Preset::getParamById(unsigned paramId) const {
+  const unsigned offset = offsetFor(paramId, "getParamById");
+  if (getParamValueArrayByOffset(offset)) error("Preset, illegal fetch of non-indexed param, paramId: %u\n", paramId);
+  return getParamByOffset(offset);
+}
+
 ParamValue Preset::getParamById(unsigned paramId, unsigned index) const {
   const unsigned offset = offsetFor(paramId, "getParamById");
   if (offset == ~0u) return ParamValue();
@@ -156,7 +167,14 @@ void Preset::setAllIndexedParamsById(unsigned paramId, ParamValue value) {
 }
 
 ParamValueArray* Preset::getParamValueArrayById(unsigned paramId) const {
-  return getParamValueArrayByOffset(offsetFor(paramId, "getParamValueArrayById"));
+  const unsigned offset = offsetFor(paramId, "getParamValueArrayById");
+  if (ParamValueArray* items = getParamValueArrayByOffset(offset)) return items;
+  if (offset != ~0u) {
+    error("Preset, illegal fetch of paramValueArray, paramId: %u\n", paramId);
+  } else if (const ParamMeta* param = moduleMeta_ ? moduleMeta_->getParamMetaForParamId(paramId) : nullptr) {
+    error("Preset, illegal fetch of paramValueArray, paramId: %u, bad offset: %d\n", paramId, param->offset);
+  }
+  return nullptr;
 }
 
 unsigned Preset::getNumItems(unsigned paramId) const {

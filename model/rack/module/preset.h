@@ -43,11 +43,12 @@ class Preset : public Class<Preset, Object> {
   }
 
   // By id. An id that the type doesn't have reads integer 0 and sets nothing, with a warning.
-  ParamValue getParamById(unsigned paramId, unsigned index = 0) const;
+  ParamValue getParamById(unsigned paramId) const;  // of a single value
+  ParamValue getParamById(unsigned paramId, unsigned index) const;
   void setParamById(unsigned paramId, ParamValue value) { setParamById(paramId, 0, value); }
   void setParamById(unsigned paramId, unsigned index, ParamValue value);
   void setAllIndexedParamsById(unsigned paramId, ParamValue value);
-  ParamValueArray* getParamValueArrayById(unsigned paramId) const;  // null: not a list
+  ParamValueArray* getParamValueArrayById(unsigned paramId) const;  // null, with an error: not a list
   unsigned getNumItems(unsigned paramId) const;                     // 1 for a single value
   void removeIndexedParamValueForId(unsigned paramId, unsigned index);
   void removeAllParamValuesForId(unsigned paramId);
@@ -58,6 +59,7 @@ class Preset : public Class<Preset, Object> {
 
   // Automation: a track for each parameter item that a controller has moved during a take.
   RtaEventTrack* getRtaTrack(unsigned paramId, unsigned index) const;
+  bool hasRtaTrackForParam(unsigned paramId, unsigned index) const { return getRtaTrack(paramId, index); }
   bool hasRtaTracks() const { return rtaTracks_ && rtaTracks_->size(); }
   template <class Visit>
   void forEachRtaTrack(Visit visit) const {  // the tracks must not change meanwhile

@@ -28,6 +28,7 @@ void StandardModule::rtaRecordMoves() {
 }
 
 void StandardModule::rtaRender(RenderContext* context) {
+  constexpr int64_t kPlaybackRefNum = 2;
   rtaRecordMoves();
   if (!context->transportRunning) return;
   if (context->rtaRecState == kRtaEnded) currPreset_->rtaEndRecordings(context->rtaEndTime);
@@ -38,7 +39,8 @@ void StandardModule::rtaRender(RenderContext* context) {
     if (context->rtaPlayCounter++ >= context->maxRtaTracksAllowed) return;
     ParamValue value;
     if (track->rtaValueAt(beat, value))
-      setParamById(track->getParamId(), unsigned(std::max(0, track->getParamIndex())), value);
+      setParamById(track->getParamId(), unsigned(std::max(0, track->getParamIndex())), value,
+                   {.refNum = kPlaybackRefNum});
   });
 }
 

@@ -52,6 +52,7 @@ void GroupOut::preProdSetup(EngineContext* context) {
   midiClip_ = MidiClip::newMidiClip(mm(), kClipRoom);
   presetBoundaryOffset_ = kNoBoundary;
   trackDelay_.setLength(1);
+  trackDelaySamples_ = ~0u;
   makeDelayLine(*context);
   portOf(kAudioOut)->setEnableMetering(true);
 }
@@ -77,7 +78,7 @@ void GroupOut::initProductionData() {
 }
 
 void GroupOut::setTrackDelayInSamp(unsigned samples) {
-  if (!delayLine_) return;
+  if (!delayLine_ || std::exchange(trackDelaySamples_, samples) == samples) return;  // what is in the line plays on
   trackDelay_.setLength(samples);
   float* const line[] = {delayLine_->channel(0), delayLine_->channel(1)};
   trackDelay_.reset(line, delayLine_->getRawNumElements());

@@ -196,6 +196,7 @@ class GroupOut : public ModuleType<GroupOut> {
   bool auxActive_[kNumAux] = {};
 
   music::GlidingDelay trackDelay_;
+  unsigned trackDelaySamples_ = ~0u;  // as it was set last
   Ref<MediaBufferAudio> delayLine_, delayed_;
 };
 inline constexpr unsigned kGoAudioPanOF = offsetOf(GroupOut::kParams, GroupOut::kPan);

@@ -21,7 +21,8 @@ Domain::Domain(MemoryManager& memory, unsigned id)
   bind(nullptr, 0, false);  // the one reference is our maker's
   setMemoryManager(&memory);
   memory.setDomain(this);
-  directory_.allocNewScope();  // 0: the domain's own
+  const DomainScope scope(*this);  // the directory's table begins in our pools, where it will grow
+  directory_.allocNewScope();      // 0: the domain's own
   init(0, quarlo_primitive::kDomainEntity, 1);
   domainState = 2;
 }

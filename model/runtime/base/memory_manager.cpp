@@ -117,17 +117,33 @@ void MemoryManager::freeLargeBlocks() {
   }
 }
 
+namespace {
+// The blocks that one pass may take. Most go to a copy of a preset: small objects, and for each sequencer some forty
+// lists of 16 to 128 steps.
+size_t reserveFor(size_t size) {
+  constexpr size_t kListOf16 = 272, kListOf32 = 528, kListOf128 = 4096, kSmallBytes = 128 << 10, kLists = 192;
+  if (size <= kListOf16) return kSmallBytes / size;
+  if (size == kListOf32) return kLists;
+  return size <= MemoryManager::kLargestObject ? 1 : size <= kListOf128 ? kLists : 2 * kSmallBytes / size;
+}
+}  // namespace
+
 void MemoryManager::prepare() {
+  constexpr size_t kLargestPrepared = 65536;
   renders_ = true;
-  for (size_t size = 16; size <= kLargestObject; size += 16) poolForSize(size)->service();
-  for (size_t size = 2 * kLargestObject; size <= 65536; size *= 2) poolForSize(size)->service();
+  for (size_t size = 16; size <= kLargestPrepared; size += size < kLargestObject ? 16 : size) {
+    MemoryPool2* pool = poolForSize(size);
+    pool->setReserve(reserveFor(size));
+    pool->service();
+  }
 }
 
 MemoryPool2* MemoryManager::poolForSize(size_t size) {
   auto& entry = poolOf(size);
   MemoryPool2* pool = entry.load(std::memory_order_relaxed);
   if (!pool) {
-    pool = new MemoryPool2(blockSizeForObjectSize(size), chunkMultForPageSize(size), lockMemory_);
+    pool =
+        new MemoryPool2(blockSizeForObjectSize(pooledSize(size)), chunkMultForPageSize(pooledSize(size)), lockMemory_);
     pool->nextPool = newestPool_.load(std::memory_order_relaxed);
     entry.store(pool, std::memory_order_relaxed);
     newestPool_.store(pool, std::memory_order_release);

@@ -1,5 +1,7 @@
 #pragma once
+#include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cassert>
 #include <cstddef>
 #include <cstdint>
@@ -66,7 +68,7 @@ class MemoryManager {
 
   void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
   void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
-  void prepare();             // before the audio starts: pools for all objects and for growing lists, some 2 MB
+  void prepare();             // before the audio starts: pools for all objects and for growing lists, some 5 MB
 
   // The autorelease pool: it holds a reference of each, which the caller gives it, until the end of the pass.
   void pool(Object* object) { pool_.push_back(object); }
@@ -119,7 +121,11 @@ class MemoryManager {
   };
 
   Traffic traffic() const;  // of all pools, since they were made
-  std::atomic<MemoryPool2*>& poolOf(size_t size) { return pools_[getKeySizeForMemSize(size)]; }
+  // Large blocks come in few sizes, so that all of them can be prepared.
+  size_t pooledSize(size_t size) const {
+    return size <= kLargestObject ? size : std::min(std::bit_ceil(size), maxBlockSize_);
+  }
+  std::atomic<MemoryPool2*>& poolOf(size_t size) { return pools_[getKeySizeForMemSize(pooledSize(size))]; }
   MemoryPool2* poolForSize(size_t size);
   void* allocFirstOrLarge(size_t size);
   void sendHome(size_t size, void* block);

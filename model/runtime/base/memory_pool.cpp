@@ -1,6 +1,8 @@
 #include "model/runtime/base/memory_pool.h"
 
+#include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "model/runtime/base/log.h"
 #include "platform/memory.h"
@@ -21,16 +23,20 @@ MemoryPool2::~MemoryPool2() {
     }
   };
   release(chunks_);
+  release(spareChunks_);
   release(freshChunks_.takeAll());
+}
+
+MemoryPool2::Chunk* MemoryPool2::nextChunk() {
+  if (!spareChunks_) spareChunks_ = freshChunks_.takeAll();
+  if (!spareChunks_) return allocateChunk();
+  numSpare_.fetch_sub(1, std::memory_order_relaxed);
+  return std::exchange(spareChunks_, spareChunks_->next);
 }
 
 // No block is free when this is called, so the ring can change its place.
 bool MemoryPool2::refill() {
-  Chunk* fresh = freshChunks_.takeAll();
-  if (!fresh) fresh = allocateChunk();
-  while (fresh) {
-    Chunk* chunk = fresh;
-    fresh = chunk->next;
+  if (Chunk* chunk = nextChunk()) {
     chunk->next = chunks_;
     chunks_ = chunk;
     numBlocks_ += chunkMult_;
@@ -77,8 +83,16 @@ MemoryPool2::Chunk* MemoryPool2::allocateChunk() {
 }
 
 void MemoryPool2::service() {
-  if (!freshChunks_.empty()) return;
-  if (Chunk* chunk = allocateChunk()) freshChunks_.push(chunk);
+  while (numSpare_.load(std::memory_order_relaxed) < reserve_.load(std::memory_order_relaxed)) {
+    Chunk* chunk = allocateChunk();
+    if (!chunk) return;
+    numSpare_.fetch_add(1, std::memory_order_relaxed);
+    freshChunks_.push(chunk);
+  }
+}
+
+void MemoryPool2::setReserve(size_t blocks) {
+  reserve_.store(std::max<size_t>(1, (blocks + chunkMult_ - 1) / chunkMult_), std::memory_order_relaxed);
 }
 
 void MemoryPool2::reportWrittenTo(void* block) {

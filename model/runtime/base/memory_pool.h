@@ -36,7 +36,8 @@ class MemoryPool2 {
     poison(block, blockSize_);
     ring_[tail_++ & mask_] = block;
   }
-  void service();  // keeps a fresh chunk ready, so that alloc() needn't ask the system
+  void service();                  // keeps fresh chunks ready, so that alloc() needn't ask the system
+  void setReserve(size_t blocks);  // at least so many, from the next service() on
 
   size_t getBlockSize() const { return blockSize_; }
   size_t numAllocated() const { return numBlocks_ - (tail_ - head_) - numLost_; }
@@ -65,6 +66,7 @@ class MemoryPool2 {
 #endif
 
   Chunk* allocateChunk();
+  Chunk* nextChunk();
   bool refill();
   void reportWrittenTo(void* block);
   void reportTooMany(void* block);
@@ -78,7 +80,8 @@ class MemoryPool2 {
   size_t numBlocks_ = 0, numLost_ = 0, errorCount_ = 0;
   Chunk* chunks_ = nullptr;
   Inbox<Chunk, &Chunk::next> freshChunks_;
-  std::atomic<size_t> numChunks_{0};
+  Chunk* spareChunks_ = nullptr;  // taken from those, oldest first; one at a time joins the ring, which stays short
+  std::atomic<size_t> numChunks_{0}, numSpare_{0}, reserve_{1};  // in chunks; the spare ones with the fresh
 };
 
 }  // namespace quarlo_base

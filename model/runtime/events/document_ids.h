@@ -97,6 +97,7 @@ enum : unsigned {
   kOlGenRtaReport = 1513,
   kOlCloseSession = 1516,
   kOlAutoSaveSession = 1517,
+  kOlDuplicateGroup = 1530,  // the value names the stack
 };
 
 enum : unsigned {

@@ -62,6 +62,52 @@ TEST_F(ClockSync, FollowsAnotherProgramWithJitter) {
   EXPECT_EQ(clock->getFloatParamById(GrooveClock::kTempo), 120);
 }
 
+TEST_F(ClockSync, SwitchingReceptionOffAlwaysLeavesTheClockUsable) {
+  clock->setIntParamById(GrooveClock::kExtSyncStatus, GrooveClock::kFollowsMidiClock);
+  const Ref<GrooveClock> opened = fromFile(clock);
+  EXPECT_EQ(opened->getIntParamById(GrooveClock::kExtSyncStatus), GrooveClock::kLeads) << "until it finds its device";
+  opened->removeFromDomain();
+  clock->setFloatParamById(GrooveClock::kTempo, 600);
+  clock->setIntParamById(GrooveClock::kSyncEnable, 0);
+  EXPECT_EQ(clock->getIntParamById(GrooveClock::kExtSyncStatus), GrooveClock::kLeads);
+  EXPECT_EQ(clock->getFloatParamById(GrooveClock::kTempo), 120);
+}
+
+TEST_F(ClockSync, OnlyTheMasterFollowsAndConnectsItself) {
+  auto* slave = add<GrooveClock>();
+  EXPECT_TRUE(clock->isConnected(GrooveClock::kGrooveOut));
+  EXPECT_FALSE(slave->isConnected(GrooveClock::kGrooveOut));
+  for (GrooveClock* each : {clock, slave}) {
+    each->setIntParamById(GrooveClock::kSyncEnable, 1);
+    connect(each, GrooveClock::kSyncIn);
+  }
+  EXPECT_EQ(slave->getIntParamById(GrooveClock::kExtSyncStatus), GrooveClock::kLeads);
+  remove(slave);
+  arrive(hostNs, {0xFA});
+  arrive(hostNs, {0xF8});
+  pass();
+  EXPECT_TRUE(clock->isRunning());
+}
+
+// The device is a thousandth slow, and its blocks come up to a millisecond late.
+TEST_F(ClockSync, APreferenceChoosesTheComputersTime) {
+  domain->getUserPrefs()->caClockMode = 0;
+  auto* second = static_cast<GrooveClock*>(studio.addSessionWithClock<GrooveClock>()->getMasterClock());
+  run(true);
+  second->start();
+  const uint64_t begin = hostNs;
+  const double blockNs = 512 / 44100.0 * 1.001e9;
+  constexpr int kBlocks = 2000;
+  for (int i = 0; i < kBlocks; ++i) {
+    const double before = second->getCurrBeat();
+    hostNs = begin + uint64_t(i * blockNs) + unsigned(i) * 7919 % 1000 * 1000;
+    pass();
+    ASSERT_GT(second->getCurrBeat(), before);
+  }
+  EXPECT_NEAR(clock->getCurrBeat(), kBlocks * 512 / 44100.0 * 2, 0.001);
+  EXPECT_NEAR(second->getCurrBeat(), kBlocks * blockNs * 2e-9, 0.003);
+}
+
 TEST_F(ClockSync, LeadsOtherPrograms) {
   connect(clock, GrooveClock::kSyncOut1);
   run(true);

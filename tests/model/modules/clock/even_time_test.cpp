@@ -1,0 +1,73 @@
+// Time runs evenly, whatever splits the passes of the clock's own stack.
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+class EvenTime : public SoundFixture, public testing::WithParamInterface<unsigned> {
+ protected:
+  static constexpr double kTempo = 123, kBarSeconds = 4 * 60 / kTempo;
+
+  EvenTime() : SoundFixture(48000, GetParam()) {
+    domain->setLogLevel(quarlo_base::kLogWarn);
+    clock->setFloatParamById(GrooveClock::kTempo, kTempo);
+    clock->setProperty(GrooveClock::kTransLoopMode, 0, Integer::newInteger(mm(), 1), nullptr);
+    clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 2), nullptr);
+  }
+
+  // Plays so many rounds of the loop, and looks at the beat of every control frame as the second stack gets it.
+  void playRounds(int rounds, const std::function<void(int pass)>& each = {}) {
+    run(true);
+    for (int i = 0; rounds > 0; ++i) {
+      if (each) each(i);
+      const double rate = nextRate ? nextRate : context->sampleRate;
+      nextRate ? changeRate(std::exchange(nextRate, 0)) : pass();
+      clockEvents.clear();
+      const double* beats = module(0)->getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats();
+      for (unsigned frame = 0; frame < context->controlFrames; ++frame) {
+        const double beat = beats[frame], before = std::exchange(last, beat);
+        if (beat > before) continue;
+        ASSERT_TRUE(beat == 0 && before > 3.99) << "from " << before << " back to " << beat;
+        const double now = seconds + (frame + 1) * context->controlRate / rate;
+        // What a block has beyond its whole control frames lengthens the last of them.
+        const double frameSeconds = (context->controlRate + blockSamples % context->controlRate) / rate;
+        ASSERT_NEAR(now - std::exchange(roundStart, now), kBarSeconds, frameSeconds) << rounds << " rounds to go";
+        --rounds;
+      }
+      seconds += blockSamples / rate;
+    }
+  }
+
+  double seconds = 0, roundStart = 0, last = 0, nextRate = 0;
+};
+
+TEST_P(EvenTime, EveryRoundOfALoopIsOneBar) { playRounds(10); }
+TEST_P(EvenTime, SlowlyAThousandRounds) { playRounds(1000); }
+
+TEST_P(EvenTime, ThroughPresetChangesOfTheClocksStackAndOtherRates) {
+  Group* clockStack = session->getGroup(0);
+  clockStack->snapshotPreset();
+  clockStack->setPresetSyncMode(kSyncBeat);
+  int changes = 0;
+  const int passesARound = int(kBarSeconds * 48000 / blockSamples);
+  playRounds(8, [&](int pass) {
+    if (clockStack->getNextPresetNum() == clockStack->getCurrPresetNum())
+      clockStack->setNextPresetNum(unsigned(++changes % 2));
+    if (pass == passesARound * 5 / 2) nextRate = 96000;
+    if (pass == passesARound * 6) nextRate = 44100;
+  });
+  EXPECT_GE(changes, 32);
+  EXPECT_EQ(context->sampleRate, 44100);
+}
+
+// The loop's beat is told twice, in the frame of the jump and in the next, which may be the first of another pass.
+TEST_P(EvenTime, EachBeatOfALoopIsCountedOnce) {
+  int beats = 0;
+  playRounds(blockSamples == 64 ? 12 : 2, [&](int) { beats += context->newBeatOffset >= 0; });
+  EXPECT_EQ(beats, blockSamples == 64 ? 48 : 8);
+}
+
+INSTANTIATE_TEST_SUITE_P(Blocks, EvenTime, testing::Values(64u, 441u, 512u), testing::PrintToStringParamName());
+
+}  // namespace
+}  // namespace quarlo_module
