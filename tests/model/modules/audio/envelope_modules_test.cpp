@@ -1,7 +1,7 @@
 #include "model/modules/audio/audio_envelope.h"
 #include "model/modules/audio/env_follower.h"
 #include "model/modules/cv/param_mod_node.h"
-#include "support/stack_fixture.h"
+#include "support/sound_fixture.h"
 
 namespace quarlo_module {
 namespace {
@@ -32,8 +32,9 @@ class Player final : public ModuleType<Player> {
   std::vector<Change> changes;
 };
 
-class EnvelopeModules : public StackFixture {
+class EnvelopeModules : public SoundFixture {
  protected:
+  EnvelopeModules() : SoundFixture(48000, 64) {}
   static void SetUpTestSuite() {
     Player::createModuleMeta();
     AudioEnvelope::createModuleMeta();
@@ -53,13 +54,13 @@ TEST_F(EnvelopeModules, ATriggerStartsAndEndsTheEnvelope) {
   envelope->setFloatParamById(268, 0.25f);
   const auto heard = [&] { return envelope->getAudioBuffer(context, kOutputPort, 0); };
   player->cv = 1;
-  for (int i = 0; i < 37; ++i) render();
+  for (int i = 0; i < 37; ++i) pass();
   EXPECT_NEAR(heard()->channel(0)[63], std::pow(37 / 75.0, 3), 1e-3);
   EXPECT_EQ(heard()->channel(1)[63], heard()->channel(0)[63]);
-  for (int i = 0; i < 250; ++i) render();
+  for (int i = 0; i < 250; ++i) pass();
   EXPECT_EQ(heard()->channel(0)[0], 0.25f);
   player->cv = 0;
-  for (int i = 0; i < 80; ++i) render();
+  for (int i = 0; i < 80; ++i) pass();
   EXPECT_EQ(heard()->channel(1)[0], 0);
 }
 
@@ -70,15 +71,15 @@ TEST_F(EnvelopeModules, TheFollowerAddsItsChannels) {
   follower->setFloatParamById(266, 10);
   const auto out = [&] { return follower->getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv(); };
   player->audio[0] = 1;
-  for (int i = 0; i < 60; ++i) render();
+  for (int i = 0; i < 60; ++i) pass();
   EXPECT_NEAR(out()[0], 1 - std::exp(-1.0), 0.01);  // after 480 control frames
-  for (int i = 0; i < 1000; ++i) render();
+  for (int i = 0; i < 1000; ++i) pass();
   EXPECT_NEAR(out()[0], 1, 1e-3);
   player->audio[1] = -1;
-  for (int i = 0; i < 1000; ++i) render();
+  for (int i = 0; i < 1000; ++i) pass();
   EXPECT_NEAR(out()[0], 0, 1e-3);
   follower->setIntParamById(109, 1);
-  render();
+  pass();
   EXPECT_EQ(out()[7], 0);
 }
 

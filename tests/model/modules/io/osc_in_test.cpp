@@ -5,15 +5,16 @@
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/primitive/param_value_array.h"
-#include "support/stack_fixture.h"
+#include "support/sound_fixture.h"
 
 namespace quarlo_module {
 namespace {
 
 using namespace quarlo_event;
 
-class OscInputs : public StackFixture {
+class OscInputs : public SoundFixture {
  protected:
+  OscInputs() : SoundFixture(48000, 64) {}
   static void SetUpTestSuite() { OscIn::createModuleMeta(); }
   String* text(const char* s) { return String::newFromCString(mm(), s); }
   OscIn* listenTo(const char* address) {
@@ -28,7 +29,7 @@ class OscInputs : public StackFixture {
     arrive(OscEvent::newOscEvent(mm(), text("/1/aq"), list));
   }
   std::vector<float> outputs(OscIn* module) {
-    render();
+    pass();
     std::vector<float> values;
     for (unsigned i = 0; i < OscIn::kOutputs; ++i)
       values.push_back(module->getMediaBuffer(context, kCvPort, kOutputPort, i)->cv()[7]);
@@ -59,7 +60,7 @@ TEST_F(OscInputs, NumbersBecomeControlSignals) {
 TEST_F(OscInputs, EachModulePlaysTheMidiThatArrives) {
   OscIn* modules[] = {listenTo("/m"), listenTo("/m")};
   arrive(OscEvent::newOscEvent(mm(), text("/m"), MidiEvent::newNoteOnEvent(mm(), 0, 60, 1)));
-  render();
+  pass();
   for (OscIn* module : modules) {
     const MidiEvent* note = module->getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi()[0];
     ASSERT_TRUE(note);
