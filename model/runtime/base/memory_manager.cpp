@@ -129,9 +129,9 @@ size_t reserveFor(size_t size) {
 }  // namespace
 
 void MemoryManager::prepare() {
-  constexpr size_t kLargestPrepared = 65536;
+  const size_t largest = std::min<size_t>(256 << 10, maxBlockSize_);  // the news of an imported sequence
   renders_ = true;
-  for (size_t size = 16; size <= kLargestPrepared; size += size < kLargestObject ? 16 : size) {
+  for (size_t size = 16; size <= largest; size += size < kLargestObject ? 16 : size) {
     MemoryPool2* pool = poolForSize(size);
     pool->setReserve(reserveFor(size));
     pool->service();

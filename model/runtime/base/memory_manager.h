@@ -68,7 +68,7 @@ class MemoryManager {
 
   void freeReturnedBlocks();  // the domain's thread, once a pass: takes in what other threads let go
   void service();             // the dispatcher's thread: fresh chunks, so that alloc() never waits for the system
-  void prepare();             // before the audio starts: pools for all objects and for growing lists, some 5 MB
+  void prepare();             // before the audio starts: pools for all objects and for growing lists, some 6 MB
 
   // The autorelease pool: it holds a reference of each, which the caller gives it, until the end of the pass.
   void pool(Object* object) { pool_.push_back(object); }
