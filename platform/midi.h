@@ -46,6 +46,10 @@ class MidiSystem {
   virtual std::unique_ptr<MidiInput> openInput(MidiInput::Receive receive, void* context) = 0;
   virtual std::unique_ptr<MidiOut> openOutput(uint32_t destination) = 0;        // null: no such port, or it is taken
   virtual std::unique_ptr<MidiOut> publishSource(const std::string& name) = 0;  // a port that others can read from
+
+  // Again and again: takes up a server that had ended and runs anew. Never inside another program: JACK's library then
+  // frees every dead client of the process, also the one that the host still holds.
+  virtual void lookForServer() {}
 };
 
 struct TimedMidi {

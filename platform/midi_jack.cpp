@@ -147,6 +147,15 @@ class JackMidi final : public MidiSystem {
     return changed;
   }
 
+  void lookForServer() override {
+    constexpr uint64_t kNextTryNs = 2'000'000'000;
+    const uint64_t now = hostTime();
+    if (jack_->alive() || now < nextTryNs_) return;
+    nextTryNs_ = now + kNextTryNs;
+    const auto fresh = JackClient::get(clientName_);
+    follow();
+  }
+
   std::unique_ptr<MidiInput> openInput(MidiInput::Receive receive, void* context) override {
     return fan_->openInput(receive, context);
   }
@@ -164,18 +173,13 @@ class JackMidi final : public MidiSystem {
   }
 
  private:
-  // After a server's end: the audio side may have found a new one, else we look for it now and then.
+  // After a server's end the audio side, or lookForServer(), may have found a new one.
   void follow() {
-    constexpr uint64_t kNextTryNs = 2'000'000'000;
     if (jack_->alive()) return;
     sources_.clear();
     outputs_.clear();
     addresses_.clear();  // whoever has an old one must open its port anew
-    auto fresh = JackClient::current();
-    if (const uint64_t now = hostTime(); !fresh && now >= nextTryNs_) {
-      nextTryNs_ = now + kNextTryNs;
-      fresh = JackClient::get(clientName_);
-    }
+    const auto fresh = JackClient::current();
     if (!fresh) return;
     jack_ = fresh;
     seenChanges_ = ~0u - 1;

@@ -15,13 +15,14 @@ using quarlo_event::StandardMessage;
 
 namespace {
 constexpr unsigned kRealtimePipe = 1, kPipeBytes[] = {65536, 8192};
-constexpr uint32_t kReWireDeviceId = 99999;
+constexpr uint32_t kReWireDeviceId = AudioDeviceInfoForReWire::kDeviceId;
 
 bool isIn(const uint32_t* set, unsigned bit) { return set[bit / 32] >> (bit % 32) & 1; }
 
 Surroundings surroundings(const RwAudioInfo& audio, std::array<HostMidiOut, kDeviceBuses>& buses) {
   Surroundings around{{}, platform::MidiSystem::open("Kaleidorum4RW"), {}};
-  around.audioDevices = {{kReWireDeviceId, "ReWire", 0, kDeviceChannels, {unsigned(audio.sampleRate)}}};
+  around.audioDevices = {
+      {kReWireDeviceId, AudioDeviceInfoForReWire::kDeviceName, 0, kDeviceChannels, {unsigned(audio.sampleRate)}}};
   for (HostMidiOut& bus : buses) around.hostMidi.push_back(&bus);
   return around;
 }

@@ -5,13 +5,14 @@
 
 #include "model/dispatcher/engine_core.h"
 #include "model/engine/midi_scheduler.h"
+#include "model/rack/device/audio_device_info_for_rewire.h"
 #include "platform/log_file.h"
 #include "rewire/host_midi_out.h"
 #include "rewire/panel_link.h"
 
 namespace rewire {
 
-inline constexpr unsigned kDeviceChannels = 32, kDeviceBuses = 4;
+inline constexpr unsigned kDeviceChannels = quarlo_model::AudioDeviceInfoForReWire::kNumChannels, kDeviceBuses = 4;
 
 // The whole engine inside another program, without windows: the host's idle calls drive the dispatcher, its audio calls
 // the engine. It begins to live when the program connects as its panel.

@@ -52,6 +52,7 @@ void Application::start() {
   dispatcherThread_ = std::make_unique<PassThread>(milliseconds(2), [this] {
     core_.dispatcher.pass(kLongestWaitMs);
     audio_.supervise();
+    core_.dispatcher.getMidi().getSystem().lookForServer();
   });
   recorderThread_ = std::make_unique<PassThread>(milliseconds(5), [this] { core_.recorder.pass(); });
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "model/rack/device/audio_device_info_for_rewire.h"
+
 namespace quarlo_model {
 
 using platform::AudioDeviceDesc;
@@ -45,6 +47,12 @@ void AudioDevices::setAudioIODeviceIds(const String* input, const String* output
 const AudioDeviceDesc* AudioDevices::find(uint32_t id) const {
   const auto found = std::ranges::find(devices_, id, &AudioDeviceDesc::id);
   return id && found != devices_.end() ? &*found : nullptr;
+}
+
+AudioDeviceInfo* newInfoFor(MemoryManager* mm, const AudioDeviceDesc* device) {
+  if (!device) return nullptr;
+  if (device->id == AudioDeviceInfoForReWire::kDeviceId) return AudioDeviceInfoForReWire::make(mm);
+  return AudioDeviceInfo::newDeviceInfo(mm, *device);
 }
 
 }  // namespace quarlo_model

@@ -33,4 +33,6 @@ class AudioDevices {
   bool outputChosen_ = false;
 };
 
+AudioDeviceInfo* newInfoFor(MemoryManager*, const platform::AudioDeviceDesc*);  // as it travels; null for none
+
 }  // namespace quarlo_model

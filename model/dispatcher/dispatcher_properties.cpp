@@ -8,12 +8,6 @@
 
 namespace quarlo_model {
 
-namespace {
-AudioDeviceInfo* infoOf(MemoryManager* mm, const platform::AudioDeviceDesc* device) {
-  return device ? AudioDeviceInfo::newDeviceInfo(mm, *device) : nullptr;
-}
-}  // namespace
-
 void Dispatcher::setProperty(unsigned id, int index, Object* value, Object* arg) {
   if (const auto* device = dynamic_cast<Integer*>(value); device && id == kSchedulerDevice) {
     getUserPrefs()->schedulingDeviceId = device->getIntValue();
@@ -63,12 +57,12 @@ Object* Dispatcher::getProperty(unsigned id, int index, Object* arg) {
           first + kMakers);
     }
     case kAudioInput:
-      return infoOf(mm(), audioDevices_.getInput());
+      return newInfoFor(mm(), audioDevices_.getInput());
     case kChordLibrary:
       return createChordLibrary(mm());
     case kAudioOutputs: {
       const auto devices = audioDevices_.outputs();
-      return list(devices.size(), [&](size_t i) { return infoOf(mm(), devices[i]); });
+      return list(devices.size(), [&](size_t i) { return newInfoFor(mm(), devices[i]); });
     }
     case kActiveOscPorts: {
       constexpr unsigned kReservedPorts = 1000;

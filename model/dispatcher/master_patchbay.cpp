@@ -85,8 +85,7 @@ void createAudioIOPortSpecs(PatchbaySpec* spec, PortMode mode, const platform::A
     pair->deviceChannel = first;
     spec->addAudioSpec(mode, name, pair);
   }
-  (mode == kInputPort ? spec->inputAudioDeviceInfo : spec->outputAudioDeviceInfo) =
-      device ? AudioDeviceInfo::newDeviceInfo(mm, *device) : nullptr;
+  (mode == kInputPort ? spec->inputAudioDeviceInfo : spec->outputAudioDeviceInfo) = newInfoFor(mm, device);
 }
 }  // namespace
 

@@ -3,6 +3,7 @@
 
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
+#include "model/modules/cv/param_modulation.h"
 #include "model/runtime/events/property.h"
 
 namespace quarlo_model {
@@ -111,9 +112,9 @@ StandardModule* readFor(Dispatcher& dispatcher, ModelEditCommand* command, bool 
   moveToScope(module, command->getParentEid().scope);
   dispatcher.getDirectory().freeScope(oldScope);
   module->clearPortRefsForAllPresets();
-  constexpr unsigned kModuleIdParam = 120;
-  if (autoconnect && module->getModuleMeta()->getParamMetaForParamId(kModuleIdParam))
-    for (unsigned n = 0; n < module->numPresets(); ++n) module->setParamByIdForPreset(kModuleIdParam, 0, n, 0);
+  using quarlo_module::kModTargetModule;
+  if (autoconnect && module->getModuleMeta()->getParamMetaForParamId(kModTargetModule))
+    for (unsigned n = 0; n < module->numPresets(); ++n) module->setParamByIdForPreset(kModTargetModule, 0, n, 0);
   module->setNeedsAutoconnect(autoconnect);
   return module;
 }

@@ -57,10 +57,12 @@ void MidiScheduler::runScheduler(uint64_t hostNs, double frames) {
 void MidiScheduler::superviseTimer() {
   constexpr unsigned kTimerFrames = 512;
   const uint32_t device = device_;
-  if (timer_ && (!timerRuns_ || timer_->lost() || device != timerDevice_)) timer_ = nullptr;
+  const bool lost = timer_ && timer_->lost();
+  if (lost || !timerRuns_ || device != timerDevice_) timer_ = nullptr;
   if (timer_ || !timerRuns_) return;
   timerDevice_ = device;
-  timer_ = platform::AudioStream::open({device ? device : platform::kOfflineDevice, false, true, kTimerFrames}, *this);
+  timer_ = platform::AudioStream::open({device && !lost ? device : platform::kOfflineDevice, false, true, kTimerFrames},
+                                       *this);
   timer_->start();
 }
 

@@ -13,6 +13,7 @@
 #include "model/rack/binding/port_menu_item.h"
 #include "model/rack/composite/composite_mod.h"
 #include "model/rack/device/au_preset_meta.h"
+#include "model/rack/device/audio_device_info_for_rewire.h"
 #include "model/rack/device/audio_unit_meta.h"
 #include "model/rack/device/midi_endpoint.h"
 #include "model/rack/device/module_io_config.h"
@@ -92,6 +93,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       // controllers
       AudioClip::newMeta(),
       AudioDeviceInfo::newMeta(),
+      AudioDeviceInfoForReWire::newMeta(),
       AudioUnitMeta::newMeta(),
       AuPresetMeta::newMeta(),
       BusPortMeta::newMeta(),

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/modules/clock/groove_clock.h"
+#include "model/rack/stack_io/group_in.h"
 #include "model/rack/stack_io/placeholder.h"
 
 namespace quarlo_model {
@@ -88,7 +89,8 @@ Group* createKalAuGroup(MemoryManager* mm, const ModuleLibrary& library) {
 }
 
 Group* createVelmoraGroup(MemoryManager* mm, const ModuleLibrary& library) {
-  constexpr unsigned kMidiSource = 191, kMidiDestination = 188;
+  // Every module gives its first MIDI ports these numbers.
+  constexpr unsigned kMidiSource = quarlo_module::GroupIn::kMidiIn, kMidiDestination = quarlo_module::GroupIn::kMidiOut;
   Group* group = newGroup(mm, "Stack", kStandardStack);
   StandardModule* input = add(group, library, "Qz05_GroupIn", "Input");
   add(group, library, "Qz05_PolyNote", "PolyNote");

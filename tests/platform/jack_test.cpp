@@ -192,7 +192,7 @@ TEST_F(Jack, MidiFindsANewServerWithoutAnyAudio) {
   server = std::make_unique<JackServer>();
   std::optional<OtherProgram> other;
   EXPECT_TRUE(within(10, [&] {
-    midi->takeSetupChanged();
+    midi->lookForServer();
     if (!other && JackClient::current()) other.emplace();  // the library serves none beside a dead one
     return midi->sources().size() == 1;
   }));

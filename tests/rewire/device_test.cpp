@@ -7,10 +7,15 @@
 #include <functional>
 
 #include "model/library/class_register.h"
+#include "model/rack/device/audio_device_info_for_rewire.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/domain.h"
+#include "model/runtime/base/values.h"
+#include "model/runtime/events/dispatcher_ids.h"
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/param_change.h"
+#include "model/runtime/events/property.h"
 #include "platform/device_api.h"
 #include "platform/panel_channel.h"
 #include "platform/settings.h"
@@ -24,7 +29,8 @@ using namespace quarlo_event;
 // A small mixing host. It loads the device as any host does.
 class Host {
  public:
-  explicit Host(int frames = 512) : library_(dlopen(builtFile("rewire/Kaleidorum4RW.so").c_str(), RTLD_NOW | RTLD_LOCAL)) {
+  explicit Host(int frames = 512)
+      : library_(dlopen(builtFile("rewire/Kaleidorum4RW.so").c_str(), RTLD_NOW | RTLD_LOCAL)) {
     if (!library_) std::fprintf(stderr, "%s\n", dlerror());
     const RwAudioInfo info{48000, frames};
     opened = call<int32_t(const RwAudioInfo*)>("RWDEFOpenDevice")(&info);
@@ -142,10 +148,21 @@ void playProjectOfPanel() {
   REQUIRE(!host.isCloseOk());
   host.run();
   REQUIRE(host.output.servedChannels[0] == 3 && host.left[0] == 0);
-  REQUIRE(panel.find<StandardMessage>(8504));
+  REQUIRE(panel.find<StandardMessage>(kPanelVersion));
 
   const auto dispatcher = quarlo_primitive::domainEntity(1), ui = panel.domain.getEntityId();
   const auto text = [&](const char* s) { return quarlo_base::String::newFromCString(&panel.memory, s); };
+  const auto ask = [&](unsigned domain, unsigned property) {
+    panel.say(PropertyCommand::newGetPropertyCmd(&panel.memory, ui, quarlo_primitive::domainEntity(domain), property));
+    auto* answer =
+        panel.find<PropertyChangedMessage>(kPropertyChanged, [&](auto* m) { return m->propertyId == property; });
+    return answer ? answer->value.get() : nullptr;
+  };
+  const auto* memory = dynamic_cast<quarlo_base::Float*>(ask(quarlo_base::kEngineDomain, kEngineTotalSampleMemMB));
+  REQUIRE(memory && memory->getFloatValue() == 2048);
+  const auto* outputs = dynamic_cast<quarlo_base::ArrayList*>(ask(quarlo_base::kDispatcherDomain, kAudioOutputs));
+  REQUIRE(outputs && outputs->get<quarlo_model::AudioDeviceInfoForReWire>(0));
+
   panel.say(ModelEditCommand::newCreateSessionCmd(&panel.memory, text("Song"), ui, dispatcher, 0));
   const auto* stack = panel.find<ModelEditedMessage>(
       kGroupAdded, [](auto* m) { return m->getItemName() && m->getItemName()->equals("Stack 1"); });

@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "model/dispatcher/application.h"
+#include "model/modules/audio/sine_osc.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/stack_io/group_out.h"
 #include "model/runtime/events/model_edit.h"
@@ -116,6 +117,7 @@ class SoundCards : public testing::Test {
       if (port && isMidiDevice(port->nameText())) connect(*mix, kMidiPort, *port);
     {
       const DomainScope scope(app->getEngine());
+      tone->setFloatParamById(quarlo_module::SineOsc::kFrequency, 220);
       startMasterClock(*mix);
     }
     app->start();
@@ -279,8 +281,8 @@ TEST_F(SoundCards, SoundAndMidiReturnToAServerThatHadDied) {
   play([](std::string_view name) { return name == "listener synth"; });
   EXPECT_TRUE(soon([&] { return listener->hearsSoundAndNotes(); }));
 
+  listener = nullptr;  // it shares the library with us, which would free it
   server->kill();
-  listener = nullptr;
   EXPECT_TRUE(playsOn(platform::kOfflineDevice)) << "the cards stay free for the server";
   server = nullptr;
   server = std::make_unique<JackServer>(2048);
