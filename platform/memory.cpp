@@ -4,21 +4,30 @@
 #include <stdint.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
 
 namespace platform {
 
 void* allocPages(size_t bytes, bool lock, int& lockError) noexcept {
   lockError = 0;
-  // Where locking isn't allowed the pages are at least there: their first use costs no page fault.
-  const int flags = MAP_PRIVATE | MAP_ANONYMOUS | (lock ? MAP_POPULATE : 0);
-  void* pages = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, flags, -1, 0);
+  void* pages = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (pages == MAP_FAILED) return nullptr;
-  if (lock && mlock(pages, bytes) != 0) lockError = errno;
+  if (!lock) return pages;
+  // Where locking isn't allowed the pages are at least there: their first use costs no page fault.
+  const auto pageSize = size_t(sysconf(_SC_PAGESIZE));
+  for (size_t at = 0; at < bytes; at += pageSize) static_cast<volatile char*>(pages)[at] = 0;
+  if (mlock(pages, bytes) != 0) lockError = errno;
   return pages;
 }
 
+// While one call takes or makes pages, every other thread that needs some waits; a long sample has tens of thousands.
+// So they go by slices, as they come one by one.
 void freePages(void* pages, size_t bytes) noexcept {
-  if (pages) munmap(pages, bytes);
+  constexpr size_t kSlice = 2 << 20;
+  for (size_t at = 0; pages && at < bytes; at += kSlice)
+    munmap(static_cast<char*>(pages) + at, std::min(kSlice, bytes - at));
 }
 
 size_t lockedMemoryLimit() noexcept {

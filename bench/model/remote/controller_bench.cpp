@@ -24,7 +24,7 @@ using quarlo_base::DomainScope;
 
 class Stage {
  public:
-  static constexpr unsigned kVolume = 437;
+  static constexpr unsigned kVolume = quarlo_module::GroupOut::kVolume;
 
   Stage() {
     app.getUi().registerEventHandlerProc([this](quarlo_base::Event* event) {
@@ -149,22 +149,26 @@ void askForFile(Application& app, const std::string& path) {
   window.finishPass();
 }
 
+enum Reader { kNobody, kSampleThread, kDispatcherItself };
+
 // How long a move of the fader takes to reach its parameter while a file of ten minutes is read, all in real time with
-// blocks of 64 frames. beside:0 is how it would be if the dispatcher read the file itself.
-void controllerWhileAFileIsRead(benchmark::State& state) {
+// blocks of 64 frames. The program reads on the sample thread. Without a file it shows what the machine itself adds.
+void controllerWhileAFileIsRead(benchmark::State& state, Reader reader) {
   using Time = std::chrono::steady_clock;
   constexpr std::chrono::nanoseconds kBlock(64 * 1'000'000'000ll / 48000);
+  constexpr int kMovesWithoutFile = 400;
   Stage stage;
   const std::string path = writeTenMinutes(stage.home + "/long.wav");
   Dispatcher& dispatcher = stage.app.getDispatcher();
-  if (state.range(0)) dispatcher.startSampleThread();
+  if (reader != kDispatcherItself) dispatcher.startSampleThread();
   const PassThread hub(std::chrono::milliseconds(2), [&] { dispatcher.pass(1); });
   Clock move;
   uint8_t position = 0;
   for (auto _ : state) {
-    askForFile(stage.app, path);
+    if (reader != kNobody) askForFile(stage.app, path);
     auto next = Time::now();
-    for (const uint64_t before = stage.filesRead; stage.filesRead == before; stage.app.pass()) {
+    const uint64_t before = stage.filesRead;
+    for (int moves = 0; reader == kNobody ? moves < kMovesWithoutFile : stage.filesRead == before; ++moves) {
       move.time([&] {
         const float volume = stage.mix->getFloatParamById(Stage::kVolume);
         stage.midi->play(stage.source, std::vector<uint8_t>{0xB0, 21, uint8_t(++position & 127)});
@@ -173,17 +177,14 @@ void controllerWhileAFileIsRead(benchmark::State& state) {
           stage.device.run(64);
         }
       });
+      stage.app.pass();
     }
   }
   move.report(state, "move");
 }
-BENCHMARK(controllerWhileAFileIsRead)
-    ->ArgName("beside")
-    ->Arg(1)
-    ->Arg(0)
-    ->Iterations(5)
-    ->UseRealTime()
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(controllerWhileAFileIsRead, no_file, kNobody)->Iterations(5)->UseRealTime();
+BENCHMARK_CAPTURE(controllerWhileAFileIsRead, sample_thread, kSampleThread)->Iterations(5)->UseRealTime();
+BENCHMARK_CAPTURE(controllerWhileAFileIsRead, dispatcher, kDispatcherItself)->Iterations(5)->UseRealTime();
 
 }  // namespace
 }  // namespace quarlo_model
