@@ -42,7 +42,7 @@ class EvenTime : public SoundFixture, public testing::WithParamInterface<unsigne
 };
 
 TEST_P(EvenTime, EveryRoundOfALoopIsOneBar) { playRounds(10); }
-TEST_P(EvenTime, SlowlyAThousandRounds) { playRounds(1000); }
+TEST_P(EvenTime, SlowlyManyRounds) { playRounds(blockSamples == 64 ? 125 : 1000); }  // as many passes each
 
 TEST_P(EvenTime, ThroughPresetChangesOfTheClocksStackAndOtherRates) {
   Group* clockStack = session->getGroup(0);
