@@ -12,6 +12,7 @@ class KVAudioWaveform : public KVGriddedView {
 
   // Pairs of a minimum and a maximum; copied.
   void setAudioSamples(const float* values, int count);
+  const std::vector<float>& audioSamples() const { return _samples; }
   void setSampleStartTag(int tag) { _markerTags[SampleStart] = tag; }
   void setLoopStartTag(int tag) { _markerTags[LoopStart] = tag; }
   void setLoopEndTag(int tag) { _markerTags[LoopEnd] = tag; }

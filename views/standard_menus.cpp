@@ -75,7 +75,7 @@ constexpr MenuRow kMenus[] = {
      "Mute One=1|Mute A Few|Mute Some|Mute Most|Mute All|Mute Invert|Unmute One|Unmute A Few|Unmute Some|Unmute "
      "Most|Unmute All"},
     {"Rndz", 0, 40, "Few=1|Some|Most|All"},
-    {"extrMode", 0, 100, "Left|Right|Left plus Right|Left minus Right|Right minus Left"},
+    {"extrMode", 0, 100, "Left|Right|Left plus Right|Left minus Right=4|Right minus Left=3"},
     {"seqRunMode", 0, 100, "Normal|Manual|CV Trig: Play|CV Trig: Gated|CV Trig: Toggle|CV Trig: Step"},
     {"noteSeqRunMode", 0, 100,
      "Normal|Manual|CV Trig: Play|CV Trig: Gated|CV Trig: Toggle|CV Trig: Step|MIDI Trig: Play=7|MIDI Trig: Gated|MIDI "

@@ -1,6 +1,7 @@
 #include "model/engine/engine.h"
 
 #include "model/engine/midi_scheduler.h"
+#include "model/modules/samplers/players/player_ids.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/events/clock_message.h"
@@ -8,6 +9,7 @@
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/sample_ids.h"
 #include "model/runtime/events/osc_event.h"
 #include "model/runtime/events/property.h"
 #include "model/runtime/events/standard.h"
@@ -246,10 +248,11 @@ void Engine::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, 
   sendCommand(command);
 }
 
+using quarlo_module::PlayerIds;
+
 // The preview player --------------------------------------------------------------------------------------------------
 
 void Engine::setupAudioPreviewModule(PortRef destination) {
-  constexpr unsigned kLoopMode = 411, kAttack = 266, kAudioDestPort = 193;
   const ModuleMeta* description = lookupModuleMetaByRef("Qz05_AudioPlayer");
   const auto* type = description ? quarlo_base::getObjectMeta(quarlo_base::typeCode("audp")) : nullptr;
   auto* player = type ? dynamic_cast<StandardModule*>(type->create(mm())) : nullptr;
@@ -263,9 +266,10 @@ void Engine::setupAudioPreviewModule(PortRef destination) {
   player->setCurrPreset(0);
   player->initProductionData();
   player->setInRenderLoop(true);
-  player->setIntParamById(kLoopMode, 0);
-  player->setFloatParamById(kAttack, -40);
-  if (Port* out = player->getPortByParamId(kAudioDestPort)) out->connectPorts(destination);
+  player->setIntParamById(PlayerIds::kLoopMode, 0);
+  player->setFloatParamById(PlayerIds::kAttack, -40);
+  player->addPortRefParamForPreset(PlayerIds::kAudioOut, destination, 0, false);
+  if (Port* out = player->getPortByParamId(PlayerIds::kAudioOut)) out->connectPorts(destination);
 }
 
 void Engine::shutdownAudioPreviewModule() {
@@ -285,18 +289,17 @@ void Engine::renderAudioPreviewModule() {
 }
 
 void Engine::handlePreviewMessage(StandardMessage* message) {
-  constexpr unsigned kFile = 1501, kWaveform = 1506, kPosition = 1509, kPlay = 150;
   if (!previewPlayer_) return;
   const unsigned type = message->getEventType();
   switch (type) {
     case kPreviewLoadFile:
-      return previewPlayer_->setProperty(kFile, 0, message->getValue(), nullptr);
+      return previewPlayer_->setProperty(kPropAudioFile, 0, message->getValue(), nullptr);
     case kPreviewPlay:
     case kPreviewStop:
-      return previewPlayer_->setIntParamById(kPlay, type == kPreviewPlay);
+      return previewPlayer_->setIntParamById(PlayerIds::kRunState, type == kPreviewPlay);
     default: {
-      const unsigned id = type == kPreviewGetWaveform ? kWaveform : kPosition;
-      if (Object* answer = previewPlayer_->getProperty(id, 0, id == kWaveform ? message->getArg() : nullptr))
+      const unsigned id = type == kPreviewGetWaveform ? kPropWaveformSegment : kPropAudioFileFacts;
+      if (Object* answer = previewPlayer_->getProperty(id, 0, message->getArg()))
         sendMessage(PropertyChangedMessage::newMsg(mm(), getEntityId(), message->getSourceEid(), id, nullptr, answer));
     }
   }

@@ -8,6 +8,8 @@
 #include "model/media/media_buffer.h"
 #include "model/media/midi/midi_edit_clip.h"
 #include "model/media/osc/ip_port_addr.h"
+#include "model/media/recordings/wave_table.h"
+#include "model/media/recordings/waveform_segment.h"
 #include "model/modules/sequencers/phrase/seq_data.h"
 #include "model/modules/sequencers/seq_meta.h"
 #include "model/rack/binding/port_menu_item.h"
@@ -156,6 +158,10 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       TimelineEvent::newMeta(),
       TransportCtlrSpec::newMeta(),
       UserPrefs::newMeta(),
+      Waveform::newMeta(),
+      WaveformSegment::newMeta(),
+      WaveSeries::newMeta(),
+      WaveTable::newMeta(),
       // events
       ClockMessage::newMeta(),
       EventSubscribeCommand::newMeta(),

@@ -3,8 +3,20 @@
 #include "model/library/module_library.h"
 #include "model/library/prototype_settings.h"
 #include "model/modules/audio/audio_envelope.h"
+#include "model/modules/audio/audio_mixer.h"
+#include "model/modules/audio/cv_to_audio.h"
+#include "model/modules/audio/effects/audio_feedback.h"
+#include "model/modules/audio/effects/filters.h"
+#include "model/modules/audio/effects/levels.h"
+#include "model/modules/audio/effects/mono_extract.h"
+#include "model/modules/audio/effects/plain_delays.h"
+#include "model/modules/audio/effects/ring_mod.h"
+#include "model/modules/audio/effects/synced_delays.h"
 #include "model/modules/audio/env_follower.h"
+#include "model/modules/audio/oscillator/wave_oscil.h"
 #include "model/modules/audio/sine_osc.h"
+#include "model/modules/audio/switches/audio_switch.h"
+#include "model/modules/audio/switches/cv_switches.h"
 #include "model/modules/clock/groove_clock.h"
 #include "model/modules/cv/dual_lfo.h"
 #include "model/modules/io/audio_endpoints.h"
@@ -12,6 +24,9 @@
 #include "model/modules/io/midi_endpoints.h"
 #include "model/modules/io/osc_in.h"
 #include "model/modules/midi/note_gen.h"
+#include "model/modules/samplers/players/audio_player.h"
+#include "model/modules/samplers/players/audio_sampler.h"
+#include "model/modules/samplers/players/drum_kit.h"
 #include "model/modules/sequencers/chord/chord_seq.h"
 #include "model/modules/sequencers/control_seq.h"
 #include "model/modules/sequencers/drum/drum_seq.h"
@@ -66,19 +81,19 @@ constexpr LibraryEntry kCvProcessors[] = {
     {"CV Mixer & Scope", "Qz05_MixerScope"},
     {"SignalProc", "Qz05_SigProc"},
     {"S&H Shift Register", "Qz05_SampleHold"},
-    {"CV Switch 2x1", "Qz05_CvSwitch2"},
+    {"CV Switch 2x1", "Qz05_CvSwitch2", &kindOf<CvSwitch2, 2>},
     {"CV Switch 4x1", "Qz05_CvSwitch"},
-    {"CV Switch 8x1", "Qz05_CvSwitch8"},
-    {"CV Switch 1x2", "Qz05_CvSwitchOut2"},
-    {"CV Switch 1x4", "Qz05_CvSwitchOut4"},
-    {"CV Switch 1x8", "Qz05_CvSwitchOut8"},
+    {"CV Switch 8x1", "Qz05_CvSwitch8", &kindOf<CvSwitch2, 8>},
+    {"CV Switch 1x2", "Qz05_CvSwitchOut2", &kindOf<CvSwitchOut, 2>},
+    {"CV Switch 1x4", "Qz05_CvSwitchOut4", &kindOf<CvSwitchOut, 4>},
+    {"CV Switch 1x8", "Qz05_CvSwitchOut8", &kindOf<CvSwitchOut, 8>},
     {"Gate Generator", "Qz05_GateGen"},
     {"Unary Op", "Qz05_UnaryOp"},
     {"Binary Op", "Qz05_BinaryOp"},
     {"Ternary Conditional", "Qz05_TernaryCond"},
     {"CV Delay", "Qz05_CvDelay"},
     {"Clock Offset", "Qz05_ClockOffset"},
-    {"CV To Audio", "Qz05_CvToAudio"},
+    {"CV To Audio", "Qz05_CvToAudio", &kindOf<CvToAudio>},
     {"StackIn", "Qz05_GroupIn", &kindOf<GroupIn>, kHiddenEntry | kOnlyProgram},
     {"StackIn", "Qz05_GroupIn", &kindOf<KAuGroupIn>, kHiddenEntry | kOnlyPlugin},
     {"StackMix", "Qz05_GroupOut", &kindOf<GroupOut>, kHiddenEntry | kOnlyProgram},
@@ -99,31 +114,38 @@ constexpr LibraryEntry kMidiProcessors[] = {
 };
 
 constexpr LibraryEntry kAudioSynths[] = {
-    {"V E L M O R A", "Qz05_LiveSampler"}, {"SampleKit", "Qz05_SampleKit"},
-    {"Sample Synth", "Qz05_AudioPlayer"},  {"Oscillator", "Qz05_WaveOscil", nullptr, 0, "EnableAudioPlugs2"},
-    {"Drum Kit", "Qz05_DrumKit"},
+    {"V E L M O R A", "Qz05_LiveSampler"},
+    {"SampleKit", "Qz05_SampleKit"},
+    {"Sample Synth", "Qz05_AudioPlayer", &kindOf<AudioPlayer>},
+    {"Oscillator", "Qz05_WaveOscil", &kindOf<WaveOscil>, 0, "EnableAudioPlugs2"},
+    {"Drum Kit", "Qz05_DrumKit", &kindOf<DrumKit>},
+    {"Audio Sample", "Qz05_AudioSampler", &kindOf<AudioSampler>, kHiddenEntry},
+    {"Audio Recorder", "Qz05_AudioRecorder", &kindOf<AudioRecorder>, kHiddenEntry},
 };
 
 constexpr LibraryEntry kAudioProcessors[] = {
-    {"Mono Extraction", "Qz05_MonoEx"},
-    {"Audio Feedback Assist", "Qz05_AudioFbk"},
+    {"Mono Extraction", "Qz05_MonoEx", &kindOf<MonoExtract>},
+    {"Audio Feedback Assist", "Qz05_AudioFbk", &kindOf<AudioFeedback>},
     {"Envelope Follower", "Qz05_EnvFollower", &kindOf<EnvFollower>},
-    {"Pan & Volume", "Qz05_PanVol"},
-    {"MultiMode Filter", "Qz05_MultiFilter"},
-    {"Audio Mixer", "Qz05_AudioMixer"},
-    {"VCA", "Qz05_CvAmp"},
-    {"Audio Switch 2x1", "Qz05_AudioSwitch2"},
-    {"Audio Switch 4x1", "Qz05_AudioSwitch4"},
-    {"Audio Switch 8x1", "Qz05_AudioSwitch8"},
-    {"Lp Filter", "Qz05_LpFilter", nullptr, 0, "EnableExtras"},
-    {"Audio Delay", "Qz05_AudioDelay"},
-    {"Ping Pong Delay", "Qz05_PingPong"},
-    {"Ring Mod", "Qz05_RingMod"},
+    {"Pan & Volume", "Qz05_PanVol", &kindOf<PanVol>},
+    {"MultiMode Filter", "Qz05_MultiFilter", &kindOf<MultiFilter>},
+    {"Audio Mixer", "Qz05_AudioMixer", &kindOf<AudioMixer>},
+    {"VCA", "Qz05_CvAmp", &kindOf<CvAmp>},
+    {"Audio Switch 2x1", "Qz05_AudioSwitch2", &kindOf<AudioSwitch, 2>},
+    {"Audio Switch 4x1", "Qz05_AudioSwitch4", &kindOf<AudioSwitch, 4>},
+    {"Audio Switch 8x1", "Qz05_AudioSwitch8", &kindOf<AudioSwitch, 8>},
+    {"Lp Filter", "Qz05_LpFilter", &kindOf<LpFilter>, 0, "EnableExtras"},
+    {"Audio Delay", "Qz05_AudioDelay", &kindOf<AudioDelay>},
+    {"Ping Pong Delay", "Qz05_PingPong", &kindOf<PingPong>},
+    {"Ring Mod", "Qz05_RingMod", &kindOf<RingMod>},
     {"Sine Osc", "Qz05_SineOsc", &kindOf<SineOsc>, 0, "EnableExtras"},
     {"Reverb", "Qz05_Cu_aufx_mrev_appl"},
     {"Pitch Shifter", "Qz05_Cu_aufx_tmpt_appl"},
     {"Dynamics", "Qz05_Cu_aufx_dcmp_appl"},
     {"AudioEnvelope", "Qz05_AudioEnvelope", &kindOf<AudioEnvelope>, kHiddenEntry},
+    {"Simple Audio Delay", "Qz05_SimpleDelay", &kindOf<SimpleDelay>, kHiddenEntry},
+    {"Simple Audio Delay", "Qz05_MidiDelay", &kindOf<MidiDelay>, kHiddenEntry},
+    {"Variable Audio Delay", "Qz05_VarDelay", &kindOf<VarDelay>, kHiddenEntry},
 };
 
 constexpr LibraryEntry kDevices[] = {

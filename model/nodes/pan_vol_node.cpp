@@ -32,6 +32,15 @@ void PanVolNode::setMute(bool mute) {
   recalcTargetVolume();
 }
 
+void PanVolNode::setLevels(float volumeInMM, float pan, bool mute) {
+  if (volumeInMM == volume_ && pan == pan_ && mute == muted_) return;
+  volume_ = volumeInMM;
+  pan_ = pan;
+  setMute(mute);
+}
+
+void PanVolNode::reset() { std::ranges::copy(targets_, gains_); }
+
 // Panning lowers the fader of the far side, by up to 120 mm.
 void PanVolNode::recalcTargetVolume() {
   const auto p = float(pan_ * 0.5 + 0.5);

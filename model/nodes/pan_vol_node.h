@@ -12,11 +12,13 @@ class PanVolNode : public Class<PanVolNode, Node> {
 
   // `buffer`: offered to the source.
   static PanVolNode* newPanVolNode(MemoryManager*, NodeGraph*, Node* input, MediaBufferAudio* buffer);
+  void reset() override;  // the gains are at their targets at once
   MediaBuffer* render(RenderContext*, MediaBuffer*) override;
 
   void setVolumeInMM(float mm);
   void setPan(float pan);  // -1 to 1
   void setMute(bool mute);
+  void setLevels(float volumeInMM, float pan, bool mute);  // cheap while nothing changes
   void setPanMode(unsigned mode) { panMode_ = mode; }
   void setOutputMode(unsigned mode) { outputMode_ = mode; }
   void setInputNode(Node* input) { input_ = input; }

@@ -34,7 +34,7 @@ class KCAppCtlr : public KCMainCtlr {
   void saveProject(const Done& done = {});
   void saveProjectAs(const Done& done = {});
   const std::vector<std::string>& recentProjects() const { return recentProjects_; }
-  const std::string& projectPath() const { return projectPath_; }  // empty: never saved
+  std::string projectPath() const override { return projectPath_; }
 
   void handleEvent(quarlo_base::Event*) override;
   void handleMessage(quarlo_base::Message&) override;

@@ -7,6 +7,7 @@
 #include "model/runtime/events/standard.h"
 #include "oc_ctl/dialogs/kc_export_module_ctlr.h"
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
+#include "oc_ctl/dialogs/kc_speak_detail_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
@@ -178,6 +179,11 @@ StackLibrary& KCMainCtlr::stackLibrary() {
 KCExportModuleCtlr& KCMainCtlr::exportModuleCtlr() {
   if (!exportModuleCtlr_) exportModuleCtlr_ = std::make_unique<KCExportModuleCtlr>();
   return *exportModuleCtlr_;
+}
+
+KCSpeakDetailCtlr& KCMainCtlr::speakCtlr() {
+  if (!speakCtlr_) speakCtlr_ = std::make_unique<KCSpeakDetailCtlr>();
+  return *speakCtlr_;
 }
 
 void KCMainCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,

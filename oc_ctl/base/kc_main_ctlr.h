@@ -15,6 +15,7 @@ class KCModuleDetailCtlr;
 class KCNameitController;
 class KCProgressCtlr;
 class KCRemoteSetupCtlr;
+class KCSpeakDetailCtlr;
 class StackLibrary;
 namespace quarlo_model {
 class ModuleMeta;
@@ -44,6 +45,7 @@ class KCMainCtlr : public KCController {
   virtual entityId engineEid() const { return quarlo_primitive::domainEntity(quarlo_base::kEngineDomain); }
   virtual bool isPlugin() const { return false; }
   virtual bool isAudioUnit() const { return false; }      // its sequencers leave starting and stopping to the host
+  virtual std::string projectPath() const { return {}; }  // empty: never saved
   virtual bool sessionRecordOK() const { return false; }  // recordings go beside the project's file: it needs one
 
   // Marks the changes that a controller sends, so that it knows their echo. Modules mark their own with 1.
@@ -75,6 +77,7 @@ class KCMainCtlr : public KCController {
   KCConfirmationCtlr* confirmController() override;
   KCNameitController& nameitCtlr();  // renames a label
   KCExportModuleCtlr& exportModuleCtlr();
+  KCSpeakDetailCtlr& speakCtlr();
   void editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
                         const std::string& groupName,
                         const std::function<void(const std::string& name, const std::string& comment)>& update);
@@ -98,6 +101,7 @@ class KCMainCtlr : public KCController {
   std::unique_ptr<KCConfirmationCtlr> confirmationCtlr_;
   std::unique_ptr<KCModuleDetailCtlr> moduleDetailCtlr_;
   std::unique_ptr<KCNameitController> nameitCtlr_;
+  std::unique_ptr<KCSpeakDetailCtlr> speakCtlr_;
   std::unique_ptr<StackLibrary> stackLibrary_;
   std::unique_ptr<KCExportModuleCtlr> exportModuleCtlr_;
   ui::Ref<KCRemoteSetupCtlr> remoteSetupCtlr_;

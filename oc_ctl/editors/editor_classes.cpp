@@ -3,7 +3,11 @@
 #include <algorithm>
 #include <string_view>
 
+#include "oc_ctl/editors/audio/delay_editors.h"
+#include "oc_ctl/editors/audio/effect_editors.h"
+#include "oc_ctl/editors/audio/kc_wave_oscil_ctlr.h"
 #include "oc_ctl/editors/audio/small_editors.h"
+#include "oc_ctl/editors/audio/switch_editors.h"
 #include "oc_ctl/editors/clock/kc_groove_clock_ctlr.h"
 #include "oc_ctl/editors/cv/kc_dual_lfo_ctlr.h"
 #include "oc_ctl/editors/cv/kc_lfo_ctlr.h"
@@ -14,6 +18,9 @@
 #include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/drum/kc_drum_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/gate/kc_gate_seq_ctlr.h"
+#include "oc_ctl/editors/samplers/players/kc_audio_player_ctlr.h"
+#include "oc_ctl/editors/samplers/players/kc_drum_kit_ctlr.h"
+#include "oc_ctl/editors/samplers/players/small_sampler_editors.h"
 #include "oc_ctl/editors/sequencers/kc_control_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
 #include "oc_ctl/editors/sequencers/matrix/kc_matrix_seq_ctlr.h"
@@ -47,6 +54,29 @@ constexpr EditorClass kEditors[] = {
     editor<KCCvOutCtlr>(),         editor<KCOscInCtlr>(),         editor<KCGrooveClockCtlr>(),
     editor<KCPlaceholderCtlr>(),   editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(),
     editor<KCGroupOutCtlr>(),
+    // Sound
+    editor<KCLpFilterCtlr>(),
+    editor<KCMultiFilterCtlr>(),
+    editor<KCRingModCtlr>(),
+    editor<KCPanVolCtlr>(),
+    editor<KCCvAmpCtlr>(),
+    editor<KCAudioFeedbackCtlr>(),
+    editor<KCMonoExtractCtlr>(),
+    editor<KCCvToAudioCtlr>(),
+    editor<KCAudioMixerCtlr>(),
+    editor<KCAudioDelayCtlr>(),
+    editor<KCPingPongCtlr>(),
+    editor<KCSimpleDelayCtlr>(),
+    editor<KCMidiDelayCtlr>(),
+    editor<KCVarDelayCtlr>(),
+    editor<KCAudioSwitchCtlr>(),
+    editor<KCCvSwitch2Ctlr>(),
+    editor<KCCvSwitchOutCtlr>(),
+    editor<KCWaveOscilCtlr>(),
+    editor<KCAudioPlayerCtlr>(),
+    editor<KCAudioSamplerCtlr>(),
+    editor<KCAudioRecorderCtlr>(),
+    editor<KCDrumKitCtlr>(),
 };
 
 }  // namespace

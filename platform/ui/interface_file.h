@@ -14,7 +14,7 @@ namespace ui {
 // Indented lines lie inside; an outlet "-" names nothing; # begins a comment. Places count from the parent's top left
 // corner. `row` and `column` are no views: they only put what is inside them side by side or one below the other.
 // `include x,y part=Name` puts the lines of parts/Name.view there. With times=16 step=0,62 it does so again and again,
-// each time further on, and a '#' in the outlets counts from 1.
+// each time further on, and a '#' in the outlets counts from 1, or from first=5.
 // Keys for every view:
 //   fix=lrtb     the edges whose distance to the parent stays; lt unless given
 //   gap=8        of a row or column; 4 unless given

@@ -4,6 +4,7 @@
 #include "model/media/recordings/sample_events.h"
 #include "model/media/recordings/slice_analysis.h"
 #include "model/media/recordings/waveform.h"
+#include "model/media/recordings/whole_sample.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "platform/files.h"
@@ -81,15 +82,15 @@ void addMultiplyBuffer(SampleService& service, MediaBufferAudio* audio, int fram
 }
 
 void readAudioFile(SampleService& service, StandardMessage* message) {
-  const auto* list = dynamic_cast<ArrayList*>(message->getArg());
-  auto* numbers = list ? list->get<ParamValueArray>(0) : nullptr;
-  const auto* paths = list ? list->get<ArrayList>(1) : nullptr;
+  auto* list = dynamic_cast<ArrayList*>(message->getArg());
+  auto* numbers = list ? list->get<ParamValueArray>(kReadNumbers) : nullptr;
+  const auto* paths = list ? list->get<ArrayList>(kReadPaths) : nullptr;
   if (!numbers || !paths) return;
   const int action = intAt(message, 3), minimumLength = intAt(message, 4);
   SampleFiles::Request request;
   for (size_t i = 0; i < paths->size(); ++i)
     if (const auto* path = paths->get<String>(i)) request.paths.push_back(path->str());
-  if (const auto* project = list->get<String>(2)) request.project = project->str();
+  if (const auto* project = list->get<String>(kReadProject)) request.project = project->str();
   request.recordable = intAt(message, 1);
   request.minimumLength = unsigned(std::max(minimumLength, 0));
   if (action == kAppendToBuffer || action == kAppendToBufferWithZones)
@@ -100,7 +101,8 @@ void readAudioFile(SampleService& service, StandardMessage* message) {
   MediaBufferAudio* audio = service.getSampleFiles().readAudioFilesForMSamp(request, sampleRate, zones);
   if (!audio) return;
   addMultiplyBuffer(service, audio, minimumLength, 2, intAt(message, 6));
-  numbers->set(0, sampleRate);
+  numbers->set(kReadSampleRate, sampleRate);
+  if (!request.recordable) list->set(kReadPeaks, WholeSample::newPeakTable(service.mm(), *audio));
   const int buffer = intAt(message, 2);
   answer(service, message, kReadAudioFile, audio);
   if (action != kNewBufferAndZones && action != kAppendToBufferWithZones) return;

@@ -39,6 +39,10 @@ enum SampleEvent : unsigned {
   kDeleteTmpFiles = 1750,   // paths; others than our own temporary files stay
 };
 
+// Places in the argument of kReadAudioFile. The answer for a module that is no multi-sampler brings a table of peaks.
+enum ReadArgument : unsigned { kReadNumbers, kReadPaths, kReadProject, kReadPeaks };
+enum ReadNumber : unsigned { kReadSampleRate = 0, kReadBuffer = 2 };
+
 enum LoadAction { kNewBuffer = 0, kNewBufferAndZones = 1, kAppendToBuffer = 2, kAppendToBufferWithZones = 3 };
 
 }  // namespace quarlo_model

@@ -9,25 +9,11 @@ namespace quarlo_module {
 
 using namespace quarlo_node;
 
-void AudioEnvelope::fields(Fields& f) {
-  ModuleType::fields(f);
-  f.segment();
-  f.own(graph_);
-}
-
-void AudioEnvelope::preProdSetup(EngineContext* context) {
-  ModuleType::preProdSetup(context);
-  graph_ = NodeGraph::newNodeGraph(mm());
+void AudioEnvelope::addNodes(EngineContext* context) {
   const auto buffer = [&] { return MediaBufferAudio::newBuffer(mm(), context->audioBufferLength, 1); };
   trigger_ = InputNode::newInputNode(mm(), graph_);
   envelope_ = EnvelopeNode::newEnvelopeNode(mm(), graph_, buffer(), kAudioRate);
   envelope_->setGateInput(CvToAudioNode::newCvToAudioNode(mm(), graph_, trigger_, buffer()));
-  graph_->offlineSetup(context);
-}
-
-void AudioEnvelope::reinitializeBuffers(EngineContext* context) {
-  ModuleType::reinitializeBuffers(context);
-  if (graph_) graph_->reinitializeBuffers(context);
 }
 
 void AudioEnvelope::updateNode() {

@@ -10,15 +10,7 @@ namespace quarlo_module {
 
 using namespace quarlo_node;
 
-void EnvFollower::fields(Fields& f) {
-  ModuleType::fields(f);
-  f.segment();
-  f.own(graph_);
-}
-
-void EnvFollower::preProdSetup(EngineContext* context) {
-  ModuleType::preProdSetup(context);
-  graph_ = NodeGraph::newNodeGraph(mm());
+void EnvFollower::addNodes(EngineContext* context) {
   MixerNode* sum = MixerNode::newMixerNode(mm(), graph_, kCvRate, 1);
   for (unsigned c = 0; c < 2; ++c) {
     AudioInputNode* entry = AudioInputNode::newAudioInputNode(mm(), graph_, c);
@@ -27,12 +19,6 @@ void EnvFollower::preProdSetup(EngineContext* context) {
   }
   follower_ = EnvFollowerNode::newEnvFollowerNode(mm(), graph_, sum, 0.001f, 0.04f);
   exit_ = graph_->createOutputNode(follower_, kCvPort, sizeof(float), context->controlBufferLength);
-  graph_->offlineSetup(context);
-}
-
-void EnvFollower::reinitializeBuffers(EngineContext* context) {
-  ModuleType::reinitializeBuffers(context);
-  if (graph_) graph_->reinitializeBuffers(context);
 }
 
 void EnvFollower::updateNodeParams() {

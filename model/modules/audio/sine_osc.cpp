@@ -6,26 +6,12 @@ namespace quarlo_module {
 
 using namespace quarlo_node;
 
-void SineOsc::fields(Fields& f) {
-  ModuleType::fields(f);
-  f.segment();
-  f.own(graph_);
-}
-
-void SineOsc::preProdSetup(EngineContext* context) {
-  ModuleType::preProdSetup(context);
-  graph_ = NodeGraph::newNodeGraph(mm());
+void SineOsc::addNodes(EngineContext* context) {
   for (unsigned c = 0; c < 2; ++c) {
     oscillators_[c] = SineOscNode::newSineOscNode(mm(), graph_);
     exits_[c] =
         graph_->createOutputNode(oscillators_[c], kAudioPort, c, sizeof(float), context->audioBufferLength)->getId();
   }
-  graph_->offlineSetup(context);
-}
-
-void SineOsc::reinitializeBuffers(EngineContext* context) {
-  ModuleType::reinitializeBuffers(context);
-  if (graph_) graph_->reinitializeBuffers(context);
 }
 
 void SineOsc::setFrequency(float hertz) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/units.h"
 #include "model/rack/module/declare.h"
 #include "model/rack/module/standard_module.h"
 
@@ -12,8 +13,12 @@ namespace quarlo_model {
 template <class Self, class Base>
 class Declared : public Base {
   struct NamedParam {
-    consteval NamedParam(unsigned id) : offset(offsetOf(Self::kParams, id)) {}
+    consteval NamedParam(unsigned id) : offset(offsetOf(Self::kParams, id)) {
+      for (const ParamDecl& param : Self::kParams)
+        if (param.id == id) min = param.minValue, max = param.maxValue;
+    }
     unsigned offset;
+    float min = 0, max = 0;
   };
   struct NamedPort {
     consteval NamedPort(unsigned paramId) {
@@ -41,6 +46,11 @@ class Declared : public Base {
   int intValue(NamedParam p) const { return this->getIntParamByOffset(p.offset); }
   float floatValue(NamedParam p, unsigned index) const { return this->getIndexedFloatParamByOffset(p.offset, index); }
   int intValue(NamedParam p, unsigned index) const { return this->getIndexedIntParamByOffset(p.offset, index); }
+  // Within the declared range, whatever a file or a modulator has stored; what is no number becomes the minimum.
+  float limitedValue(NamedParam p) const { return music::limitValue(floatValue(p), p.min, p.max); }
+  float limitedValue(NamedParam p, unsigned index) const {
+    return music::limitValue(floatValue(p, index), p.min, p.max);
+  }
   bool bypassed() const { return intValue(StandardModule::kBypass); }
 
   Port* portOf(NamedPort p) const { return this->getPort(p.type, p.mode, p.id); }

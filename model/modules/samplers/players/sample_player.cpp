@@ -1,0 +1,170 @@
+#include "model/modules/samplers/players/sample_player.h"
+
+#include "model/runtime/base/values.h"
+#include "model/runtime/events/transport_ids.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_event;
+
+// Life ----------------------------------------------------------------------------------------------------------------
+
+void SamplePlayer::preProdSetup(EngineContext* context) {
+  SampleModule::preProdSetup(context);
+  for (unsigned part = 0; part < numSamples(); ++part) rawSetParamForAllPresets(kRunState, part, 0);
+}
+
+void SamplePlayer::addNodes(EngineContext* context) {
+  for (unsigned part = 0; part < numSamples(); ++part) {
+    instrument(part).addNodes(mm(), graph_, context);
+    instrument(part).setSample(sampleAt(part));
+  }
+}
+
+void SamplePlayer::initProductionData() {
+  SampleModule::initProductionData();
+  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kMidiPanic);
+}
+
+void SamplePlayer::handleEvent(Event* event) {
+  if (event->getEventType() == kMidiPanic || event->getEventType() == kClockReset) silenceAllParts();
+  SampleModule::handleEvent(event);
+}
+
+void SamplePlayer::silenceAllParts() {
+  for (unsigned part = 0; graph_ && part < numSamples(); ++part) instrument(part).silence();
+}
+
+// Samples -------------------------------------------------------------------------------------------------------------
+
+void SamplePlayer::sampleWasChanged(unsigned part) {
+  if (graph_) instrument(part).setSample(sampleAt(part));
+  announcePath(part, int(part));
+}
+
+Object* SamplePlayer::getProperty(unsigned id, int index, Object* arg) {
+  if (id != kPropAudioFile) return SampleModule::getProperty(id, index, arg);
+  String* path = pathOf(partOf(index));
+  return path ? path->clone() : nullptr;
+}
+
+void SamplePlayer::setProperty(unsigned id, int index, Object* value, Object* arg) {
+  if (id != kPropAudioFile) return SampleModule::setProperty(id, index, value, arg);
+  requestSample(partOf(index), value);
+}
+
+Object* SamplePlayer::newOutline(unsigned part, const Object* columns, WholeSample::Window window) const {
+  const auto* wanted = dynamic_cast<const quarlo_base::Integer*>(columns);
+  const unsigned count = wanted ? unsigned(wanted->getIntValue()) : kUsualColumns;
+  return part < numSamples() ? sampleAt(part).newOutline(mm(), {0, count, count}, window) : nullptr;
+}
+
+Object* SamplePlayer::newModulationList(unsigned propertyId) const {
+  using Ids = std::span<const int>;
+  ParamValueArray* list = ParamValueArray::newArray(mm());
+  for (int id : propertyId == kPropModSources ? Ids(SampleInstrument::kSources) : Ids(SampleInstrument::kDestinations))
+    list->add(id);
+  return list;
+}
+
+// Values --------------------------------------------------------------------------------------------------------------
+
+float SamplePlayer::valueInRange(unsigned paramId, unsigned index) const {
+  const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(paramId);
+  return music::limitValue(getFloatParamById(paramId, index), meta->minValue.asFloat(), meta->maxValue.asFloat());
+}
+
+music::ClipBounds SamplePlayer::boundsOf(unsigned part) const {
+  return {valueInRange(kSampleStart, part), valueInRange(kLoopStart, part), valueInRange(kLoopEnd, part)};
+}
+
+void SamplePlayer::apply(unsigned paramId, unsigned part) {
+  if (paramId == kSampleStart || paramId == kLoopStart || paramId == kLoopEnd) {
+    instrument(part).setBounds(boundsOf(part));
+  } else {
+    instrument(part).set(paramId, valueInRange(paramId, part));
+  }
+}
+
+void SamplePlayer::keepBoundsInOrder(unsigned moved, unsigned part, float oldValue) {
+  const music::ClipBounds now = boundsOf(part);
+  const float old = music::limitValue(oldValue, 0, 100);
+  const music::ClipBounds kept = moved == kSampleStart ? music::afterSampleStartMoved(now, old, boundsLinks())
+                                 : moved == kLoopStart ? music::afterLoopStartMoved(now, old, boundsLinks())
+                                                       : music::afterLoopEndMoved(now);
+  const auto follow = [&](unsigned id, float music::ClipBounds::*bound) {
+    if (kept.*bound != now.*bound) setParamById(id, part, kept.*bound, {.notify = false, .refNum = 0});
+  };
+  follow(kSampleStart, &music::ClipBounds::sampleStart);
+  follow(kLoopStart, &music::ClipBounds::loopStart);
+  follow(kLoopEnd, &music::ClipBounds::loopEnd);
+}
+
+void SamplePlayer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
+  SampleModule::paramWasSet(id, index, oldValue, newValue);
+  const unsigned part = partOf(index);
+  if (part >= numSamples()) return;
+  if (id == kSampleStart || id == kLoopStart || id == kLoopEnd) keepBoundsInOrder(id, part, oldValue.asFloat());
+  if (!graph_) return;
+  id == kRunState ? instrument(part).playBaseNote(newValue.asInt() == 1) : apply(id, part);
+}
+
+void SamplePlayer::presetWasSet(unsigned preset) {
+  SampleModule::presetWasSet(preset);
+  if (!graph_) return;
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
+    const auto* meta = static_cast<const ParamMeta*>(item.get());
+    for (unsigned part = 0; meta->has(kPfNotify) && part < numSamples(); ++part) apply(meta->paramId, part);
+  }
+}
+
+// One part ------------------------------------------------------------------------------------------------------------
+
+void SingleSamplePlayer::fields(Fields& f) {
+  SamplePlayer::fields(f);
+  f.own(paths_);
+}
+
+void SingleSamplePlayer::subObjects(Fields& f) {
+  SamplePlayer::subObjects(f);
+  f.ref(currentPath_);
+}
+
+void SingleSamplePlayer::initProductionData() {
+  SamplePlayer::initProductionData();
+  if (Domain* domain = getDomain())
+    for (unsigned type : {kClockStart, kClockStop})
+      domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+}
+
+void SingleSamplePlayer::handleEvent(Event* event) {
+  const unsigned type = event->getEventType();
+  const bool follows = (type == kClockStart || type == kClockStop) && getIntParamById(kAutoStart) == 1;
+  if (const int plays = type == kClockStart; (follows || type == kClockReset) && getIntParamById(kRunState) != plays)
+    setIntParamById(kRunState, plays);
+  SamplePlayer::handleEvent(event);
+}
+
+// Settings without a sample are for the one that is here.
+void SingleSamplePlayer::loadPropertiesFromModule(StandardModule* module) {
+  SamplePlayer::loadPropertiesFromModule(module);
+  if (const auto* source = static_cast<const SingleSamplePlayer*>(module); source->pathOf(0)) takeSampleOf(*source, 0);
+}
+
+void SingleSamplePlayer::render(RenderContext* context) {
+  const auto buffer = [&](const PortDecl& port) { return getMediaBuffer(context, port.type, port.mode, port.portId); };
+  const auto& [midiIn, audioOut] = kPorts;
+  auto* out = static_cast<MediaBufferAudio*>(buffer(audioOut));
+  if (!graph_ || getIntParamByOffset(offsetOf(kParams, kBypass))) {
+    silenceAllParts();  // their note-offs are not heard now
+    return out->zeroBufferData();
+  }
+  forEachEvent(*context, buffer(midiIn)->midi(), [this](MidiEvent* event, unsigned slot) {
+    instrument_.pool().handleMidiEvent(event, slot);
+    if (event->getEventType() == kPitchWheel) bendPitch(music::limitValue(event->getBendAmount(), -1, 1));
+  });
+  if (instrument_.isSounding()) graph_->preRender(context);
+  instrument_.render(context, out);
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,224 @@
+#include "oc_ctl/editors/samplers/players/kc_drum_kit_ctlr.h"
+
+#include "model/media/files/file_utils.h"
+#include "model/rack/document/browser_item.h"
+#include "views/kv_label.h"
+#include "views/kv_tabs_button.h"
+#include "views/kv_view_manager.h"
+
+using namespace quarlo_event;
+using quarlo_model::FileUtils;
+
+namespace {
+namespace drum_kit {
+
+using M = quarlo_module::DrumKit;
+
+constexpr Control kStripControls[] = {
+    waveform<M::kSampleStart, M::kLoopStart, M::kLoopEnd>("drumWaveform#"),
+    label("sampleLbl#", "", Just::Left),
+    push("playBtn#", M::kRunState).icons(Icon::Play, Icon::Play).accent().noUndo(),
+    toggle("muteBtn#", M::kPartOn).icons(Icon::PowerOn, Icon::PowerOff).accent(),
+    toggle("mainOutMuteBtn#", M::kPartMute, "m").accent(),
+    toggle("loopModeBtn#", M::kLoopMode, "Lp").accent(),
+    label("tuneLbl#", "Tune", Just::Centre),
+    knob("tuneKnob#", M::kTune, -60, 60).centred().accent().withBox("tuneNumBox#", 2),
+    slider("startSlider#", M::kSampleStart, 0, 100).accent().tip("Sample Start"),
+    slider("loopStartSlider#", M::kLoopStart, 0, 100).accent().tip("Loop Start"),
+    slider("loopEndSlider#", M::kLoopEnd, 0.01f, 100).accent().tip("Loop End"),
+    label("minNnLbl#", "Min"),
+    whole("minNnNumBox#", M::kMinNote, 0, 127).noteNames().allowNoteNames().accent(),
+    label("maxNnLbl#", "Max"),
+    whole("maxNnNumBox#", M::kMaxNote, 0, 127).noteNames().allowNoteNames().accent(),
+    knob("attackKnob#", M::kAttack, -40, 10).accent(),
+    knob("holdKnob#", M::kHoldTime, -40, 10).accent(),
+    knob("decayKnob#", M::kDecay, -40, 10).accent(),
+    knob("sustainKnob#", M::kSustain, 0, 1).accent(),
+    knob("releaseKnob#", M::kRelease, -40, 10).accent(),
+    label("panLbl#", "Pan", Just::Centre),
+    knob("panKnob#", M::kPan, -1, 1).centred().accent(),
+    label("xFadeLbl#", "XFde", Just::Centre),
+    knob("xFadeKnob#", M::kCrossFade, 0, 1).accent(),
+    label("volumeLbl#", "Vol", Just::Centre),
+    knob("volumeKnob#", M::kPartVolume, 0, 120).accent(),
+    label("velocityLbl#", "Vel", Just::Centre),
+    knob("velocityKnob#", M::kVelocitySense, 0, 1).accent(),
+    toggle("chokeBtn#", M::kChoke, "<-choke").accent(),
+};
+
+constexpr Control kDetailControls[] = {
+    label("ampEnvLabel", "Amp Env", Just::Centre),
+    label("ampAttackLabel", "Attack", Just::Centre),
+    knob("ampAttackKnob", M::kAttack, -40, 10).accent(),
+    label("ampHoldLabel", "Hold", Just::Centre),
+    knob("ampHoldKnob", M::kHoldTime, -40, 10).accent(),
+    label("ampDecayLabel", "Decay", Just::Centre),
+    knob("ampDecayKnob", M::kDecay, -40, 10).accent(),
+    label("ampSustainLabel", "Sust.", Just::Centre),
+    knob("ampSustainKnob", M::kSustain, 0, 1).accent(),
+    label("ampReleaseLabel", "Release", Just::Centre),
+    knob("ampReleaseKnob", M::kRelease, -40, 10).accent(),
+    label("filterEnvLabel", "Filter Env", Just::Centre),
+    label("filterAttackLabel", "Attack", Just::Centre),
+    knob("filterAttackKnob", M::kEnv2Attack, -40, 10).accent(),
+    label("filterHoldLabel", "Hold", Just::Centre),
+    knob("filterHoldKnob", M::kEnv2HoldTime, -40, 10).accent(),
+    label("filterDecayLabel", "Decay", Just::Centre),
+    knob("filterDecayKnob", M::kEnv2Decay, -40, 10).accent(),
+    label("filterSustainLabel", "Sust.", Just::Centre),
+    knob("filterSustainKnob", M::kEnv2Sustain, 0, 1).accent(),
+    label("filterReleaseLabel", "Release", Just::Centre),
+    knob("filterReleaseKnob", M::kEnv2Release, -40, 10).accent(),
+    label("filterModeLabel", "Filter", Just::Centre),
+    menu("filterModeMenu", M::kFilterMode, "FilterAllModeMenu").accent(),
+    label("cutoffLabel", "Cutoff", Just::Centre),
+    knob("cutoffKnob", M::kCutoff, 0, 120).accent(),
+    label("cutoffAdjustLabel", "Env.Amt.", Just::Centre),
+    knob("cutoffAdjustKnob", M::kCutoffAdjust, -60, 60).centred().accent(),
+    label("resonanceLabel", "Res.", Just::Centre),
+    knob("resonanceKnob", M::kResonance, 0, 1).accent(),
+    label("lfo1Label", "LFO", Just::Centre),
+    label("lfo1WaveLabel", "Wave", Just::Centre),
+    menu("lfo1WaveMenu", M::kLfoWaveform, "LfoWaveformMenu").accent(),
+    label("lfo1UnitLabel", "Unit", Just::Centre),
+    menu("lfo1UnitMenu", M::kLfoUnit, "LfoBaseUnitMenu").accent(),
+    knob("lfo1RateKnob", M::kLfoFrequency, 1, 50).accent().withBox("lfo1RateNumBox", 2),
+    label("modSrcLabel", "Modulation Src", Just::Centre),
+    label("modDestLabel", "Modulation Dest", Just::Centre),
+    label("modAmtLabel", "Amt", Just::Centre),
+    menu("mod1SrcMenu", M::kModSource, nullptr).accent(),
+    menu("mod1DestMenu", M::kModDestination, nullptr).accent(),
+    knob("mod1AmountKnob", M::kModAmount, -1, 1).centred().accent().withBox("mod1AmountNumBox", 2),
+    menu("mod2SrcMenu", M::kModSource2, nullptr).accent(),
+    menu("mod2DestMenu", M::kModDestination2, nullptr).accent(),
+    knob("mod2AmountKnob", M::kModAmount2, -1, 1).centred().accent().withBox("mod2AmountNumBox", 2),
+    label("crossFadeLabel", "XFade", Just::Centre),
+    knob("crossFadeKnob", M::kCrossFade, 0, 1).accent(),
+    toggle("loopModeBtn", M::kLoopMode, "Lp").accent(),
+    toggle("constLoopPitchBtn", M::kConstLoopPitch, "CP").accent(),
+    label("panLabel", "Pan", Just::Centre),
+    knob("panKnob", M::kPan, -1, 1).centred().accent(),
+    toggle("mainOutMuteBtn", M::kPartMute, "Main Out Mute").accent(),
+    label("velocitySenseLabel", "Vel.Sense", Just::Centre),
+    knob("velocitySenseKnob", M::kVelocitySense, 0, 1).accent(),
+    label("minNnLabel", "Min"),
+    whole("minNnNumBox", M::kMinNote, 0, 127).noteNames().allowNoteNames().accent(),
+    label("maxNnLabel", "Max"),
+    whole("maxNnNumBox", M::kMaxNote, 0, 127).noteNames().allowNoteNames().accent(),
+    label("tuneLabel", "Tune"),
+    real("tuneNumBox", M::kTune, -60, 60).precision(3).accent(),
+};
+
+constexpr Frame kFrames[] = {{"drumBlock1"}, {"drumBlock2"}, {"drumBlock3"}, {"drumBlock4"}, {"drumBlock5"},
+                             {"drumBlock6"}, {"drumBlock7"}, {"drumBlock8"}, {"detailBlock"}};
+
+// Counted in characters, so that none is cut in two.
+std::string shortNameOf(const std::string& path) {
+  constexpr int kMostCharacters = 15;
+  const std::string name = FileUtils::getFileNameNoExt(path);
+  int characters = 0;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool continues = (name[i] & 0xC0) == 0x80;
+    if (!continues && ++characters > kMostCharacters) return name.substr(0, i) + "...";
+  }
+  return name;
+}
+
+}  // namespace drum_kit
+}  // namespace
+
+std::span<const Frame> KCDrumKitCtlr::frames() const { return drum_kit::kFrames; }
+
+void KCDrumKitCtlr::createBindings() {
+  for (const Control& control : drum_kit::kStripControls) setup(control.times(numPlaces()));
+  for (int part = 0; part < numPlaces(); ++part) setupStrip(part);
+
+  tabsTag_ = setup(block("zoneTabsBtn").body());
+  auto& tabs = out<KVTabsButton>("zoneTabsBtn");
+  tabs.setTabHeight(18);
+  for (int part = 0; part < numPlaces(); ++part) tabs.addItem(std::to_string(part + 1), accentColor());
+  for (const Control& control : drum_kit::kDetailControls) setup(control);
+  detailEnd_ = takeTag();
+
+  ModuleEditor::createBindings();
+  getProperty(kPropModSources);
+  getProperty(kPropModDestinations);
+}
+
+void KCDrumKitCtlr::setupStrip(int part) {
+  constexpr int kPartsInARow = 4;
+  setupAction(ofPart("loadSampleBtn", part), "Load", [this, part] { doLoadSampleDialog(part); });
+  out<KVView>(ofPart("chokeBtn", part)).setHidden(part % kPartsInARow != kPartsInARow - 1);
+  out<KVView>(ofPart("muteBtn", part)).setMainColor(accentColor());
+  const std::pair<const char*, const char*> stages[] = {
+      {"attackKnob", "A"}, {"holdKnob", "H"}, {"decayKnob", "D"}, {"sustainKnob", "S"}, {"releaseKnob", "R"}};
+  for (const auto& [outlet, letter] : stages) {
+    auto& stage = out<KVView>(ofPart(outlet, part));
+    stage.setFontAttrs(KVViewManager::instance().getFontAttrs("KTinyWhiteLabelFont"));
+    stage.setLabel(letter);
+  }
+}
+
+// The detail ----------------------------------------------------------------------------------------------------------
+
+void KCDrumKitCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  if (tag != tabsTag_) return ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
+  if (!modFlags) showZone(value);
+}
+
+void KCDrumKitCtlr::showZone(int part) {
+  for (int tag = tabsTag_ + 1; tag < detailEnd_; ++tag) setBindingIndex(tag, part);
+  getPropertyAt(drum_kit::M::kPropRefreshPart, part);
+}
+
+void KCDrumKitCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (change.propertyId == kPropModSources) return buildModMenus(change, {"mod1SrcMenu", "mod2SrcMenu"});
+  if (change.propertyId == kPropModDestinations) return buildModMenus(change, {"mod1DestMenu", "mod2DestMenu"});
+  ModuleEditor::propertyChanged(change);
+}
+
+// Samples -------------------------------------------------------------------------------------------------------------
+
+void KCDrumKitCtlr::showAudioFile(int part, const std::string& path) {
+  const std::string name = drum_kit::shortNameOf(path);
+  out<KVLabel>(ofPart("sampleLbl", part)).setStringValue(name);
+  out<KVTabsButton>("zoneTabsBtn").setTitleForItemWithTag(name.empty() ? std::to_string(part + 1) : name, part);
+}
+
+void KCDrumKitCtlr::getAudioWaveform(int part) {
+  constexpr int kStripColumns = 126;
+  getPropertyAt(kPropAudioWaveform, part, quarlo_base::Integer::newInteger(mm(), kStripColumns));
+}
+
+int KCDrumKitCtlr::partOfWaveform(int tag) {
+  for (int part = 0; part < numPlaces(); ++part)
+    if (tagOf(waveformOutlet(part)) == tag) return part;
+  return 0;
+}
+
+// Sounds fill one part after the other.
+void KCDrumKitCtlr::viewChangedIndexDraggedFilesFromBrowser(int tag, int, const std::vector<std::string>& files,
+                                                            bool fromBrowser) {
+  if (!files.empty() && KCModuleCtlr::canLoadFile(files.front())) return loadModuleSettings(files.front());
+  int part = partOfWaveform(tag);
+  for (const std::string& file : files) {
+    if (FileUtils::isAudioFile(file)) loadSample(part++, file);
+    if (part == numPlaces()) return;
+  }
+  if (!fromBrowser) return;
+  focusIndex_ = std::max(part - 1, 0);
+  focusBrowser(BrowseMode::Audio, false);
+}
+
+void KCDrumKitCtlr::viewWantsBrowserFocus(KVView& view) {
+  focusIndex_ = partOfWaveform(view.tag());
+  focusBrowser(BrowseMode::Audio, true);
+}
+
+bool KCDrumKitCtlr::canLoadItem(const quarlo_model::KMBrowserItem& item, BrowseMode mode) {
+  return mode == BrowseMode::Audio ? FileUtils::isAudioFile(item.path()) : ModuleEditor::canLoadItem(item, mode);
+}
+
+void KCDrumKitCtlr::loadItem(const quarlo_model::KMBrowserItem& item, BrowseMode mode) {
+  mode == BrowseMode::Audio ? loadSample(focusIndex_, item.path()) : ModuleEditor::loadItem(item, mode);
+}

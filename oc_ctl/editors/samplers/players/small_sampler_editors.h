@@ -1,0 +1,81 @@
+#pragma once
+#include "model/modules/samplers/players/audio_sampler.h"
+#include "oc_ctl/editors/samplers/players/sample_panel.h"
+
+// What the panels of the plain sampler and the recorder both have.
+class LoopPanel : public SamplePanel {
+ public:
+  using SamplePanel::SamplePanel;
+  using M = quarlo_module::PlayerIds;
+
+  void createBindings() override {
+    static constexpr Control kLoopControls[] = {
+        label("loopStartLabel", "Loop Start"),
+        slider("loopStartSlider", M::kLoopStart, 0, 100).accent().withBox("loopStartNumBox", 3),
+        label("loopEndLabel", "Loop End"),
+        slider("loopEndSlider", M::kLoopEnd, 0.01f, 100).accent().withBox("loopEndNumBox", 3),
+        label("volumeLabel", "Volume", Just::Centre),
+        knob("volumeKnob", M::kVolume, 0, 120).accent(),
+        label("panLabel", "Pan", Just::Centre),
+        knob("panKnob", M::kPan, -1, 1).centred().accent(),
+        label("crossFadeLabel", "X-Fade", Just::Centre),
+        knob("crossFadeKnob", M::kCrossFade, 0, 1).accent(),
+        multi("playStopMBtn", M::kRunState, "Stop|Play").icons(Icon::Stop, Icon::Play).accent(),
+        toggle("loopModeBtn", M::kLoopMode, "loop").accent(),
+        toggle("autoStartBtn", M::kAutoStart, "auto").accent(),
+    };
+    for (const Control& control : kLoopControls) setup(control);
+    SamplePanel::createBindings();
+  }
+};
+
+class KCAudioSamplerCtlr final : public ModuleEditor<KCAudioSamplerCtlr, LoopPanel> {
+ public:
+  using ModuleEditor::ModuleEditor;
+  static constexpr EditorDecl kDecl{"KCAudioSamplerCtlr", nullptr, nullptr, kBlueGrey};
+  static constexpr Control kControls[] = {
+      label("sampleLbl", "Audio File:", Just::Left),
+      label("sampleNameLbl", "", Just::Left),
+      label("baseNoteNumLabel", "Tuning", Just::Centre),
+      knob("baseNoteNumKnob", M::kTune, -60, 60).centred().accent().withBox("baseNoteNumNumBox", 2),
+      label("startLabel", "Start"),
+      slider("startSlider", M::kSampleStart, 0, 100).accent().withBox("startNumBox", 3),
+      waveform<M::kSampleStart, M::kLoopStart, M::kLoopEnd>("audioWaveform"),
+      label("attackLabel", "Attack", Just::Centre),
+      knob("attackKnob", M::kAttack, -40, 10).accent(),
+      label("holdLabel", "Hold", Just::Centre),
+      knob("holdKnob", M::kHoldTime, -40, 10).accent(),
+      label("decayLabel", "Decay", Just::Centre),
+      knob("decayKnob", M::kDecay, -40, 10).accent(),
+      label("sustainLabel", "Sustain", Just::Centre),
+      knob("sustainKnob", M::kSustain, 0, 1).accent(),
+      label("releaseLabel", "Release", Just::Centre),
+      knob("releaseKnob", M::kRelease, -40, 10).accent(),
+      label("velocitySenseLabel", "Vel.Sense.", Just::Centre),
+      knob("velocitySenseKnob", M::kVelocitySense, 0, 1).accent(),
+      toggle("constLoopPitchBtn", M::kConstLoopPitch, "CP").accent(),
+  };
+  static constexpr Frame kFrames[] = {{"leftBlock", LeftEnd},
+                                      {"waveBlock"},
+                                      {"rightBlock", RightEnd},
+                                      {"envelopeBlock", LeftEnd},
+                                      {"volumeBlock", RightEnd}};
+
+  void createBindings() override {
+    setupAction("loadSampleBtn", "Load", [this] { doLoadSampleDialog(0); });
+    ModuleEditor::createBindings();
+  }
+
+ protected:
+  void showAudioFile(int, const std::string& path) override { showPathIn("sampleNameLbl", path); }
+};
+
+class KCAudioRecorderCtlr final : public ModuleEditor<KCAudioRecorderCtlr, LoopPanel> {
+ public:
+  using ModuleEditor::ModuleEditor;
+  static constexpr EditorDecl kDecl{"KCAudioRecorderCtlr", nullptr, nullptr, kBlueGrey};
+  static constexpr Control kControls[] = {waveform<0, M::kLoopStart, M::kLoopEnd>("audioWaveform")};
+  static constexpr Frame kFrames[] = {{"waveBlock", LeftEnd}, {"volumeBlock"}, {"rightBlock", RightEnd}};
+
+  bool canLoadFile(const std::string&) override { return false; }
+};

@@ -1,0 +1,388 @@
+
+
+#include "model/library/module_library.h"
+#include "model/media/recordings/sample_events.h"
+#include "model/modules/audio/oscillator/wave_oscil.h"
+#include "model/modules/samplers/players/audio_player.h"
+#include "model/modules/samplers/players/audio_sampler.h"
+#include "model/modules/samplers/players/drum_kit.h"
+#include "model/music/gain.h"
+#include "platform/files.h"
+#include "support/scratch_folder.h"
+#include "support/sound_fixture.h"
+#include "support/sound_probes.h"
+
+namespace quarlo_module {
+namespace {
+
+using namespace quarlo_event;
+using Id = PlayerIds;
+
+class Players : public SoundFixture {
+ protected:
+  explicit Players(unsigned samples = 512) : SoundFixture(44100, samples) {
+    numPresets = 2;
+    keys = add<SoundSource>();
+    tap = add<SoundTap>();
+  }
+  template <class Type>
+  Type* insert() {
+    return add<Type>(2);
+  }
+  // As the dispatcher answers.
+  void give(StandardModule* module, int place, const WholeSample& sample) {
+    auto* numbers = ParamValueArray::newArray(mm());
+    numbers->set(kReadSampleRate, sample.rate);
+    numbers->set(kReadBuffer, place);
+    auto *paths = ArrayList::newArray(mm()), *arguments = ArrayList::newArray(mm());
+    paths->add(String::newFromCString(mm(), "/sounds/a.wav"));
+    arguments->add(numbers);
+    arguments->add(paths);
+    module->handleEvent(StandardMessage::newStandardMsg(mm(), kReadAudioFile, {}, {}, arguments, sample.audio));
+  }
+  WholeSample sample(unsigned length, float rate, const std::function<float(long)>& play) {
+    WholeSample made{MediaBufferAudio::newBuffer(mm(), length, 1), nullptr, rate};
+    for (unsigned i = 0; i < length; ++i) made.audio->channel(0)[i] = play(i);
+    return made;
+  }
+  WholeSample tone() {
+    return sample(48000, 48000, [](long i) { return 0.1f * sineAt(440, i, 48000); });
+  }
+  WholeSample level(float value) {
+    return sample(44100, 44100, [=](long) { return value; });
+  }
+  void listen(size_t count) {
+    for (tap->clear(); tap->left.size() < count;) pass();
+  }
+  void hearSettled() { listen(2000), listen(4000); }
+  void hearNote(float note, float velocity = 1) {
+    keys->note(note, velocity);
+    hearSettled();
+    keys->note(note, 0);
+  }
+  bool isSilent() {
+    listen(1500), listen(1);
+    return peakOf(tap->left) == 0;
+  }
+
+  SoundSource* keys;
+  SoundTap* tap;
+};
+
+TEST_F(Players, TheSynthPlaysItsSampleOverTheKeyboard) {
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, tone());
+  for (const auto& [note, hertz] : {std::pair{60.f, 440.0}, {67.f, 659.26}, {72.f, 880.0}}) {
+    hearNote(note);
+    EXPECT_NEAR(pitchOf(tap->left), hertz, 0.02);
+    EXPECT_NEAR(peakOf(tap->left), 0.125, 0.001);
+    EXPECT_EQ(tap->left, tap->right);
+  }
+  synth->setIntParamById(Id::kFilterMode, 0);
+  synth->setIntParamById(AudioPlayer::kBendRangeDown, 2);
+  keys->bend(-1);
+  hearNote(60);
+  EXPECT_NEAR(pitchOf(tap->left), 392.00, 0.02);
+  EXPECT_NEAR(peakOf(tap->left), 0.1, 0.0002);
+  hearNote(61, 0.5f);
+  EXPECT_NEAR(peakOf(tap->left), 0.02738, 0.0001);
+  EXPECT_TRUE(isSilent());
+}
+
+TEST_F(Players, APresetBringsItsOwnModulationAmount) {
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, tone());
+  synth->setIntParamById(Id::kModSource, 1, Id::kFromVelocity);
+  synth->setIntParamById(Id::kModDestination, 1, Id::kToTuning);
+  synth->setFloatParamById(Id::kModAmount, 1, 0.5f);
+  synth->copyAllParamValuesToAllPresets(false);
+  synth->setParamByIdForPreset(Id::kModAmount, 1, 1, -0.5f);
+  hearNote(60);
+  EXPECT_NEAR(pitchOf(tap->left), 880, 0.1);
+  synth->setCurrPreset(1);
+  hearNote(60);
+  EXPECT_NEAR(pitchOf(tap->left), 220, 0.1);
+}
+
+TEST_F(Players, NoNoteHangs) {
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, tone());
+  synth->setIntParamById(Id::kRunState, 1);
+  EXPECT_FALSE(isSilent());
+  synth->setIntParamById(Id::kBaseNote, 50);
+  synth->setIntParamById(Id::kRunState, 0);
+  EXPECT_TRUE(isSilent());
+
+  hearNote(60);
+  synth->setIntParamById(StandardModule::kBypass, 1);  // over the note-off
+  pass();
+  synth->setIntParamById(StandardModule::kBypass, 0);
+  EXPECT_TRUE(isSilent());
+
+  synth->setIntParamById(Id::kAutoStart, 1);
+  run(true);
+  EXPECT_FALSE(isSilent());
+  run(false);
+  EXPECT_TRUE(isSilent());
+}
+
+TEST_F(Players, BoundsStayInOrderAndReachTheVoices) {
+  using music::ClipBounds;
+  auto* synth = insert<AudioPlayer>();
+  auto* kit = insert<DrumKit>();
+  const struct {
+    StandardModule* module;
+    bool linked;
+    ClipBounds before;
+    unsigned id;
+    float value;
+    ClipBounds after;
+  } cases[] = {{synth, true, {10, 20, 80}, Id::kSampleStart, 30, {30, 40, 100}},
+               {synth, false, {0, 20, 80}, Id::kSampleStart, 30, {30, 30, 80}},
+               {synth, false, {30, 30, 80}, Id::kLoopEnd, 25, {25, 25, 25}},
+               {kit, false, {0, 20, 80}, Id::kSampleStart, 30, {30, 30, 90}},
+               {kit, false, {0, 20, 80}, Id::kLoopStart, 50, {0, 50, 100}},
+               {synth, false, {10, 20, 80}, Id::kLoopStart, 5, {5, 5, 80}}};
+  for (const auto& c : cases) {
+    const unsigned part = c.module == kit ? 3 : 0;
+    for (unsigned link : {AudioPlayer::kLinkLoopStart, AudioPlayer::kLinkLoopEnd})
+      synth->setIntParamById(link, c.linked);
+    c.module->setFloatParamById(Id::kSampleStart, part, c.before.sampleStart);
+    c.module->setFloatParamById(Id::kLoopStart, part, c.before.loopStart);
+    c.module->setFloatParamById(Id::kLoopEnd, part, c.before.loopEnd);
+    c.module->setFloatParamById(c.id, part, c.value);
+    const auto value = [&](unsigned id) { return c.module->getFloatParamById(id, part); };
+    EXPECT_EQ((ClipBounds{value(Id::kSampleStart), value(Id::kLoopStart), value(Id::kLoopEnd)}), c.after) << &c - cases;
+  }
+  remove(kit);
+  give(synth, 0, sample(10000, 44100, [](long i) { return float(i) / 10000; }));
+  synth->setIntParamById(Id::kFilterMode, 0);
+  listen(1);
+  synth->setIntParamById(Id::kRunState, 1);
+  listen(1024);
+  EXPECT_NEAR(tap->left[1000], 0.15, 1e-4);
+}
+
+TEST_F(Players, ThePlainSamplerSounds) {
+  auto* sampler = insert<AudioSampler>();
+  give(sampler, 0, tone());
+  sampler->setFloatParamById(AudioSampler::kFullBaseNote, 48);
+  hearNote(60);
+  EXPECT_NEAR(pitchOf(tap->right), 880, 0.05);
+  EXPECT_NEAR(peakOf(tap->right), 0.1, 0.001);
+}
+
+class DrumHit : public Players, public testing::WithParamInterface<std::pair<unsigned, unsigned>> {
+ protected:
+  DrumHit() : Players(GetParam().first) {}
+};
+
+TEST_P(DrumHit, IsTheFile) {
+  WholeSample kick;
+  if (kick.read(mm(), "/usr/share/hydrogen/data/drumkits/GMRockKit/Kick-Hardest.wav"))
+    GTEST_SKIP() << "no drum samples";
+  auto* kit = insert<DrumKit>();
+  auto* ownOut = add<SoundTap>();
+  cable(kit, DrumKit::kFirstPartOut, ownOut, SoundTap::kAudioIn);
+  kit->setIntParamById(DrumKit::kMinNote, 0, 36);
+  give(kit, 0, kick);
+  pass();
+  ownOut->clear();
+  keys->note(36, 1, 3);
+  keys->note(36, 0, 9);
+  splitNext = GetParam().second;
+  listen(1);
+  EXPECT_EQ(kit->intValue(Id::kRunState, 0), 1);
+  while (tap->left.size() < 21000) pass();
+
+  ASSERT_EQ(kick.frames(), 19732u);
+  const float attack[] = {0.01166f, 0.09328f, 0.31481f, 0.74622f};
+  for (size_t i = 0; i < tap->left.size(); ++i) {
+    const size_t n = i - 24;
+    const float expected = n < kick.frames() ? kick.audio->channel(0)[n] * (n < 4 ? attack[n] : 1) : 0;
+    ASSERT_NEAR(tap->left[i], expected, n < kick.frames() ? 1e-4 : 0) << i;
+    ASSERT_NEAR(ownOut->right[i], expected, 1e-4) << i;
+  }
+  for (int notice = 0; notice < 4; ++notice) kit->notifyChangedParams();
+  EXPECT_EQ(kit->intValue(Id::kRunState, 0), 0);
+}
+INSTANTIATE_TEST_SUITE_P(BlocksAndSplits, DrumHit,
+                         testing::Values(std::pair(512u, 0u), std::pair(64u, 0u), std::pair(512u, 2u),
+                                         std::pair(512u, 5u)));
+
+TEST_F(Players, PartsHaveRangesOutputsAndChokes) {
+  auto* kit = insert<DrumKit>();
+  auto* third = add<SoundTap>();
+  cable(kit, DrumKit::kFirstPartOut + 2, third, SoundTap::kAudioIn);
+  for (unsigned part = 0; part < DrumKit::kParts; ++part) {
+    kit->setIntParamById(DrumKit::kMinNote, part, int(40 + part));
+    kit->setIntParamById(DrumKit::kMaxNote, part, int(40 + part));
+    give(kit, int(part), level(0.01f * float(part + 1)));
+  }
+  const auto expectLevels = [&](double main, double own) {
+    listen(2000);
+    EXPECT_NEAR(tap->right.back(), main, 1e-4);
+    EXPECT_NEAR(third->left.back(), own, 1e-4);
+  };
+  keys->note(42, 1), keys->note(43, 1);
+  expectLevels(0.07, 0.03);
+  kit->setIntParamById(DrumKit::kPartMute, 2, 1);
+  kit->setFloatParamById(DrumKit::kMainVolume, music::dBToFaderMM(-20));
+  expectLevels(0.004, 0.03);
+  kit->setIntParamById(DrumKit::kChoke, 3, 1);
+  keys->note(43, 1);
+  expectLevels(0.008, 0);
+  keys->note(42, 1);
+  expectLevels(0.008, 0.03);
+  kit->setIntParamById(StandardModule::kBypass, 1);
+  expectLevels(0, 0);
+}
+
+// The oscillator ------------------------------------------------------------------------------------------------------
+
+class Oscillator : public Players {
+ protected:
+  Oscillator() { oscillator->setIntParamById(WaveOscil::kTuningMode, WaveOscil::kFree); }
+  void loadCycle(int wave) {
+    give(oscillator, wave, sample(100, 44100, [](long i) { return sineAt(441, i); }));
+  }
+  void build() {
+    command(oscillator, WaveOscil::kBuildWavetable);
+    settle();
+  }
+  void useFile(unsigned property, const std::string& path) {
+    oscillator->setProperty(property, 0, String::newFromCString(mm(), path), nullptr);
+    settle();
+  }
+  double pitchAt(float note) {
+    oscillator->setFloatParamById(WaveOscil::kAbsoluteTuning, note);
+    listen(20000), listen(8000);
+    EXPECT_EQ(tap->left, tap->right);
+    return pitchOf(tap->left);
+  }
+  WaveOscil* oscillator = insert<WaveOscil>();
+  ScratchFolder folder;
+};
+
+TEST_F(Oscillator, PlaysWhatItBuildsInTuneAcrossTheOctaves) {
+  EXPECT_TRUE(isSilent());
+  loadCycle(3);
+  build();
+  EXPECT_NEAR(pitchAt(57), 440, 0.1);
+  EXPECT_NEAR(levelAt(tap->left, 440), 1, 0.01);
+  EXPECT_NEAR(pitchAt(21), 55, 0.1);
+  for (int wave = 0; wave < 11; ++wave) loadCycle(wave);
+  build();
+  EXPECT_NEAR(pitchAt(60) / pitchAt(59), std::exp2(1 / 12.), 0.001);
+
+  oscillator->setIntParamById(WaveOscil::kTuningMode, WaveOscil::kTrack);
+  oscillator->setIntParamById(WaveOscil::kOctaveOffset, 5);
+  cable(keys, SoundSource::kCvOut, oscillator, WaveOscil::kPitchIn);
+  keys->cv = 45;
+  EXPECT_NEAR(pitchAt(0), 440, 0.1);
+}
+
+TEST_F(Oscillator, ItsTableGoesThroughFilesAndABadOneChangesNothing) {
+  loadCycle(0);
+  build();
+  useFile(WaveOscil::kPropExportWavetable, folder / "Sine.kwt");
+  const Ref<WaveOscil> stored = fromFile(oscillator);
+  EXPECT_EQ(stored->getWaveTable()->waveformFor(0, 0)->samples().size(), 4096u);
+  EXPECT_EQ(stored->pathOf(0)->view(), "/sounds/a.wav");
+  stored->removeFromDomain();
+
+  remove(oscillator);
+  oscillator = insert<WaveOscil>();
+  oscillator->setIntParamById(WaveOscil::kTuningMode, WaveOscil::kFree);
+  useFile(WaveOscil::kPropImportWavetable, folder / "Sine.kwt");
+  EXPECT_NEAR(pitchAt(57), 440, 0.1);
+
+  const std::string good = platform::readFile(folder / "Sine.kwt", 1 << 20).value();
+  std::string boastful = good;
+  boastful.replace(boastful.find("4096,"), 4, "4294967295");
+  const WaveTable* table = oscillator->getWaveTable();
+  for (const std::string& bad :
+       {good.substr(0, good.size() / 2), boastful, "\"kpt1\"" + good.substr(6), std::string()}) {
+    std::ofstream(folder / "Bad.kwt") << bad;
+    useFile(WaveOscil::kPropImportWavetable, folder / "Bad.kwt");
+    EXPECT_EQ(oscillator->getWaveTable(), table);
+  }
+}
+
+// Whatever comes ------------------------------------------------------------------------------------------------------
+
+TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValues) {
+  std::mt19937 chance(19);
+  const float odd[] = {NAN, INFINITY, -INFINITY, 1e30f, -1e30f, -1,   0,    1,   0.01f,
+                       50,  100,      1001,      1003,  1004,   5001, 5007, 5020};
+  keys->play([](unsigned side, long frame) { return 4 * sineAt(300 + side, frame); });
+  keys->cv = 0.7f;
+  for (const LibraryCategory& category : libraryCategories()) {
+    for (const LibraryEntry& entry : category.entries) {
+      if (!entry.kind || !std::string_view(category.name).starts_with("Audio ")) continue;
+      StandardModule* module = entry.kind->make(mm(), entry.kind->describe());
+      const bool isPlayer = dynamic_cast<SamplePlayer*>(module);
+      if (!dynamic_cast<SampleModule*>(module) && !module->insertPorts()) {
+        module->removeFromDomain();
+        continue;
+      }
+      SCOPED_TRACE(entry.refString);
+      put(module, 2, isPlayer);
+      for (const Ref<Object>& item : *module->getModuleMeta()->getPortMetaList()) {
+        const auto* port = static_cast<const PortMeta*>(item.get());
+        if (port->portMode == kOutputPort && port->portType == kAudioPort)
+          cable(module, port->paramId, tap, SoundTap::kAudioIn);
+        if (port->portMode != kInputPort || (port->portType != kAudioPort && port->portType != kCvPort)) continue;
+        cable(keys, port->portType == kCvPort ? SoundSource::kCvOut : SoundSource::kAudioOut, module, port->paramId);
+      }
+      const ArrayList& params = *module->getModuleMeta()->getParamMetaList();
+      for (int round = 0; round < 60; ++round) {
+        if (round % 10 == 0) {
+          give(module, int(chance() % 13) - 1,
+               sample(1 + chance() % 3000, 8000, [](long i) { return sineAt(999, i); }));
+          give(module, 0, sample(1 + chance() % 300, 96000, [](long i) { return sineAt(999, i); }));
+          command(module, WaveOscil::kBuildWavetable);
+          settle();
+          module->setCurrPreset(chance() % 2);
+        }
+        for (int edit = 0; edit < 12; ++edit) {
+          const auto* param = params.get<ParamMeta>(1 + chance() % (params.size() - 1));
+          if (param->type == kPortRefListParam) continue;
+          const ParamValue value = odd[chance() % std::size(odd)];
+          module->setParamById(param->paramId, chance() % std::max(param->numIndexedItems, 1u),
+                               param->type == kFloatParam ? value : ParamValue(value.asInt()));
+        }
+        keys->note(chance() % 9 ? float(chance() % 128) : odd[chance() % 6], float(chance() % 3) / 2, chance() % 64);
+        splitNext = chance() % 2 * (chance() % 64);
+        listen(1);
+        ASSERT_TRUE(std::isfinite(peakOf(tap->left) + peakOf(tap->right))) << round;
+      }
+      command(module, kMidiPanic);
+      listen(1);
+      EXPECT_TRUE(!isPlayer || peakOf(tap->left) == 0);
+      remove(module);
+    }
+  }
+}
+
+TEST_F(Players, SamplesArriveAndNotesAreStolenWithoutAskingTheSystem) {
+  remove(tap);
+  auto* kit = insert<DrumKit>();
+  RealtimeFaults counted;
+  for (int round = 0; round < 12; ++round) {
+    for (int note = 0; note < 12; ++note) keys->note(float(40 + note), 1, note);
+    const WholeSample next = level(0.1f);
+    {
+      std::optional<RealtimeScope> realtime;
+      if (faults) realtime.emplace(counted);
+      give(kit, round % 8, next);
+    }
+    pass();
+    if (round == 3) faults = &counted;
+  }
+  faults = nullptr;
+  EXPECT_EQ(counted.total(), 0);
+}
+
+}  // namespace
+}  // namespace quarlo_module
