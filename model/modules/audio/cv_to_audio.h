@@ -12,7 +12,7 @@ class CvToAudio final : public ModuleType<CvToAudio> {
   static constexpr ModuleDecl kClass{{typeCode("cv2a"), "CvToAudio", "CvToAudio"}, "CV To Audio", "Qz05_CvToAudio"};
   enum Param : unsigned { kLeftIn = 83, kRightIn = 85, kAudioOut = 193 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {portParam(kLeftIn, "CV Input A", 0), portParam(kRightIn, "CV Input B", 0),
+      extend(StandardModule::kParams, {portParam(kLeftIn, "CV Input A", 0), portParam(kRightIn, "CV Input B", 1),
                                        portParam(kAudioOut, "Audio Out", 0)});
   static constexpr PortDecl kPorts[] = {{"CV In 1", kCvPort, kInputPort, 0, kLeftIn},
                                         {"CV In 2", kCvPort, kInputPort, 1, kRightIn},
