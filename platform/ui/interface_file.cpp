@@ -131,10 +131,11 @@ class InterfaceReader {
     Line copy = readLines(std::string{std::istreambuf_iterator<char>(in), {}}, depth + 1);
     copy.kind = line.kind;
     const Point step = pairOf(line.value("step"), ',').value_or(Point{});
+    const int first = std::max(std::atoi(line.value("first").c_str()), 1);
     for (int i = 0; i < std::max(std::atoi(line.value("times").c_str()), 1); ++i) {
       copy.at = Point{step.x * i, step.y * i};
       line.inside.push_back(copy);
-      numberOutlets(line.inside.back(), i + 1);
+      numberOutlets(line.inside.back(), first + i);
     }
   }
 
@@ -160,7 +161,7 @@ class InterfaceReader {
     else if (!line.isGroup())
       return true;
     else if (line.kind == "include")
-      return key == "part" || key == "times" || key == "step";
+      return key == "part" || key == "times" || key == "step" || key == "first";
     else if (key == "gap")
       numberIn(value);
     else if (key == "align" && line.kind == "column")

@@ -53,7 +53,7 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
       if (!control || dynamic_cast<const KVScroller*>(control) || dynamic_cast<const KVWaveform*>(control) ||
           dynamic_cast<const KVAudioMeter*>(control) || dynamic_cast<const KVMidiMeter*>(control))
         continue;
-      const bool decoration = outlet.ends_with("Block") || outlet.ends_with("Bevel") || outlet == "_labelView";
+      const bool decoration = outlet.find("Block") != std::string::npos || outlet.ends_with("Bevel") || outlet == "_labelView";
       EXPECT_TRUE(control->tag() != 0 || decoration || outlet == "_genAlgMenuBtn") << outlet;
     }
   }

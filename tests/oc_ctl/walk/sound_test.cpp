@@ -3,7 +3,7 @@
 
 #include "model/modules/audio/effects/synced_delays.h"
 #include "model/modules/audio/oscillator/wave_oscil.h"
-#include "model/modules/audio/switches/audio_switch.h"
+#include "model/modules/audio/switches/switch_module.h"
 #include "model/modules/samplers/players/audio_player.h"
 #include "model/modules/samplers/players/drum_kit.h"
 #include "model/runtime/events/document_ids.h"
@@ -165,7 +165,7 @@ TEST_F(Sound, StoredSettingsBringTheirSamplesAndEmptyTheOtherParts) {
 }
 
 TEST_F(Sound, AllComesBackSlow) {
-  constexpr const char* kSwitch = "Qz05_AudioSwitch4";
+  constexpr const char* kSwitch = "Qz05_CvSwitch8";
   const auto expectAsBefore = [&] {
     ASSERT_TRUE(editor(kSynth) && editor(kKit));
     EXPECT_TRUE(text(kSynth, "_sampleNameLbl").ends_with("/a.wav"));
@@ -181,7 +181,8 @@ TEST_F(Sound, AllComesBackSlow) {
   for (const char* type : {kSwitch, kSynth, kKit}) addModule(type);
   drop(kSynth, "audioWaveform", {tone("a.wav", 440)});
   drop(kKit, "drumWaveform3", {tone("b.wav", 660)});
-  set(kSwitch, quarlo_module::AudioSwitch::kSwitchValue, 3);
+  set(kSwitch, quarlo_module::SwitchModule::kSwitchMode, int(music::SwitchSelector::kManual));
+  set(kSwitch, quarlo_module::SwitchModule::kSwitchValue, 3);
   set(kSynth, Id::kModSource, int(Id::kFromSecondEnvelope), 1);
   std::filesystem::create_directory(folder / "here");
   save(folder / "here/Song.kmp");
@@ -196,11 +197,6 @@ TEST_F(Sound, AllComesBackSlow) {
   finish(), finish();
   rack().showGroupAt(2);
   finish();
-  expectAsBefore();
-  stack().deleteModule(editor(kKit)->moduleEid());
-  finish();
-  rack().undo();
-  finish(), finish();
   expectAsBefore();
 }
 

@@ -51,7 +51,6 @@ void SampleModule::manageAudioFilePaths(const ManagePath& manage) {
 
 const char* SampleModule::stackName() const { return getGroup() ? getGroup()->nameText() : ""; }
 
-// A module that comes back from the undo list still has its samples.
 void SampleModule::preProdSetup(EngineContext* context) {
   for (unsigned place = 0; place < numSamples(); ++place) {
     const String* path = pathOf(place);
