@@ -31,6 +31,7 @@
 #include "model/rack/module/param_detail.h"
 #include "model/rack/module/preset.h"
 #include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/grid/grid_controller_spec.h"
 #include "model/remote/knob_controller_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
@@ -81,12 +82,20 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       Event::newMeta(),
       EventSubscription::newMeta(),
       Float::newMeta(),
+      GridControllerSpec::newMeta(),
       HashMap::newMeta(),
       Integer::newMeta(),
       Long::newMeta(),
+      Lpad2ControllerSpec::newMeta(),
+      LpadMini3ControllerSpec::newMeta(),
+      LpadPro3ControllerSpec::newMeta(),
+      LpadProControllerSpec::newMeta(),
+      LpadXControllerSpec::newMeta(),
       Message::newMeta(),
+      OhmControllerSpec::newMeta(),
       ParamValueRef::newMeta(),
       PortRefObject::newMeta(),
+      PushControllerSpec::newMeta(),
       RandomNumber::newMeta(),
       Stack::newMeta(),
       String::newMeta(),

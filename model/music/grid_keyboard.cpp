@@ -44,12 +44,10 @@ int keyboardColAndRowFor(int octave, int interval, unsigned* column, unsigned* r
     *row = 1;
     return 1;
   }
-  if (octave < 0 || octave > 4) return 0;
+  if (octave < 0 || octave > 3 || interval < 0 || interval > 11) return 0;
   *row = 7u - 2u * static_cast<unsigned>(octave);
-  if (interval >= 0 && interval < 12) {
-    *column = static_cast<unsigned>(kPads[interval].column);
-    if (kPads[interval].isBlack) --*row;
-  }
+  *column = static_cast<unsigned>(kPads[interval].column);
+  if (kPads[interval].isBlack) --*row;
   return 1;
 }
 

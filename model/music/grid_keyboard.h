@@ -9,7 +9,7 @@ int intervalForKeyboard(unsigned row, unsigned column);  // semitones above the 
 int keyForRowAndCol(unsigned row, unsigned column);      // the same with a thirteenth key in every octave
 unsigned playColorFor(unsigned column, unsigned row);    // the colour of a key
 
-// Both start at 0; answers 0 when the pads do not reach that octave.
+// Both start at 0; answers 0 when the pads do not have that key.
 int keyboardColAndRowFor(int octave, int interval, unsigned* column, unsigned* row);
 
 // For keys 0 to 12 of the octave whose pads start at `octaveRow`; other keys only move the row. Answers the row.

@@ -128,6 +128,7 @@ void RemoteDispatches::update(ControllerSpec* spec, bool& isNew) {
   spec->setupForRemoteControl();
   (*running)->setControllerSpec(spec);
   (*running)->setupInputsAndOutputs(inputs_, outputsOf(*spec));
+  (*running)->refreshController();
 }
 
 }  // namespace quarlo_model

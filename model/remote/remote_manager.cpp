@@ -1,10 +1,9 @@
 #include "model/remote/remote_manager.h"
 
-#include "model/runtime/events/engine_ids.h"
+#include "model/media/osc/osc_servers.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/osc_event.h"
 #include "model/runtime/events/property.h"
-#include "platform/host_time.h"
 
 namespace quarlo_model {
 
@@ -230,7 +229,8 @@ void RemoteManager::shutdownGroupSubscriptions(entityId group) { unsubscribe(gro
 
 // Output --------------------------------------------------------------------------------------------------------------
 
-void RemoteManager::render(RenderContext*) {
+void RemoteManager::render(RenderContext* context) {
+  passNs_ = context->passHostTime;
   sendMidiIfNeeded();
   sendEventsIfNeeded();
 }
@@ -238,6 +238,7 @@ void RemoteManager::render(RenderContext*) {
 // Until the manager is registered, nobody is there to hear it. The dispatch asks for a whole picture then.
 void RemoteManager::deliver(Message* message) {
   if (!dispatch_) return;
+  if (!isElsewhere() && !getDomain()->getConnection(dispatch_.domain)) return;  // the program is ending
   message->setSourceEid(getEntityId());
   message->setTargetEid(dispatch_);
   Domain::current()->sendMessage(message);
@@ -281,18 +282,14 @@ void RemoteManager::queueEvent(Message* message) {
 }
 
 void RemoteManager::queueOscOutput(OscEvent* event) {
-  if (!navIpAddr_) return;
-  ArrayList* one = ArrayList::newArray(mm(), 1);
-  one->add(event->clone());
-  getDomain()->sendMessage(
-      StandardMessage::newStandardMsg(mm(), kOscReflection, getEntityId(), engine().getDispatcherEid(), nullptr, one));
+  if (navIpAddr_) sendOscEvent(*getDomain(), navIpAddr_, event);
 }
 
 void RemoteManager::sendMidiIfNeeded() {
   if (midiOut_->isEmpty()) return;
   deliver(StandardMessage::newStandardMsg(mm(), kRmMidiOutput, {}, {}, nullptr, midiOut_));
   midiOut_ = ArrayList::newArray(mm(), 64);  // the old one is given away
-  lastOutputNs_ = platform::hostTime();
+  outputWasSent();
 }
 
 void RemoteManager::sendEventsIfNeeded() {
@@ -303,7 +300,7 @@ void RemoteManager::sendEventsIfNeeded() {
 
 bool RemoteManager::needToThrottle() const {
   constexpr uint64_t kRestNs = 50'000'000;
-  return platform::hostTime() - lastOutputNs_ < kRestNs;
+  return lastOutputNs_ && passNs_ - *lastOutputNs_ < kRestNs;
 }
 
 }  // namespace quarlo_model

@@ -101,6 +101,8 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   void toggleIntProperty(unsigned propertyId);  // of the engine
 
  protected:
+  uint64_t now() const { return passNs_; }  // host time of the last pass
+  void outputWasSent() { lastOutputNs_ = passNs_; }
   EngineDomain& engine() const { return *static_cast<EngineDomain*>(getDomain()); }
 
   static constexpr unsigned kStacksInSection = 8;
@@ -148,7 +150,8 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   Ref<StandardModule> currModule_;
 
   Ref<ArrayList> midiOut_, events_;
-  uint64_t lastOutputNs_ = 0;
+  uint64_t passNs_ = 0;
+  std::optional<uint64_t> lastOutputNs_;
 };
 
 }  // namespace quarlo_model

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/remote/generic_ctlr_spec.h"
+#include "model/remote/grid/grid_controller_spec.h"
 #include "model/remote/knob_controller_spec.h"
 #include "model/remote/mixer_ctlr_spec.h"
 #include "model/remote/osc_ctlr_spec.h"
@@ -26,8 +27,16 @@ std::span<const SetupType> setupTypes() {
   static constexpr SetupType kTypes[] = {
       {kPerfSetup, "Performance Controller", "Performance_Ctlr", spec<PerfCtlrSpec, kControlChange>},
       {kGenericMidiSetup, "Generic MIDI", "Generic_MIDI", spec<GenericCtlrSpec, kControlChange>},
+      {kClassicGridSetup, "Launchpad", "Launchpad", spec<GridControllerSpec>},
+      {kLpad2Setup, "Launchpad MK2", "Launchpad_MK2", spec<Lpad2ControllerSpec>},
+      {kLpadProSetup, "Launchpad PRO", "Launchpad_PRO", spec<LpadProControllerSpec>},
+      {kLpadPro3Setup, "Launchpad PRO 3", "Launchpad_PRO3", spec<LpadPro3ControllerSpec>},
+      {kLpadMini3Setup, "Launchpad Mini 3", "Launchpad_Mini3", spec<LpadMini3ControllerSpec>},
+      {kLpadXSetup, "Launchpad X", "Launchpad_X", spec<LpadXControllerSpec>},
       {kMidiMix8Setup, "MIDI Mix (8 CH per Bank)", "Mix_8_MIDI", spec<MixerCtlrSpec, kControlChange, 8>},
       {kMidiTransportSetup, "MIDI Transport", "Transport_MIDI", spec<TransportCtlrSpec, kControlChange>},
+      {kPushSetup, "Ableton Push", "Ableton_Push", spec<PushControllerSpec>},
+      {kRgbGridSetup, "Livid Ohm RGB", "Ohm_RGB", spec<OhmControllerSpec>},
       {kGenericOscSetup, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},
       {kOscTransportSetup, "OSC Transport", "Transport_OSC", spec<TransportCtlrSpec, kOscEvent>, true},
       {kOscMix8Setup, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, kOscEvent, 8>, true},

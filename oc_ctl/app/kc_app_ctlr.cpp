@@ -13,6 +13,7 @@
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/remote/kc_remote_ctlr.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
 #include "platform/ui/app.h"
 #include "platform/ui/timer.h"
@@ -111,12 +112,21 @@ void KCAppCtlr::animate(int blinkPhase) {
 
 float KCAppCtlr::tempo() const { return session_ ? session_->transportCtlr().tempo() : 120; }
 
+KCRemoteCtlr& KCAppCtlr::remoteCtlr() {
+  if (remoteCtlr_) return *remoteCtlr_;
+  const KCRemoteCtlr::Rack rack{
+      [this](int id) { return session_ ? session_->rackCtlr().groupCtlrForGroup(id) : nullptr; },
+      [this](int id) { return session_ ? session_->rackCtlr().getModuleCtlrForModId(id).get() : nullptr; }};
+  return *(remoteCtlr_ = ui::make<KCRemoteCtlr>(*this, rack));
+}
+
 // Menu ----------------------------------------------------------------------------------------------------------------
 
 void KCAppCtlr::updateMenu() {
   MenuState state;
   state.recentProjects = recentProjects();
   state.hasProject = session_ != nullptr;
+  state.offersControllerDisplay = settings().flag("EnableAudioPlugs").value_or(false);
   if (session_) {
     state.undoTitle = session_->rackCtlr().undoList().undoTitle();
     state.redoTitle = session_->rackCtlr().undoList().redoTitle();
@@ -146,6 +156,8 @@ void KCAppCtlr::menuChosen(int command) {
       return editPreferences();
     case kControllerSetup:
       return editControllerSetup();
+    case kControllerDisplay:
+      return remoteCtlr().toggleHUD();
   }
   if (!session_) return;
   KCRackCtlr& rack = session_->rackCtlr();

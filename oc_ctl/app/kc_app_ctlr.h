@@ -6,6 +6,7 @@
 
 class KCPrefsCtlr;
 class KCQuitChangesCtlr;
+class KCRemoteCtlr;
 class KCSaveSubpanelCtlr;
 class KCSessionCtlr;
 class ProjectNavigator;
@@ -23,6 +24,7 @@ class KCAppCtlr : public KCMainCtlr {
 
   KCSessionCtlr* sessionCtlr() const { return session_.get(); }  // null: no project is open
   void menuChosen(int command);
+  KCRemoteCtlr& remoteCtlr();  // made at the first call
 
   // Projects: project_files.cpp. Where work would be lost they ask first.
   void newProject();
@@ -63,6 +65,7 @@ class KCAppCtlr : public KCMainCtlr {
   std::unique_ptr<ProjectNavigator> navigator_;
   const quarlo_model::AudioDevices& audioDevices_;
   std::unique_ptr<KCPrefsCtlr> prefsCtlr_;
+  ui::Ref<KCRemoteCtlr> remoteCtlr_;
   std::unique_ptr<KCQuitChangesCtlr> quitChangesCtlr_;
   std::unique_ptr<KCSaveSubpanelCtlr> saveSubpanelCtlr_;
   quarlo_base::Ref<quarlo_base::ArrayList> moduleCatalogue_;

@@ -1,5 +1,6 @@
 #include "oc_ctl/app/main_menu.h"
 
+#include <algorithm>
 #include <filesystem>
 
 namespace {
@@ -33,7 +34,7 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
     while (from && from < what.size() && (what[from] & 0xC0) == 0x80) ++from;  // never inside a character
     return verb + std::string(what.empty() ? "" : from ? " …" : " ") + what.substr(from);
   };
-  return {
+  std::vector<ui::MenuEntry> menus{
       menuOf("Project",
              {item("New", kNewProject, "Ctrl+N"), item("Open...", kOpenProject, "Ctrl+O"),
               menuOf("Open Recent", recent), item("--", 0), item("Save", kSaveProject, "Ctrl+S", project),
@@ -57,4 +58,8 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
               item("Locate...", kLocate, "Ctrl+L", project), item("Panic", kPanic, "", project), item("--", 0),
               item("Sync Setup...", kSyncSetup, "", project), item("Automation...", kAutomation, "", project)}),
   };
+  if (state.offersControllerDisplay)
+    std::ranges::find(menus, "Edit", &ui::MenuEntry::title)
+        ->sub.push_back(item("Controller Display", kControllerDisplay));
+  return menus;
 }

@@ -15,6 +15,7 @@ enum MenuCommand : int {
   kRedo,
   kPreferences,
   kControllerSetup,
+  kControllerDisplay,
   kNewStack,
   kNewAuxStack,
   kEditStack,
@@ -38,5 +39,6 @@ struct MenuState {
   std::vector<std::string> recentProjects;  // paths, the newest first
   std::string undoTitle, redoTitle;         // empty: nothing to undo
   bool hasProject = false;
+  bool offersControllerDisplay = false;
 };
 std::vector<ui::MenuEntry> mainMenu(const MenuState&);

@@ -7,6 +7,7 @@
 #include "model/engine/app_engine.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/rack/device/midi_endpoint.h"
+#include "model/remote/grid/grid_controller_spec.h"
 #include "model/remote/setup_types.h"
 #include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/midi_event.h"
@@ -36,19 +37,31 @@ using ui::TextField;
 
 namespace {
 
-enum Tag { AddMenu, Delete, NavInput, EditInput, NavOutput, EditOutput, NavChannel, EditChannel, OscPort, AutoLearn };
+enum Tag {
+  AddMenu,
+  Delete,
+  NavInput,
+  EditInput,
+  NavOutput,
+  EditOutput,
+  NavChannel,
+  EditChannel,
+  OscPort,
+  AutoLearn,
+  Sharing
+};
 constexpr unsigned kFirstNewOscPort = 2512, kLastOscPort = 65535;
 constexpr const char *kErrorTitle = "Controller Setup Error", *kNoPort = "None", *kExtension = "qcs";
 
 // By the type of the set-up: which of a device's ports to choose.
 constexpr std::pair<unsigned, const char*> kNotes[] = {
-    {1, "Choose both the MIDI Input and Output for your Launchpad!"},
-    {10, "For both input and output, select the 'User' ports for your Ableton Push."},
-    {18, "Choose both the MIDI Input and Output for your Launchpad MkII!"},
-    {19, "Choose the 'Standalone' MIDI Ports for your Launchpad PRO on both Input and Output!"},
-    {22, "Choose the 'LPProMK3 MIDI' Ports for your Launchpad PRO 3 on both Input and Output!"},
-    {23, "Choose the 'LPMiniMK3 MIDI' Ports for your Launchpad Mini 3 on both Input and Output!"},
-    {24, "Choose the 'LPX MIDI' Ports for your Launchpad X on both Input and Output!"},
+    {kClassicGridSetup, "Choose both the MIDI Input and Output for your Launchpad!"},
+    {kPushSetup, "For both input and output, select the 'User' ports for your Ableton Push."},
+    {kLpad2Setup, "Choose both the MIDI Input and Output for your Launchpad MkII!"},
+    {kLpadProSetup, "Choose the 'Standalone' MIDI Ports for your Launchpad PRO on both Input and Output!"},
+    {kLpadPro3Setup, "Choose the 'LPProMK3 MIDI' Ports for your Launchpad PRO 3 on both Input and Output!"},
+    {kLpadMini3Setup, "Choose the 'LPMiniMK3 MIDI' Ports for your Launchpad Mini 3 on both Input and Output!"},
+    {kLpadXSetup, "Choose the 'LPX MIDI' Ports for your Launchpad X on both Input and Output!"},
 };
 
 const SetupType* setupType(unsigned type) {
@@ -106,7 +119,8 @@ void KCRemoteSetupCtlr::init() {
                                     {"midiChNavMenuBtn", NavChannel},
                                     {"midiChEditMenuBtn", EditChannel},
                                     {"oscPortNumBox", OscPort},
-                                    {"autoLearnBtn", AutoLearn}}) {
+                                    {"autoLearnBtn", AutoLearn},
+                                    {"lpadAbletonCompatMenuBtn", Sharing}}) {
     const auto control = out<KVView>(outlet);
     control->setTag(tag);
     control->setDelegate(this);
@@ -130,6 +144,7 @@ void KCRemoteSetupCtlr::init() {
   autoLearn->setMainColor(paletteColor("KaleiBrightBlueClr"));
   for (const char* outlet : {"midiChNavMenuBtn", "midiChEditMenuBtn"})
     out<KVMenuButton>(outlet)->setKVMenu(KVViewManager::instance().getMenu("MidiChWOmni"));
+  out<KVMenuButton>("lpadAbletonCompatMenuBtn")->setKVMenu(KVViewManager::instance().getMenu("onOff"));
   const auto port = out<KVNumberBox>("oscPortNumBox");
   port->setMode(KVView::Whole);
   port->setMinValue(ControllerSpec::kFirstOscPort);
@@ -185,8 +200,7 @@ void KCRemoteSetupCtlr::handleEvent(Event* event) {
 }
 
 void KCRemoteSetupCtlr::askForDevices() {
-  for (const unsigned id : {kMidiInputs, kMidiOutputs, kActiveOscPorts})
-    getProperty(id, mainCtlr()->dispatcherEid());
+  for (const unsigned id : {kMidiInputs, kMidiOutputs, kActiveOscPorts}) getProperty(id, mainCtlr()->dispatcherEid());
 }
 
 void KCRemoteSetupCtlr::propertyChanged(PropertyChangedMessage& change) {
@@ -358,10 +372,10 @@ void KCRemoteSetupCtlr::editSpecAtIndex(int index) {
   const SetupType* type = setupType(spec->setupType);
   out<KVLabel>("specTypeLabel")->setStringValue(type ? type->name : "");
   const ControllerIo io = spec->io();
-  const bool hasPair = io.mode == 2 || io.mode == 3;
+  const bool hasPair = io.mode != ControllerIo::kOneConnection;
   const ControllerIo::Way edit = hasPair ? io.edit : ControllerIo::kNone;
   const auto caption = [&](const char* outlet, const char* nav, const char* keys) {
-    out<TextField>(outlet)->setText(!hasPair ? "MIDI" : io.mode == 2 ? nav : keys);
+    out<TextField>(outlet)->setText(!hasPair ? "MIDI" : io.mode == ControllerIo::kEditConnection ? nav : keys);
   };
   caption("navIoLabel", "Nav", "Controls");
   caption("editIoLabel", "Edit", "Keys");
@@ -373,6 +387,9 @@ void KCRemoteSetupCtlr::editSpecAtIndex(int index) {
   show("midiChNavMenuBtn", io.channel);
   show("editIoView", edit == ControllerIo::kMidi);
   show("oscIoView", osc);
+  const auto* grid = dynamic_cast<const GridControllerSpec*>(spec);
+  show("sharingView", grid && grid->model().isClassic);
+  out<KVMenuButton>("lpadAbletonCompatMenuBtn")->selectItemWithTag(grid && grid->getAbletonCompatMode());
   const auto note = std::ranges::find(kNotes, spec->setupType, &std::pair<unsigned, const char*>::first);
   out<TextField>("notesLabelField")->setText(note == std::end(kNotes) ? "" : note->second);
   for (const char* outlet : {"controlSetupLabel", "specEditListView", "autoLearnBtn"}) show(outlet, io.editable);
@@ -507,6 +524,9 @@ void KCRemoteSetupCtlr::viewChangedIntValue(int tag, int value) {
     case NavChannel:
     case EditChannel:
       spec->setMidiChannel(tag == EditChannel, value);
+      break;
+    case Sharing:
+      if (auto* grid = dynamic_cast<GridControllerSpec*>(spec)) grid->setAbletonCompatMode(value);
       break;
     case OscPort:
       spec->oscPortNum = unsigned(value);

@@ -36,6 +36,7 @@ int choiceIn(std::string_view value, std::initializer_list<std::string_view> cho
 }
 
 std::string_view edgesIn(std::string_view value) {
+  if (value == "none") return {};
   if (value.find_first_not_of("lrtb") != value.npos) throw BadFileValue{"some of the edges lrtb"};
   return value;
 }

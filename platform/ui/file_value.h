@@ -16,6 +16,6 @@ int wholeIn(std::string_view value, int least, int most);
 double numberIn(std::string_view value);
 bool flagIn(std::string_view value);                                                    // yes or no
 int choiceIn(std::string_view value, std::initializer_list<std::string_view> choices);  // its place among them
-std::string_view edgesIn(std::string_view value);                                       // some of l, r, t and b
+std::string_view edgesIn(std::string_view value);  // some of l, r, t and b, or none
 
 }  // namespace ui

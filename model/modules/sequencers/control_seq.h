@@ -56,6 +56,10 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
 
   void render(RenderContext*) override;
 
+  const SequencerGrid& gridPages() const override;
+  bool gr_needsGridButtonTimer() const override { return true; }
+  bool gr_CurrModeSupportsFineAdjust(GridSurface*) const override;
+
   void zeroAllSteps();
   void setAutoConnectCV(bool connects) { autoConnectCV_ = connects; }
 

@@ -58,6 +58,8 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void copyParamValueToAllPreset(unsigned id, unsigned index) override;
   void handleEvent(Event*) override;
   bool isKeyboardControllable() const override { return true; }
+  const SequencerGrid& gridPages() const override;
+  void setupPageRemotes(const RemoteSurface&, Ref<ArrayList>& knobPages, Ref<ArrayList>& buttonPages) override;
   const char* generatorModuleName() const override { return "MonoNote"; }
 
   // The pass: mono_note_render.cpp -----------------------------------------------------------------------------------

@@ -73,6 +73,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void presetWillBeSet(unsigned n) override;
   void handleEvent(Event*) override;
   bool isNoteSequencer() const override { return true; }
+  const SequencerGrid& gridPages() const override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
   bool rtaSupported(unsigned paramId) const override { return paramId != kSeqRunStateID; }

@@ -17,6 +17,8 @@ namespace quarlo_module {
 
 using namespace quarlo_model;
 
+class SequencerGrid;
+
 inline constexpr unsigned kFirstSteps = 16;  // of a new sequence
 
 // Rows of a sequencer's table that have an item for each step.
@@ -201,6 +203,30 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void randomizeIndexedIntValueByRange(unsigned lane, int step, int current, int range, int min, int max);
   void updateScaleMode(int mode);  // the range of the step values, which follow into it
 
+  // Controllers: grid/sequencer_grid.cpp -----------------------------------------------------------------------------
+  virtual const SequencerGrid& gridPages() const;  // all that differs between the types
+  ModuleRemoteInfo* createModuleRemoteInfo(RemoteSurface*) override;
+  void setRemoteManagerFocused(RemoteSurface*, bool focused) override;
+  unsigned getNumSectionsForPageRemote(unsigned pageSize, const PageRemote&) const override;
+  bool gr_SupportsGridRemote(GridSurface*) const override { return true; }
+  void gr_UpdateFullGrid(GridSurface*, music::GridColors&) override;
+  void gr_GetSceneColors(GridSurface*, music::GridColumn&) override;
+  TwoColors gr_GetPartColors(GridSurface*) override;
+  TwoColors gr_GetSectionColors(GridSurface*) override;
+  int gr_currSection(GridSurface*) const override;
+  String* gr_currRackEditPageDesc(GridSurface*) const override;
+  void gr_HandleGridButton(GridSurface*, music::GridPad, bool pressed, float velocity) override;
+  void gr_HandleGridKnob(GridSurface*, unsigned knob, unsigned value, bool relative) override;
+  bool gr_HandleSceneButton(GridSurface*, unsigned row, bool pressed) override;
+  bool gr_IncrementPart(GridSurface* grid) override { return movePart(grid, 1); }
+  bool gr_DecrementPart(GridSurface* grid) override { return movePart(grid, -1); }
+  bool gr_IncrementSection(GridSurface* grid) override { return moveSection(grid, 1); }
+  bool gr_DecrementSection(GridSurface* grid) override { return moveSection(grid, -1); }
+  bool gr_HasRackEditMenu(GridSurface*) const override { return true; }
+  bool gr_SetEditPage(GridSurface*, unsigned page) override;
+  void gr_UpdateRemoteForParamChange(RemoteSurface*, const ParamChange&) override;
+  void gr_UpdateGridForNewStep(RemoteSurface*, int previous, unsigned step) override;
+
  protected:
   void initSelf() override;
   float random() { return randomNumberGenerator_ ? randomNumberGenerator_->getRandomValue() : 0; }
@@ -258,6 +284,8 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   static std::optional<int> integerOf(const Event*);  // the value of a command or message
 
  private:
+  bool movePart(GridSurface*, int by);
+  bool moveSection(GridSurface*, int by);
   music::StepRules stepRules() const;
   void sizeWasSet(int oldSize, int newSize);
   bool markSomeSteps(unsigned eventType, SequencerEvent first, unsigned lane);  // false: no such event

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "model/music/grid_pads.h"
 #include "model/rack/module/page_remote.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/namespaces.h"
@@ -24,8 +25,13 @@ class ModuleRemoteInfo : public Class<ModuleRemoteInfo, Object> {
   unsigned pageSize = 0;  // knobs of the controller
   unsigned pageType = 0, knobMode = 0;
   unsigned currPage = 0, currSection = 0, altSection = 0, currPart = 0, altPart = 0;
-  int prevStep = 0;              // of a sequence, as last shown
-  int prevNonThrottledStep = 0;  // the same, by a full update
+  int prevStep = 0;               // of a sequence, as last shown
+  int prevNonThrottledStep = -1;  // that still has its light, while a slow device is spared; -1: none
+
+  // Pads count row by row.
+  std::optional<unsigned> heldMarker;                              // the first pad of a gesture of two
+  std::array<std::optional<uint8_t>, music::kGridPads> heldNotes;  // the key or the preset may change before they end
+  uint64_t litPads = 0;                                            // by the step that plays
 
   static constexpr unsigned kMaxTracks = 8;
   unsigned getTrackEraser(unsigned track = 0) const { return track < kMaxTracks ? trackErasers_[track] : 0; }

@@ -4,6 +4,8 @@
 
 namespace quarlo_model {
 
+class GridSurface;
+
 // A controller as stacks and modules see it: what kind it is, and how to draw on it. RemoteManager is the rest of it.
 class RemoteSurface : public quarlo_base::Entity {
  public:
@@ -14,6 +16,7 @@ class RemoteSurface : public quarlo_base::Entity {
   // Which modules ask, to choose how they show themselves.
   virtual bool isKfbCtlr() const { return false; }   // knobs, faders and buttons
   virtual bool isGridCtlr() const { return false; }  // coloured pads
+  virtual GridSurface* asGrid() { return nullptr; }  // of those
   virtual bool isFootCtlr() const { return false; }
   virtual unsigned getPageSize() const { return 8; }  // knobs on a page
   virtual unsigned getPageType() const { return 0; }

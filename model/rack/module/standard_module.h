@@ -193,6 +193,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   // Records a change for the notice at the end of the pass; index -1: the whole list.
   virtual void setParamChanged(unsigned id, int index, ParamValue value, int64_t refNum) {
     changedParams_.add(id, index, value, refNum);
+    if (remoteInfos_) updateGridsForChange({id, index, value, refNum});
   }
 
   static constexpr unsigned kAllItems = ~0u;
@@ -305,7 +306,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   void selectPageForRemote(RemoteSurface*, float value, bool scaled);
   void selectPrevPageForRemote(RemoteSurface*);
   void selectNextPageForRemote(RemoteSurface*);
-  virtual unsigned getNumSectionsForPageRemote(unsigned pageSize, unsigned page) const { return 1; }
+  virtual unsigned getNumSectionsForPageRemote(unsigned pageSize, const PageRemote&) const { return 1; }
   void selectSectionForRemote(RemoteSurface*, float value, bool scaled);
   void selectPrevSectionForRemote(RemoteSurface*);
   void selectNextSectionForRemote(RemoteSurface*);
@@ -500,6 +501,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   void reflectChangedParams();
   template <class Update>
   void forActiveRemotes(Update update) const;
+  void updateGridsForChange(const ParamChange&);
   void setKnobOrButton(PageRemote*, unsigned control, float value);
   RemoteParamInfo infoFor(const PageRemote*, unsigned control) const;
   void setRemotePage(RemoteSurface*, unsigned page);

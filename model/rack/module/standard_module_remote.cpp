@@ -111,7 +111,8 @@ void StandardModule::selectPrevSectionForRemote(RemoteSurface* manager) {
 }
 void StandardModule::selectNextSectionForRemote(RemoteSurface* manager) {
   const ModuleRemoteInfo* info = getModuleRemoteInfo(manager);
-  if (info->currSection + 1 < getNumSectionsForPageRemote(info->pageSize, info->currPage))
+  const PageRemote* page = currKnobPageForRemote(manager);
+  if (page && info->currSection + 1 < getNumSectionsForPageRemote(info->pageSize, *page))
     setRemoteSection(manager, info->currSection + 1);
 }
 
@@ -156,14 +157,15 @@ void StandardModule::forActiveRemotes(Update update) const {
 
 void StandardModule::updateRemotesForChangedParams() {
   forActiveRemotes([this](RemoteSurface* manager, ModuleRemoteInfo&) {
-    if (manager->editIsInProgress()) return;
-    for (const auto& change : changedParams_) {
-      if (manager->isGridCtlr()) {
-        gr_UpdateRemoteForParamChange(manager, change);
-      } else {
-        kr_UpdateRemoteForParamChange(manager, change);
-      }
-    }
+    if (manager->isGridCtlr() || manager->editIsInProgress()) return;
+    for (const auto& change : changedParams_) kr_UpdateRemoteForParamChange(manager, change);
+  });
+}
+
+// At once: the notice for the windows comes only to a module that they show.
+void StandardModule::updateGridsForChange(const ParamChange& change) {
+  forActiveRemotes([&](RemoteSurface* manager, ModuleRemoteInfo&) {
+    if (manager->isGridCtlr()) gr_UpdateRemoteForParamChange(manager, change);
   });
 }
 

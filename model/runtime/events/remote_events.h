@@ -6,8 +6,8 @@ namespace quarlo_model {
 // otherwise they are StandardMessages.
 enum RemoteEvent : unsigned {
   // Device input for the managers.
-  kRmWrappedMidi = 4015,  // the value is a MidiEvent for the module in focus
-  kRmOscEvents = 4506,    // as kOscInput, with a list
+  kRmWrappedMidi = 4015,    // the value is a MidiEvent for the module in focus
+  kRmOscEvents = 4506,      // as kOscInput, with a list
   kRmControls = 7616,       // the value is a list of events for the manager, in order: all those that follow
   kRmControlsTaken = 7617,  // the answer
 
@@ -77,6 +77,12 @@ enum RemoteEvent : unsigned {
   // Which stack the windows show.
   kRmStackSelected = 7610,  // its index in the project
   kRmStackActive = 7612,    // its group id
+};
+
+// For the window that mirrors a controller with knobs.
+enum RemoteProperty : unsigned {
+  kEngineRemoteManager = 6021,  // of an engine: an EntityRef of the manager to follow; no answer without one
+  kRemoteStatus = 8005,         // of that manager: a RemoteStatus
 };
 
 }  // namespace quarlo_model

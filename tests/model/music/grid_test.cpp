@@ -35,6 +35,8 @@ TEST(GridKeyboard, PositionsOfKeys) {
   EXPECT_EQ(column, 4u);
   EXPECT_EQ(row, 2u);
   EXPECT_EQ(keyboardColAndRowFor(-1, 0, &column, &row), 0);
+  EXPECT_EQ(keyboardColAndRowFor(4, 1, &column, &row), 0);
+  EXPECT_EQ(keyboardColAndRowFor(0, -1, &column, &row), 0);
   int keyRow = 5, keyColumn = 5;
   EXPECT_EQ(rowAndColForKey(6, &keyRow, &keyColumn, 3), 4);
   EXPECT_EQ(keyColumn, 4);

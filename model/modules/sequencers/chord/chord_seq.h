@@ -61,6 +61,7 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   void copyFrom(Object* source) override;
   void fileWasLoaded() override;
   void handleEvent(Event*) override;
+  const SequencerGrid& gridPages() const override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void copyParamValueToAllPreset(unsigned id, unsigned index) override;
   const char* generatorModuleName() const override { return "ChordSeq"; }

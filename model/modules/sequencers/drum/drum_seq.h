@@ -84,6 +84,7 @@ class DrumSeq final : public ModuleType<DrumSeq, NoteSequencer> {
   void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   bool isKeyboardControllable() const override { return true; }
+  const SequencerGrid& gridPages() const override;
   const char* generatorModuleName() const override { return "DrumSeq"; }
 
   std::span<const unsigned> patternLanes() const override;

@@ -32,6 +32,7 @@ class GateSeq final : public ModuleType<GateSeq, Sequencer> {
   void handleOscAssign(unsigned id, unsigned index, float value) override;
 
   void render(RenderContext*) override;
+  const SequencerGrid& gridPages() const override;
   void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
 
  private:

@@ -64,6 +64,7 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
   uint32_t rowsOf(int step) const { return uint32_t(intValue(kPnPitchBitmap1ID, step)); }  // row r is bit r
 
   void initProductionData() override;
+  const SequencerGrid& gridPages() const override;
   void handleEvent(Event*) override;
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;

@@ -25,6 +25,7 @@ class NoteSetSequencer : public Declared<NoteSetSequencer, MonoNote> {
   bool bitValueForNoteNum(int row, int step) const { return notesOf(step).has(row); }
 
   void handleEvent(Event*) override;
+  const SequencerGrid& gridPages() const override;
   void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages) override;
   int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + kMiddleC; }
   void renderNoteEvents(RenderContext*, NoteFrame, MidiEvent** out, NoteList& sounding) override;
