@@ -27,16 +27,18 @@ class Ladder {
 
   template <Output kOutput>
   void render(const Channels& channels, size_t first, size_t end, Tuning tuning) {
-    const float p = tuning.p, k = tuning.k;
-    // Each stage waits for the one before it, and that chain is what the filter costs. So a stage adds what it knows
-    // already to a single product with its new input.
-    const auto stage = [=](Sides input, Sides lastInput, Sides last) { return input * p + (lastInput * p - last * k); };
+    const float p = tuning.p, k = tuning.k, p2 = p * p, p3 = p2 * p, p4 = p2 * p2;
     auto [b0, b1, b2, b3, b4] = state_;
     for (size_t i = first; i < end; ++i) {
+      // A stage gives p times its input, plus c, which comes from the frame before. The next frame waits for the last
+      // stage, and that wait is what the filter costs: so the last one is worked out without waiting for the others.
+      const Sides c1 = b0 * p - b1 * k, c2 = b1 * p - b2 * k, c3 = b2 * p - b3 * k, c4 = b3 * p - b4 * k;
       const Sides u = Sides{channels.leftIn[i], channels.rightIn[i]} - b4 * tuning.feedback;
-      const Sides s1 = stage(u, b0, b1), s2 = stage(s1, b1, b2), s3 = stage(s2, b2, b3);
-      b4 = clip(stage(s3, b3, b4));
-      b0 = u, b1 = s1, b2 = s2, b3 = s3;
+      b4 = clip(u * p4 + ((c1 * p3 + c2 * p2) + c3 * p + c4));
+      b0 = u;
+      b1 = u * p + c1;
+      b2 = b1 * p + c2;
+      b3 = b2 * p + c3;
       const Sides band = 3 * (b3 - b4);
       const Sides out = kOutput == kLowPass ? b4 : kOutput == kBandPass ? band : (u - b4) - band;
       channels.leftOut[i] = out[0];
