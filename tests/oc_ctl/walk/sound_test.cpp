@@ -14,6 +14,7 @@
 #include "platform/sound_file.h"
 #include "platform/ui/text_field.h"
 #include "support/sound_probes.h"
+#include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
@@ -138,7 +139,11 @@ TEST_F(Sound, DroppedFilesFillPartsAndTheDetailFollowsItsTab) {
   EXPECT_EQ(kit.out<KVTabsButton>("zoneTabsBtn").getTabItem(7)->title(), "Snare");
   EXPECT_EQ(text(kKit, "sampleLbl1"), "");
   EXPECT_NEAR(shownPeak(kKit, "drumWaveform8"), 0.1, 0.001);
-  EXPECT_NEAR(pitchOfPlay(kKit, 7), 500, 0.1);
+  set(kKit, Id::kRunState, 1, 7);
+  EXPECT_EQ(kit.out<KVButton>("playBtn8").intValue(), 1);
+  EXPECT_NEAR(pitchOf(hear()), 500, 0.1);
+  run(1.2);
+  EXPECT_EQ(kit.out<KVButton>("playBtn8").intValue(), 0) << "the lamp goes out with the sound";
 
   kit.viewChangedIntValue(kit.tagOf("zoneTabsBtn"), 4);
   kit.viewChangedFloatValue(kit.tagOf("cutoffKnob"), 33);
@@ -270,6 +275,10 @@ TEST_F(Sound, TheOscillatorIsBuiltInItsPanelAndSaved) {
   EXPECT_EQ(editor(kOscillator)->out<KVMultiButton>("waveNumMBtn").intValue(), 2);
   EXPECT_TRUE(text(kOscillator, "sampleNameLbl").ends_with("cycle.wav"));
   EXPECT_NEAR(shownPeak(kOscillator, "audioWaveform"), 0.1, 0.001);
+  rack().duplicateGroup();
+  finish(), finish();
+  set(kOscillator, quarlo_model::StandardModule::kBypass, 1);  // one of the two
+  EXPECT_NEAR(pitchOf(hear()), 440, 0.1);
 }
 
 TEST_F(Sound, TheDelaysSliderEndsWithItsLine) {
