@@ -1,16 +1,32 @@
 #include <benchmark/benchmark.h>
 
 #include "model/modules/clock/groove_clock.h"
-#include "model/modules/sequencers/mono_note.h"
+#include "model/modules/sequencers/drum/drum_seq.h"
+#include "model/modules/sequencers/poly/poly_note.h"
 #include "model/rack/port/patchbay.h"
 
 namespace quarlo_module {
 namespace {
 
-// Blocks of 512 frames with a note, a controller and humanized timing on every step: how much of each block's time
-// passes while it is made.
+void fill(MonoNote& notes, unsigned step) {  // a note and a controller
+  notes.setIntParamById(kMnCcNumID, 0, 74);
+  notes.setFloatParamById(kMnCc1ID, step, float(step) / 16);
+}
+void fill(PolyNote& notes, unsigned step) {
+  for (int note : {60, 64, 67, 71}) notes.setNoteValue(int(step), note);
+}
+void fill(DrumSeq& drums, unsigned step) {
+  drums.setProperty(quarlo_event::kPropModuleSize, 0, Integer::newInteger(drums.mm(), DrumSeq::kMaxTracks), nullptr);
+  for (int track = 0; track < DrumSeq::kMaxTracks; ++track) {
+    drums.setIntParamById(DrumSeq::kTrackChannel, unsigned(track), track + 1);
+    drums.setFloatParamById(DrumSeq::velocityParamIdForTrack(track), step, 0.5f);
+  }
+}
+
+// Blocks of 512 frames with every step full and humanized: how much of each block's time passes while it is made.
+template <class Type>
 void sequencers(benchmark::State& state) {
-  static const ModuleMeta* metas[] = {GrooveClock::createModuleMeta(), MonoNote::createModuleMeta()};
+  static const ModuleMeta* metas[] = {GrooveClock::createModuleMeta(), Type::createModuleMeta()};
   benchmark::DoNotOptimize(metas);
   MemoryManager memory;
   quarlo_base::Domain domain(memory, quarlo_base::kEngineDomain);
@@ -32,17 +48,16 @@ void sequencers(benchmark::State& state) {
     GrooveClock* clock = GrooveClock::newModule(&memory);
     add(clock);
     for (int64_t i = 0; i < state.range(0); ++i) {
-      MonoNote* notes = MonoNote::newModule(&memory);
+      Type* notes = Type::newModule(&memory);
       for (unsigned step = 0; step < 16; ++step) {
-        notes->setFloatParamById(238, step, 0.5f);
-        notes->setFloatParamById(234, step, float(step) / 16);
+        notes->setFloatParamById(kNsGateLenID, step, 0.5f);
+        fill(*notes, step);
       }
-      notes->setIntParamById(433, 0);
-      notes->setIntParamById(133, 0, 74);
-      notes->setFloatParamById(567, 0.5f);
+      notes->setIntParamById(kNsStepLengthModeID, kStepLengthByTable);
+      notes->setFloatParamById(kNsHumanizeID, 0.5f);
       add(notes);
-      notes->addPortRefParam(28, clock->getPort(kClockPort, kOutputPort, 0)->getPortRef());
-      notes->updateConnections(28);
+      notes->addPortRefParam(kSeqClockInPortID, clock->getPort(kClockPort, kOutputPort, 0)->getPortRef());
+      notes->updateConnections(kSeqClockInPortID);
     }
     clock->start();
     double seconds = 0;
@@ -63,7 +78,9 @@ void sequencers(benchmark::State& state) {
   }
   domain.finishPass();
 }
-BENCHMARK(sequencers)->ArgName("mono-note sequencers")->Arg(1)->Arg(64);
+BENCHMARK(sequencers<MonoNote>)->Arg(1)->Arg(64);
+BENCHMARK(sequencers<PolyNote>)->Arg(64);
+BENCHMARK(sequencers<DrumSeq>)->Arg(64);
 
 }  // namespace
 }  // namespace quarlo_module

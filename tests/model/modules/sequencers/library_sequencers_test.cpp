@@ -1,0 +1,514 @@
+// The sequencers as the library makes them, heard at the stack's MIDI output.
+#include <gmock/gmock.h>
+
+#include "model/library/module_library.h"
+#include "model/modules/midi/note_gen.h"
+#include "model/modules/sequencers/chord/chord_seq.h"
+#include "model/modules/sequencers/drum/drum_seq.h"
+#include "model/modules/sequencers/gate/gate_seq.h"
+#include "model/modules/sequencers/matrix/matrix_seq.h"
+#include "model/modules/sequencers/poly/note_set_sequencer.h"
+#include "model/rack/libraries/chord_library.h"
+#include "support/scratch_folder.h"
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using namespace quarlo_event;
+
+constexpr double kBeat = 2756.25;  // control frames, at 120 BPM
+
+// Plays what the test gives it, into the module that it is cabled to.
+class Keys final : public ModuleType<Keys> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("tkey"), "TestKeys", "TestKeys"}, "Keys", "Test_Keys"};
+  static constexpr auto kParams = extend(StandardModule::kParams, {portParam(kNsMidiOutPortID, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {NoteSequencer::kMidiOut};
+  void render(RenderContext* context) override {
+    if (context->controlFrames == 0) return;
+    for (const auto& [note, down] : moves)
+      addMidiOutputEvent(midiOf(context, kNsMidiOutPortID), 0,
+                         MidiEvent::newMidiEvent(mm(), down ? kNoteOn : kNoteOff, 0, float(note), 0.5f));
+    moves.clear();
+  }
+  std::vector<std::pair<int, bool>> moves;
+};
+
+class Sequencers : public SoundFixture {
+ protected:
+  Sequencers() { library.readLibrary(mm(), platform::Settings(folder.path() + "/settings"), false); }
+
+  template <class Type = NoteSequencer>
+  Type* fromLibrary(const std::string& type) {
+    auto* module = static_cast<Type*>(library.newModule("Qz05_" + type));
+    put(module);
+    return module;
+  }
+  Keys* keysFor(StandardModule* module) {
+    Keys* keys = add<Keys>(1, false);
+    cable(keys, kNsMidiOutPortID, module, kNsMidiInPortID);
+    return keys;
+  }
+  static void draw(NoteSequencer* module, int step, std::initializer_list<int> notes) {
+    if (auto* sets = dynamic_cast<NoteSetSequencer*>(module))
+      for (int note : notes) sets->setNoteValue(step, note);
+    else
+      for (int note : notes)
+        module->setIntParamById(kPnPitchBitmap1ID, step,
+                                module->getIntParamById(kPnPitchBitmap1ID, step) | 1 << (note - 60));
+  }
+
+  struct Sent {
+    double frame;  // since the first
+    std::vector<uint8_t> bytes;
+    bool isOn() const { return bytes[0] >> 4 == 9; }
+  };
+  std::vector<Sent> sent() {
+    std::vector<Sent> notes;
+    uint64_t first = 0;
+    for (const platform::TimedMidi& message : studio.midi.sent(studio.synth)) {
+      if (message.bytes[0] >= 0xa0) continue;
+      if (notes.empty()) first = message.hostNs;
+      notes.push_back({double(message.hostNs - first) * 44100 / 8e9, message.bytes});
+    }
+    return notes;
+  }
+  // From the top, with the transport stopped afterwards.
+  std::vector<Sent> play(double beats) {
+    sent();
+    clock->setResetOnStop(true);
+    run(true);
+    passUntil(beats);
+    const std::vector<Sent> notes = sent();
+    run(false);
+    for (int i = 0; i < 3; ++i) pass();
+    return notes;
+  }
+  static std::string at(const std::vector<Sent>& notes, double frame) {
+    std::string text;
+    for (const Sent& note : notes) {
+      if (std::abs(note.frame - frame) > 2) continue;
+      char bytes[16];
+      std::snprintf(bytes, sizeof bytes, "%02X %02X %02X", note.bytes[0], note.bytes[1], note.bytes[2]);
+      text += (text.empty() ? "" : ", ") + std::string(bytes);
+    }
+    return text;
+  }
+  struct Note {
+    int number;
+    double from, to;  // beats
+  };
+  static void expectNotes(const std::vector<Sent>& sent, const std::vector<Note>& expected) {
+    std::vector<Note> notes;
+    for (const Sent& message : sent) {
+      if (message.isOn()) notes.push_back({message.bytes[1], message.frame / kBeat, -1});
+      for (Note& note : notes)
+        if (!message.isOn() && note.number == message.bytes[1] && note.to < 0) note.to = message.frame / kBeat;
+    }
+    ASSERT_EQ(notes.size(), expected.size());
+    for (size_t i = 0; i < notes.size(); ++i) {
+      EXPECT_EQ(notes[i].number, expected[i].number) << i;
+      EXPECT_NEAR(notes[i].from, expected[i].from, 2.5 / kBeat) << i;
+      EXPECT_NEAR(notes[i].to, expected[i].to, 2.5 / kBeat) << i;
+    }
+  }
+  static std::vector<int> begun(const std::vector<Sent>& notes) {
+    std::vector<int> numbers;
+    for (const Sent& note : notes)
+      if (note.isOn()) numbers.push_back(note.bytes[1]);
+    return numbers;
+  }
+  struct FileNote {
+    double beat;
+    int number;
+    float velocity = 0.5f;
+  };
+  void import(NoteSequencer* module, const std::vector<FileNote>& notes) {
+    ArrayList* events = ArrayList::newArray(mm(), 16);
+    std::multimap<double, MidiEvent*> byBeat;
+    for (const bool on : {false, true})
+      for (const FileNote& note : notes)
+        byBeat.emplace(note.beat + (on ? 0 : 0.25),
+                       MidiEvent::newMidiEvent(mm(), on ? kNoteOn : kNoteOff, 0, float(note.number), note.velocity));
+    for (const auto& [beat, event] : byBeat) {
+      event->setBeatTime(beat);
+      events->add(event);
+    }
+    std::optional<RealtimeScope> realtime;
+    if (faults) realtime.emplace(*faults);
+    module->setProperty(NoteSequencer::kImportedEvents, 0, events, nullptr);
+  }
+
+  ScratchFolder folder;
+  ModuleLibrary library;
+};
+
+// Playing -------------------------------------------------------------------------------------------------------------
+
+TEST_F(Sequencers, ATiedNoteGoesOnOrIsStruckAgain) {
+  for (const char* type : {"PolyNote", "GridSeq", "MatrixSeq"}) {
+    SCOPED_TRACE(type);
+    NoteSequencer* module = fromLibrary(type);
+    draw(module, 0, {60, 64, 67});
+    draw(module, 1, {60, 65, 69});
+    module->setFloatParamById(kNsGateLenID, 0, 1);
+    EXPECT_EQ(at(play(0.6), 690), "90 41 40, 90 45 40, 80 40 40, 80 43 40");
+    module->setFloatParamById(kNsVelocityID, 1, 0.75f);
+    EXPECT_EQ(at(play(0.6), 690), "80 3C 40, 90 3C 5F, 90 41 5F, 90 45 5F, 80 40 40, 80 43 40");
+    remove(module);
+  }
+}
+
+TEST_F(Sequencers, ChordsAreBrokenUpOrStrummed) {
+  ChordSeq* chords = fromLibrary<ChordSeq>("ChordSeq");
+  chords->setFloatParamById(ChordSeq::kArpStepValue, 0, 1);
+  expectNotes(play(3.95), {{60, 0, 1.2}, {64, 4 / 3.0, 4 / 3.0 + 1.2}, {67, 8 / 3.0, 8 / 3.0 + 1.2}});
+
+  const int triads = chords->getIntParamById(ChordSeq::kFamily);
+  const auto sevenths = std::ranges::find(chordFamilies(), std::string("7ths"), &ChordFamilyRow::name);
+  chords->setIntParamById(kMnQuantizeModeID, 1);  // major
+  chords->setIntParamById(ChordSeq::kFamily, 0, int(sevenths - chordFamilies().begin()));
+  expectNotes(play(3.95), {{60, 0, 0.9}, {64, 1, 1.9}, {67, 2, 2.9}, {71, 3, 3.9}});
+
+  chords->setIntParamById(ChordSeq::kFamily, 0, triads);
+  chords->setIntParamById(ChordSeq::kArpMode, ChordSeq::kStrum);
+  expectNotes(play(3.95), {{60, 0, 1.244}, {64, 0.1, 1.244}, {67, 0.2, 1.244}});
+
+  chords->setIntParamById(ChordSeq::kArpMode, ChordSeq::kGateDivide);
+  const std::vector<Sent> notes = play(4.1);
+  EXPECT_EQ(at(notes, 3.6 * kBeat), "80 3C 40, 80 40 40, 80 43 40");
+  EXPECT_EQ(at(notes, 11025), "90 3C 40, 90 40 40, 90 43 40");
+}
+
+TEST_F(Sequencers, AChordInOnePresetSpoilsNoOther) {
+  ChordSeq* chords = fromLibrary<ChordSeq>("ChordSeq");
+  chords->setIntParamById(ChordSeq::kType, 0, 2);
+  stack->snapshotPreset();
+  for (const int type : {1, 3}) chords->setIntParamById(ChordSeq::kType, 0, type);
+  const Ref<ChordSeq> opened = fromFile(chords);
+  for (unsigned preset : {0, 1})
+    EXPECT_EQ(opened->getPreset(preset)->getParamById(ChordSeq::kType, 0).asInt(),
+              chords->getPreset(preset) == chords->currPreset() ? 3 : 2);
+}
+
+TEST_F(Sequencers, TheArpeggiatorKeepsTheKeysThatAreHeld) {
+  NoteSequencer* arpeggiator = fromLibrary("MatrixArp");
+  arpeggiator->setIntParamById(kSeqAutoResetID, 5);
+  Keys* keys = keysFor(arpeggiator);
+  run(true);
+  passUntil(0.3);
+  keys->moves = {{67, true}, {60, true}, {64, true}};
+  passUntil(0.95);
+  EXPECT_THAT(sent(), IsEmpty());
+  passUntil(1.9);
+  EXPECT_THAT(begun(sent()), ElementsAre(60, 64, 67, 60));
+  passUntil(5.9);
+  keys->moves = {{64, false}};
+  sent();
+  passUntil(9.9);
+  EXPECT_THAT(begun(sent()), testing::AllOf(testing::SizeIs(16), testing::Each(testing::AnyOf(60, 67)),
+                                            testing::Contains(60), testing::Contains(67)));
+  keys->moves = {{60, false}, {67, false}};
+  passUntil(12);
+  EXPECT_THAT(begun(sent()), IsEmpty());
+}
+
+TEST_F(Sequencers, GatesDriveANoteGenerator) {
+  StandardModule* divider = fromLibrary<StandardModule>("PtchSeq");
+  GateSeq* gates = fromLibrary<GateSeq>("GateSeq");
+  auto* generator = fromLibrary<StandardModule>("NoteGen");
+  generator->setIntParamById(NoteGen::kLegato, 0);
+  expectNotes(play(1.9), {{60, 0, 0.125}, {60, 1, 1.125}});
+  gates->setFloatParamById(GateSeq::kGateTime, 1.5f);
+  expectNotes(play(0.9), {{60, 0, 517 / kBeat}});
+
+  gates->setFloatParamById(GateSeq::kGateTime, 1);
+  divider->setIntParamById(kSeqQuantizeFlagID, 0);
+  divider->setFloatParamById(kSeqStepValueID, 0, 4.7f);
+  cable(gates, GateSeq::kDivideIn, divider, kSeqCtlOutPortID);
+  const std::vector<Sent> notes = play(0.9);
+  ASSERT_EQ(notes.size(), 8u);
+  for (size_t i = 0; i < 8; ++i) EXPECT_NEAR(notes[i].frame, double(i) * kBeat / 32, 2) << i;
+}
+
+// Running -------------------------------------------------------------------------------------------------------------
+
+TEST_F(Sequencers, APlayThatWaitsCanBeTakenBack) {
+  run(true);
+  passUntil(0.5);
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->setIntParamById(kSeqLoopModeID, 0);
+  for (const int beat : {1, 2}) {
+    passUntil(beat);
+    notes->setIntParamById(kSeqRunStateID, beat == 1);
+  }
+  sent();
+  passUntil(5);
+  EXPECT_THAT(sent(), IsEmpty());
+  EXPECT_EQ(notes->getIntParamById(kSeqRunStateID), 0);
+  run(false);
+  pass();
+  notes->setIntParamById(kSeqRunStateID, 1);
+  pass();
+  EXPECT_TRUE(clock->isRunning());
+}
+
+TEST_F(Sequencers, KeysStartAndStopThem) {
+  const struct {
+    music::PlayMode mode;
+    std::array<bool, 4> plays;  // after a key goes down, up, down, up
+  } cases[] = {{music::kMidiPlay, {true, true, true, true}},
+               {music::kMidiGated, {true, false, true, false}},
+               {music::kMidiToggle, {true, true, false, false}}};
+  for (const auto& [mode, plays] : cases) {
+    NoteSequencer* notes = fromLibrary("MonoNote");
+    notes->setIntParamById(kSeqRunModeID, mode);
+    Keys* keys = keysFor(notes);
+    run(true);
+    for (size_t move = 0; move < plays.size(); ++move) {
+      keys->moves = {{60, move % 2 == 0}};
+      pass();
+      sent();
+      passUntil(clock->getCurrBeat() + 2.2);
+      EXPECT_EQ(!begun(sent()).empty(), plays[move]) << mode << " " << move;
+    }
+    remove(keys);
+    remove(notes);
+  }
+}
+
+// Editing -------------------------------------------------------------------------------------------------------------
+
+TEST_F(Sequencers, WhatIsCopiedToAllPresetsPlaysThere) {
+  numPresets = 2;
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->setCurrPreset(0);
+  notes->setIntParamById(kNsBasePitchNoteID, 3);
+  notes->setIntParamById(kSeqSizeID, 32);
+  for (unsigned id : {unsigned(kNsBasePitchNoteID), unsigned(kSeqSizeID)}) notes->copyParamValueToAllPreset(id, 0);
+  notes->setCurrPreset(1);
+  EXPECT_EQ(notes->getIntParamById(kNsBaseNoteNumID), 63);
+  notes->setFloatParamById(kNsProbabilityID, 20, 0.5f);
+  EXPECT_EQ(notes->getFloatParamById(kNsProbabilityID, 17), 1);
+}
+
+TEST_F(Sequencers, SettingsArriveWholeWhileStepsAreSelected) {
+  DrumSeq *from = fromLibrary<DrumSeq>("DrumSeq"), *to = fromLibrary<DrumSeq>("DrumSeq");
+  for (unsigned step : {1, 2}) {
+    for (unsigned lane : {kNsGateLenID, kDsStepValues1ID}) from->setFloatParamById(lane, step, 0.1f * float(step));
+    to->setIntParamById(kSeqStepSelectID, step, 1);
+  }
+  to->loadParamValuesFromModule(from);
+  for (unsigned step : {1, 2})
+    for (unsigned lane : {kNsGateLenID, kDsStepValues1ID})
+      EXPECT_EQ(to->getFloatParamById(lane, step), 0.1f * float(step));
+}
+
+TEST_F(Sequencers, ChordsAreRecordedAfterAKeyWasLost) {
+  auto* poly = fromLibrary<NoteSetSequencer>("PolyNote");
+  const auto key = [&](unsigned type, float note) {
+    poly->addPerfCtlrEvent(MidiEvent::newMidiEvent(mm(), type, 0, note, 0.5f));
+    pass();
+  };
+  poly->setIntParamById(kSeqMidiInputModeID, kInputStepRec);
+  key(kNoteOn, 50);
+  poly->setIntParamById(kSeqMidiInputModeID, kInputOff);
+  key(kNoteOff, 50);
+  poly->setIntParamById(kSeqMidiInputModeID, kInputStepRec);
+  for (const unsigned type : {kNoteOn, kNoteOff})
+    for (const float note : {60.f, 64.f}) key(type, note);
+  EXPECT_EQ(poly->getIntParamById(kSeqCursorID), 1);
+  EXPECT_THAT(begun(play(0.2)), ElementsAre(60, 64));
+}
+
+TEST_F(Sequencers, AFileArrivesWithAllItsNotes) {
+  auto* poly = fromLibrary<NoteSetSequencer>("PolyNote");
+  std::vector<FileNote> chords;
+  for (int step = 0; step < 64; ++step)
+    for (int note : {48, 52, 55, 60, 60}) chords.push_back({step / 4.0, note + step % 12, float(step + 1) / 64});
+  import(poly, chords);
+  RealtimeFaults counted;
+  faults = &counted;
+  import(poly, chords);
+  import(poly, {});
+  faults = nullptr;
+  EXPECT_EQ(counted.total(), 0);
+  for (int step = 0; step < 64; ++step) {
+    for (int note : {48, 52, 55, 60}) EXPECT_TRUE(poly->bitValueForNoteNum(note + step % 12, step)) << step;
+    EXPECT_EQ(poly->getFloatParamById(kNsVelocityID, step), float(step + 1) / 64);
+  }
+
+  NoteSequencer* mono = fromLibrary("MonoNote");
+  import(mono, {{0, 62}, {0.25, 75}, { 0.5, 93 }});
+  EXPECT_EQ(mono->getIntParamById(kSeqRangeID), 2);
+}
+
+// Whatever happens ----------------------------------------------------------------------------------------------------
+
+class AnySequencer : public Sequencers, public testing::WithParamInterface<const char*> {
+ protected:
+  int upTo(int n) { return int(random() % unsigned(n)); }
+  // Any value for any item of a parameter that a musician can reach.
+  void turnSomething(StandardModule* module) {
+    const ArrayList* params = module->getModuleMeta()->getParamMetaList();
+    const auto* param = params->get<ParamMeta>(size_t(upTo(int(params->size()))));
+    if ((param->type != kIntParam && param->type != kFloatParam) || param->paramId == kSeqBeatsPerStepID) return;
+    const unsigned id = param->paramId, index = unsigned(upTo(std::max(1, int(param->numIndexedItems))));
+    const float min = param->minValue.asFloat(), max = param->maxValue.asFloat();
+    const float value = min + (max - min) * float(upTo(17)) / 16;
+    param->type == kIntParam ? module->setIntParamById(id, index, int(value))
+                             : module->setFloatParamById(id, index, value);
+  }
+  const unsigned seed = std::random_device{}();
+  std::mt19937 random{seed};
+};
+
+class AnyNoteSequencer : public AnySequencer {
+ protected:
+  void meddle(NoteSequencer* notes, Keys* keys) {
+    const auto set = [&](unsigned id, int value) { notes->setIntParamById(id, value); };
+    const int key = 36 + upTo(4) * 2;
+    switch (upTo(32)) {
+      case 0:
+        return run(upTo(4));
+      case 1:
+        clock->locate(upTo(64) / 4.0);
+        return notes->locate(clock->getCurrBeat());
+      case 2:
+        return notes->reset();
+      case 3:
+        return notes->setTimelineMute(!upTo(4));
+      case 4:
+        notes->setCurrPreset(unsigned(upTo(3)));
+        return notes->updateConnections();
+      case 5:
+        return set(StandardModule::kBypass, !upTo(4));
+      case 6:
+        return set(kSeqRunStateID, upTo(4) != 0);
+      case 7:
+        return set(kNsMainMuteID, !upTo(4));
+      case 8:
+        return set(kSeqRunModeID, upTo(3) ? music::kPlayNormal : music::kMidiPlay + upTo(3));
+      case 9:
+        return set(kSeqRecOnID, upTo(2));
+      case 10:
+        return set(kSeqRecModeID, upTo(2));
+      case 11:
+        return set(kSeqMidiInputModeID, upTo(4));  // keys that pass through are their player's to end
+      case 12:
+      case 13:
+        return keys->moves.push_back({key, upTo(2)});
+      case 14:
+        return notes->setProperty(kPropModuleSize, 0, Integer::newInteger(mm(), 1 + upTo(16)), nullptr);
+      case 15:
+        return command(notes, kSeqPlayStep, Integer::newInteger(mm(), upTo(16)));
+      case 16:
+        return command(notes, kSeqStopStep);
+      case 17:
+        return command(notes, upTo(8) ? kEvolveXEvent + upTo(3) : kSeqRandomize);
+      case 18:
+        return notes->setFloatParamById(kNsGateLenID, unsigned(upTo(16)), float(upTo(3)) / 2);
+      case 19:
+        return notes->setFloatParamById(kNsHumanizeID, float(upTo(2)));
+      case 20:
+        return set(kSeqClockDivModeID, 6);
+      case 21:
+      case 22:
+      case 23:
+      case 24:
+        turnSomething(notes);
+        if (notes->getIntParamById(kSeqMidiInputModeID) == kInputThru) set(kSeqMidiInputModeID, kInputOff);
+    }
+  }
+};
+
+TEST_P(AnyNoteSequencer, EndsEveryNote) {
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  numPresets = 3;
+  NoteSequencer* notes = fromLibrary(GetParam());
+  Keys* keys = keysFor(notes);
+  Listener* heard = add<Listener>(~0u, false);
+  cable(notes, kNsMidiOutPortID, heard, kNsMidiInPortID);
+  for (StandardModule* module : std::initializer_list<StandardModule*>{notes, keys})
+    module->copyAllRoutingsToAllPresets();
+  command(notes, kSeqRandomize);
+  keys->moves.reserve(64);
+
+  std::map<std::pair<unsigned, int>, int> sounding;
+  int begun = 0;
+  const auto listen = [&] {
+    pass();
+    for (const auto& event : std::exchange(heard->heard, {})) {
+      int& count = sounding[{event.channel, int(event.data2)}];
+      if (event.type == kNoteOn) ++count, ++begun;
+      if (event.type == kNoteOff && count > 0) --count;
+      if (event.type == kNoteOn && (event.data2 < 0 || event.data2 > 127)) ADD_FAILURE() << "note " << event.data2;
+    }
+  };
+  for (int i = 0; i < 3000 || (begun < 20 && i < 30000); ++i) {
+    meddle(notes, keys);
+    splitNext = upTo(4) ? 0 : unsigned(upTo(64));
+    listen();
+  }
+  remove(notes);
+  listen();
+  EXPECT_GE(begun, 20);
+  for (const auto& [note, count] : sounding)
+    EXPECT_EQ(count, 0) << "note " << note.second << " on channel " << note.first + 1;
+}
+
+TEST_P(AnyNoteSequencer, PlaysAndEvolvesWithoutTheSystemsHelp) {
+  NoteSequencer* notes = fromLibrary(GetParam());
+  notes->setIntParamById(kSeqRunModeID, music::kPlayNormal);
+  notes->setIntParamById(kSeqClockDivModeID, 6);
+  command(notes, kSeqRandomize);
+  run(true);
+  RealtimeFaults counted;
+  for (int i = 0; i < 600; ++i) {
+    if (i == 300) faults = &counted;
+    {
+      std::optional<RealtimeScope> realtime;
+      if (faults) realtime.emplace(*faults);
+      notes->evolve(i % 3, 1);
+      if (dynamic_cast<ChordSeq*>(notes)) notes->setIntParamById(ChordSeq::kFamily, upTo(8), upTo(6));
+    }
+    pass();
+    sent();
+  }
+  faults = nullptr;
+  EXPECT_EQ(counted.total(), 0);
+}
+
+TEST_P(AnySequencer, SurvivesDamagedNumbers) {
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  auto* module = fromLibrary<Sequencer>(GetParam());
+  const ArrayList* params = module->getModuleMeta()->getParamMetaList();
+  const ParamValue damage[] = {1 << 30, -7, INT32_MIN, INT32_MAX, 1e20f, -1e20f, 1e-30f, std::nanf("")};
+  command(module, kSeqRandomize);
+  run(true);
+  for (unsigned row = 0; row < params->size(); ++row) {
+    const auto* param = params->get<ParamMeta>(row);
+    if (param->type != kIntParam && param->type != kFloatParam) continue;
+    module->setProperty(kPropModuleSize, 0, Integer::newInteger(mm(), upTo(2) ? 17 : -1), nullptr);
+    for (const ParamValue value : {damage[upTo(4)], damage[4 + upTo(4)], param->initialValue}) {
+      for (unsigned i = 0; i < std::max(1u, unsigned(param->numIndexedItems)); ++i)
+        module->currPreset()->setParamById(param->paramId, i, value);
+      module->locate(upTo(8) ? upTo(16) / 4.0 : 1e12);
+      module->evolve(upTo(3), 1);
+      pass();
+    }
+  }
+}
+
+constexpr const char* kNoteSequencers[] = {"MonoNote", "PolyNote",  "GridSeq",  "ChordSeq",
+                                           "DrumSeq",  "MatrixSeq", "MatrixArp"};
+const auto kByName = [](const auto& info) { return std::string(info.param); };
+INSTANTIATE_TEST_SUITE_P(Notes, AnyNoteSequencer, testing::ValuesIn(kNoteSequencers), kByName);
+INSTANTIATE_TEST_SUITE_P(Notes, AnySequencer, testing::ValuesIn(kNoteSequencers), kByName);
+INSTANTIATE_TEST_SUITE_P(Signals, AnySequencer, testing::Values("GateSeq", "PtchSeq"), kByName);
+
+}  // namespace
+}  // namespace quarlo_module

@@ -1,0 +1,308 @@
+// Chords, beats and arpeggios: made in the panels, heard at the stack's MIDI output.
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <set>
+
+#include "model/modules/sequencers/drum/drum_seq.h"
+#include "model/modules/sequencers/matrix/matrix_seq.h"
+#include "model/modules/sequencers/poly/note_set_sequencer.h"
+#include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/poly/kc_grid_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/poly/kc_poly_note_ctlr.h"
+#include "oc_ctl/support/studio.h"
+#include "platform/files.h"
+#include "platform/ui/text_field.h"
+#include "views/kv_button.h"
+#include "views/kv_module_bg_view.h"
+#include "views/kv_multi_button.h"
+#include "views/kv_number_box.h"
+#include "views/kv_seq_view.h"
+#include "views/kv_slider_row2.h"
+
+namespace {
+
+using namespace quarlo_module;
+using testing::ElementsAre;
+
+class SequencerPanels : public Studio {
+ protected:
+  template <class Type = NoteSequencer>
+  Type& moduleOf(const std::string& type) {
+    const auto* project = application->getEngine().getSession(0);
+    return *static_cast<Type*>(project->getGroup(1)->getModuleByModId(unsigned(editor(type)->moduleId())));
+  }
+  void saveAndOpen() {
+    const std::string song = folder.path() + "/Song.kmp";
+    hand.nameFileInDialog(song);
+    program->saveProjectAs();
+    settle();
+    endProgram();
+    startProgram(song);
+    settle();
+  }
+  void drop(KCModuleCtlr& panel, const std::string& path) {
+    ui::Pasteboard files;
+    files.files = {path};
+    const ui::DragInfo drag{files, {}, nullptr};
+    auto& body = panel.out<KVModuleBgView>("_bodyView");
+    EXPECT_EQ(body.draggingEntered(drag), ui::DragOp::Link);
+    EXPECT_TRUE(body.performDragOperation(drag));
+    settle();
+  }
+
+  // Note-ons and note-offs by the control frame, counted from the first.
+  using Heard = std::multimap<int, std::string>;
+  Heard heard() {
+    Heard notes;
+    uint64_t first = 0;
+    for (const auto& [hostNs, bytes] : midi->sent(midi->destinations()[0].address)) {
+      if (bytes[0] >= 0xa0) continue;
+      if (notes.empty()) first = hostNs;
+      char text[16];
+      std::snprintf(text, sizeof text, "%02X %02X %02X", bytes[0], bytes[1], bytes[2]);
+      notes.emplace(int(std::lround(double(hostNs - first) * kSampleRate / 8e9)), text);
+    }
+    return notes;
+  }
+  Heard playFor(double seconds) {
+    heard();
+    hand.key(session().window(), "Space");
+    run(seconds);
+    const Heard notes = heard();
+    hand.key(session().window(), "Space");
+    return notes;
+  }
+  static std::string at(const Heard& notes, int frame) {
+    std::string text;
+    for (const auto& [when, bytes] : notes)
+      if (std::abs(when - frame) <= 2) text += (text.empty() ? "" : ", ") + bytes;
+    return text;
+  }
+
+  static bool hasMidicsv() { return std::system("command -v midicsv >/dev/null") == 0; }
+  struct FileNote {
+    int tick, number;
+    bool isOn;
+    bool operator==(const FileNote&) const = default;
+  };
+  static std::vector<FileNote> readByMidicsv(const std::string& path) {
+    std::vector<FileNote> notes;
+    std::unique_ptr<FILE, int (*)(FILE*)> lines(popen(("midicsv '" + path + "'").c_str(), "r"), pclose);
+    for (char line[256], kind[8]; fgets(line, sizeof line, lines.get());)
+      if (int tick, number; std::sscanf(line, "%*d, %d, Note_%7[a-z_], %*d, %d", &tick, kind, &number) == 3)
+        notes.push_back({tick, number, kind[1] == 'n'});
+    return notes;
+  }
+};
+
+class NoteGrids : public SequencerPanels, public testing::WithParamInterface<const char*> {
+ protected:
+  void clickNote(KCModuleCtlr& panel, int note) {
+    if (auto* poly = dynamic_cast<KCPolyNoteCtlr*>(&panel)) {
+      const KVMatrixRow& row = poly->pitchMatrixRow(note / 32);
+      return hand.click(row, {10, row.frame().h * (note % 32 + 0.5) / 32});
+    }
+    const KVNoteView& roll = static_cast<KCGridSeqCtlr&>(panel).noteView();
+    hand.click(roll, {10, roll.frame().h * (note + 0.5) / 128});
+  }
+};
+
+TEST_P(NoteGrids, AChordIsDrawnPlayedKeptAndExported) {
+  const std::string type = GetParam();
+  startProgram();
+  KCModuleCtlr& panel = addModule(type);
+  const auto words = [&] {
+    return std::pair(moduleOf(type).getIntParamById(kPnPitchBitmap2ID),
+                     moduleOf(type).getIntParamById(kPnPitchBitmap3ID));
+  };
+  if (panel.has("_editModeMBtn")) {
+    clickNote(panel, 62);  // only selects
+    const auto& modes = panel.out<KVMultiButton>("_editModeMBtn");
+    for (int twice = 0; twice < 2; ++twice) hand.click(modes, {modes.frame().w * 0.75, 5});
+  }
+  for (const int note : {60, 63, 64, 67}) clickNote(panel, note);
+  EXPECT_EQ(words(), std::pair(-1879048192, 9));
+  hand.key(session().window(), "Ctrl+Z");
+  EXPECT_EQ(words(), std::pair(-1879048192, 1));
+  hand.key(session().window(), "Ctrl+Shift+Z");
+  savePicture(type);
+  hand.click(panel.out<KVButton>("_showTimingAndVelocity"));
+  savePicture(type + "-no-lanes");
+  auto& sizes = panel.out<KVMenuButton>("_modSizeMenu");
+  hand.choose(sizes, sizes.getKVMenu()->itemAtIndex(1)->title());
+  hand.click(panel.out<KVButton>("_showTimingAndVelocity"));
+  savePicture(type + "-taller");
+
+  saveAndOpen();
+  EXPECT_EQ(words(), std::pair(-1879048192, 9));
+  EXPECT_EQ(editor(type)->bodyView()->frame().h, 670);
+  const Heard notes = playFor(0.3);
+  EXPECT_EQ(at(notes, 0), "90 3C 40, 90 3F 40, 90 40 40, 90 43 40");
+  EXPECT_EQ(at(notes, 345), "80 3C 40, 80 3F 40, 80 40 40, 80 43 40");
+
+  if (!hasMidicsv()) return;
+  const std::string path = folder.path() + "/Chord.mid";
+  editor(type)->setProperty(NoteSequencer::kExportPath, nullptr,
+                            quarlo_base::String::newFromCString(editor(type)->mm(), path));
+  program->finishPass();
+  settle();
+  std::vector<FileNote> expected;
+  for (const int tick : {0, 120})
+    for (const int note : {60, 63, 64, 67}) expected.push_back({tick, note, tick == 0});
+  EXPECT_TRUE(readByMidicsv(path) == expected);
+}
+
+INSTANTIATE_TEST_SUITE_P(Both, NoteGrids, testing::Values("Qz05_PolyNote", "Qz05_GridSeq"));
+
+TEST_F(SequencerPanels, ADrumLoopFindsItsTracks) {
+  if (!hasMidicsv()) GTEST_SKIP() << "needs the package midicsv";
+  const std::string path = folder.path() + "/Beat.mid";
+  std::ofstream csv(path + ".csv");
+  csv << "0, 0, Header, 0, 1, 96\n1, 0, Start_track\n";
+  for (int step = 0; step < 16; ++step)
+    for (const bool on : {true, false})
+      for (const auto& [note, velocity, plays] :
+           {std::tuple{42, 64, true}, {36, 127, step % 4 == 0}, {38, 100, step % 8 == 4}})
+        if (plays)
+          csv << "1, " << 24 * (step + !on) << (on ? ", Note_on_c" : ", Note_off_c") << ", 0, " << note << ", "
+              << velocity << "\n";
+  csv << "1, 384, End_track\n0, 0, End_of_file\n" << std::flush;
+  ASSERT_EQ(std::system(("csvmidi '" + path + ".csv' '" + path + "'").c_str()), 0);
+
+  startProgram();
+  KCModuleCtlr& panel = addModule("Qz05_DrumSeq");
+  drop(panel, path);
+  savePicture("drums");
+  hand.choose(panel.out<KVMenuButton>("_modSizeMenu"), "16");
+  hand.inNextDialog([&](ui::Window& window) {
+    firstIn<ui::TextField>(*window.contentView(), [](auto& field) { return field.editable(); })->setText("Cowbell");
+    hand.pressInDialog("OK");
+  });
+  panel.editViewItem(panel.out<KVLabel>("_track12Label"));
+  settle();
+
+  saveAndOpen();
+  KCModuleCtlr& opened = *editor("Qz05_DrumSeq");
+  savePicture("drums-16");
+  EXPECT_EQ(opened.bodyView()->frame().h, 1210);
+  EXPECT_EQ(opened.out<KVLabel>("_track12Label").stringValue(), "Cowbell");
+  EXPECT_EQ(opened.out<KVSliderRow2>("_track1Row").stepValueAt(4), 1);
+  EXPECT_NEAR(opened.out<KVSliderRow2>("_track5Row").stepValueAt(3), 0.5, 0.01);
+  EXPECT_EQ(opened.out<KVMenuButton>("_baseNote2Menu").intValue(), 2);
+  EXPECT_EQ(opened.out<KVMenuButton>("_baseOctave2Menu").intValue(), 3);
+  const Heard notes = playFor(2.1);
+  EXPECT_EQ(std::ranges::count_if(notes, [](const auto& note) { return note.first < 11000 && note.second[0] == '9'; }),
+            22);
+  EXPECT_EQ(at(notes, 2756), "90 24 7F, 90 26 64, 90 2A 40");
+}
+
+TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
+  startProgram();
+  auto& panel = static_cast<KCChordSeqCtlr&>(addModule("Qz05_ChordSeq"));
+  const auto choose = [&](int step, const char* menu, const char* title) {
+    hand.choose(panel.stepCtlr(step).menu(menu), title);
+  };
+  const auto typeOf = [&](int step) { return panel.stepCtlr(step).menu("_chordNameMenu").selectedItemTitle(); };
+  const auto labelsOf = [&](int step) {
+    std::vector<int> notes;
+    for (int voice = 0; voice < KCChordStepCtlr::kVoices; ++voice)
+      if (const std::string text = panel.stepCtlr(step).voiceLabel(voice).stringValue(); !text.empty())
+        notes.push_back(60 + std::stoi(text));
+    std::ranges::sort(notes);
+    return notes;
+  };
+  const auto firstChord = [&] {
+    std::vector<int> notes;
+    for (const auto& [frame, bytes] : playFor(0.1)) notes.push_back(std::stoi(bytes.substr(3), nullptr, 16));
+    std::ranges::sort(notes);
+    return notes;
+  };
+
+  hand.choose(panel.out<KVMenuButton>("_quantizeMenu"), "Major");
+  std::vector<std::string> types;
+  for (const char* degree : {"I", "II", "III", "IV", "V", "VI", "VII"}) {
+    choose(int(types.size()), "_chordBaseMenu", degree);
+    types.push_back(typeOf(int(types.size())));
+  }
+  EXPECT_THAT(types, ElementsAre("Maj", "Min", "Min", "Maj", "Maj", "Min", "Dim"));
+
+  choose(0, "_chordBaseMenu", "V");
+  choose(0, "_chordFamilyMenu", "7ths");
+  EXPECT_EQ(typeOf(0), "Dom7");
+  EXPECT_THAT(firstChord(), ElementsAre(67, 71, 74, 77));
+  choose(0, "_inversionMenu", "1");
+  choose(0, "_spacingMenu", "1");
+  EXPECT_THAT(firstChord(), ElementsAre(71, 74, 77, 91));
+  EXPECT_THAT(labelsOf(0), ElementsAre(71, 74, 77, 91));
+  savePicture("chords");
+
+  choose(1, "_chordNameMenu", "sus4");
+  hand.click(panel.out<KVButton>("_shiftLeftBtn"));
+  EXPECT_EQ(typeOf(0), "sus4");
+  EXPECT_THAT(firstChord(), ElementsAre(62, 67, 69));
+
+  for (int i = 0; i < 30 && typeOf(0) == "sus4"; ++i) hand.click(panel.out<KVButton>("_evolveXBtn"));
+  EXPECT_EQ(firstChord(), labelsOf(0));
+  EXPECT_EQ(typeOf(0) == "sus4", labelsOf(0) == (std::vector{62, 67, 69}));
+  hand.click(panel.out<KVButton>("_zeroAllPitchBtn"));
+  EXPECT_EQ(typeOf(0), "Maj");
+  EXPECT_THAT(labelsOf(0), ElementsAre(60, 64, 67));
+  EXPECT_THAT(firstChord(), ElementsAre(60, 64, 67));
+}
+
+TEST_F(SequencerPanels, TheArpeggiatorShowsTheKeysThatAreHeld) {
+  startProgram();
+  KCModuleCtlr& panel = addModule("Qz05_MatrixArp");
+  hand.key(session().window(), "Space");
+  for (const uint8_t key : {67, 60, 64}) play({0x90, key, 100});
+  run(0.5);
+  savePicture("arpeggiator");
+  for (int row = 1; row <= MatrixSeq::kRows; ++row)
+    EXPECT_EQ(panel.out<KVButton>("_mute" + std::to_string(row) + "Btn").intValue(), row > 3) << row;
+  for (const auto& [outlet, note] :
+       {std::pair{"_baseNote1NumBox", 60}, {"_baseNote2NumBox", 64}, {"_baseNote3NumBox", 67}})
+    EXPECT_EQ(panel.out<KVNumberBox>(outlet).intValue(), note);
+  EXPECT_EQ(panel.out<KVRow>("_pitchMatrixRow").endStep(), 2);
+}
+
+TEST_F(SequencerPanels, ThePhraseIsOnlyDrawn) {
+  platform::Settings(folder.path() + "/settings").set("EnablePhraseSeq", true);
+  startProgram();
+  addModule("Qz05_PhraseSeq");
+  savePicture("phrase");
+  EXPECT_TRUE(playFor(0.5).empty());
+}
+
+TEST_F(SequencerPanels, SlowSongsOfOthersBringOnlyTheirOwnNotes) {
+  std::vector<std::string> songs = platform::filesBelow("/usr/share/games/openttd/baseset");
+  std::erase_if(songs, [](const std::string& path) { return !path.ends_with(".mid"); });
+  if (songs.empty() || !hasMidicsv()) GTEST_SKIP() << "needs the packages openttd-openmsx and midicsv";
+  startProgram();
+  const char* const types[] = {"Qz05_PolyNote", "Qz05_GridSeq", "Qz05_DrumSeq"};
+  for (const char* type : types) addModule(type);
+  int arrived = 0;
+  for (const std::string& song : songs) {
+    std::set<int> listed;
+    for (const FileNote& note : readByMidicsv(song)) listed.insert(note.number);
+    for (const char* type : types) {
+      editor(type)->setParam(1, kSeqClearSeqID);
+      drop(*editor(type), song);
+      NoteSequencer& module = moduleOf(type);
+      const auto check = [&](int note) {
+        EXPECT_TRUE(listed.contains(note)) << song << " " << type << " " << note;
+        ++arrived;
+      };
+      for (int step = 0; step < module.getIntParamById(kSeqSizeID); ++step) {
+        if (const auto* sets = dynamic_cast<NoteSetSequencer*>(&module)) sets->notesOf(step).forEach(check);
+        if (const auto* drums = dynamic_cast<DrumSeq*>(&module))
+          for (int track = 0; track < drums->getNumActiveTracks(); ++track)
+            if (drums->hitOf(track, step) > 0) check(drums->getNoteNumForTrack(track));
+      }
+    }
+  }
+  RecordProperty("notes", arrived);
+  EXPECT_GT(arrived, 0);
+}
+
+}  // namespace
