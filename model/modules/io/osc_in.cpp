@@ -26,11 +26,6 @@ void OscIn::fields(Fields& f) {
   f.own(midi_);
 }
 
-void OscIn::subObjects(Fields& f) {
-  ModuleType::subObjects(f);
-  f.ref(address_);
-}
-
 void OscIn::wasRead() {
   ModuleType::wasRead();
   if (!address_) address_ = String::newFromCString(mm(), kNoAddress);

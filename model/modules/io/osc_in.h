@@ -40,7 +40,6 @@ class OscIn final : public ModuleType<OscIn> {
   enum : unsigned { kPropOscAddress = 1106, kPropOscValue = 1107 };  // the argument of the second counts from 1
 
   void fields(Fields&) override;
-  void subObjects(Fields&) override;
   void wasRead() override;
   void copyFrom(Object* source) override;
   void initProductionData() override;

@@ -81,6 +81,7 @@ void StandardModule::subObjects(Fields& f) {
   f.ref(generatorAlgName_);
   f.ref(linkedRemotes_);
   f.ref(compModMeta_);
+  fields(f);  // what a type adds; nothing is written twice
 }
 
 void StandardModule::wasRead() {

@@ -32,6 +32,10 @@ class SequencerPanels : public Studio {
     const auto* project = application->getEngine().getSession(0);
     return *static_cast<Type*>(project->getGroup(1)->getModuleByModId(unsigned(editor(type)->moduleId())));
   }
+  void startProgram(const std::string& project = {}) {
+    Studio::startProgram(project);
+    session().window().setSize({1280, 1050});
+  }
   void saveAndOpen() {
     const std::string song = folder.path() + "/Song.kmp";
     hand.nameFileInDialog(song);
@@ -254,6 +258,7 @@ TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
 TEST_F(SequencerPanels, TheArpeggiatorShowsTheKeysThatAreHeld) {
   startProgram();
   KCModuleCtlr& panel = addModule("Qz05_MatrixArp");
+  hand.choose(editor("Qz05_GroupIn")->out<KVMenuButton>("_midiInMenu"), "Keys");
   hand.key(session().window(), "Space");
   for (const uint8_t key : {67, 60, 64}) play({0x90, key, 100});
   run(0.5);
@@ -286,7 +291,7 @@ TEST_F(SequencerPanels, SlowSongsOfOthersBringOnlyTheirOwnNotes) {
     std::set<int> listed;
     for (const FileNote& note : readByMidicsv(song)) listed.insert(note.number);
     for (const char* type : types) {
-      editor(type)->setParam(1, kSeqClearSeqID);
+      for (const int pressed : {1, 0}) editor(type)->setParam(pressed, kSeqClearSeqID);
       drop(*editor(type), song);
       NoteSequencer& module = moduleOf(type);
       const auto check = [&](int note) {

@@ -188,6 +188,7 @@ TEST_F(Sequencers, AChordInOnePresetSpoilsNoOther) {
   chords->setIntParamById(ChordSeq::kType, 0, 2);
   stack->snapshotPreset();
   for (const int type : {1, 3}) chords->setIntParamById(ChordSeq::kType, 0, type);
+  for (unsigned preset : {0, 1}) chords->getPreset(preset)->setParamById(ChordSeq::kType, 0, 0);  // as in another order
   const Ref<ChordSeq> opened = fromFile(chords);
   for (unsigned preset : {0, 1})
     EXPECT_EQ(opened->getPreset(preset)->getParamById(ChordSeq::kType, 0).asInt(),
@@ -217,7 +218,7 @@ TEST_F(Sequencers, TheArpeggiatorKeepsTheKeysThatAreHeld) {
 }
 
 TEST_F(Sequencers, GatesDriveANoteGenerator) {
-  StandardModule* divider = fromLibrary<StandardModule>("PtchSeq");
+  StandardModule* divider = fromLibrary<StandardModule>("CtlSeq");
   GateSeq* gates = fromLibrary<GateSeq>("GateSeq");
   auto* generator = fromLibrary<StandardModule>("NoteGen");
   generator->setIntParamById(NoteGen::kLegato, 0);
@@ -226,7 +227,6 @@ TEST_F(Sequencers, GatesDriveANoteGenerator) {
   expectNotes(play(0.9), {{60, 0, 517 / kBeat}});
 
   gates->setFloatParamById(GateSeq::kGateTime, 1);
-  divider->setIntParamById(kSeqQuantizeFlagID, 0);
   divider->setFloatParamById(kSeqStepValueID, 0, 4.7f);
   cable(gates, GateSeq::kDivideIn, divider, kSeqCtlOutPortID);
   const std::vector<Sent> notes = play(0.9);
