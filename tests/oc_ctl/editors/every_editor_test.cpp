@@ -50,10 +50,12 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
   for (const auto& file : editor->files()) {
     for (const auto& [outlet, view] : file.outlets()) {
       const auto* control = dynamic_cast<const KVView*>(view.get());
+      if (outlet == "_noteNameRow" || outlet == "_chordRow") continue;  // a legend, and the ground of other views
       if (!control || dynamic_cast<const KVScroller*>(control) || dynamic_cast<const KVWaveform*>(control) ||
           dynamic_cast<const KVAudioMeter*>(control) || dynamic_cast<const KVMidiMeter*>(control))
         continue;
-      const bool decoration = outlet.find("Block") != std::string::npos || outlet.ends_with("Bevel") || outlet == "_labelView";
+      const bool decoration =
+          outlet.find("Block") != std::string::npos || outlet.ends_with("Bevel") || outlet == "_labelView";
       EXPECT_TRUE(control->tag() != 0 || decoration || outlet == "_genAlgMenuBtn") << outlet;
     }
   }

@@ -92,7 +92,7 @@ void KCNoteGridCtlr::setLanesShown(bool shown) {
                              "_selLbl",          "_selectClearBtn", "_selectActionMenu",
                              "_gateAdjLbl",      "_gateAdjKnob",    "_velocityAdjLbl",
                              "_velocityAdjKnob", "_muteBtn",        "_legatoBtn",
-                             "_quantizeLbl",     "_quantizeMenu",   "_offsetsLbl"})
+                             "_quantizeMenu",    "_offsetsLbl"})
     out<ui::View>(outlet).setHidden(!shown);
   constexpr double kTimingAndVelocityHeight = 204;
   const double up = shown ? kTimingAndVelocityHeight : -kTimingAndVelocityHeight;
