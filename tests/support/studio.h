@@ -209,6 +209,10 @@ class Studio {
     {
       const DomainScope scope(hub);
       const auto text = [&](const char* s) { return String::newFromCString(&hubMemory, s); };
+      // Once the library is described the engine has a preview player, whose id the clock must not take.
+      if (engine->getNumSessions() == 0 &&
+          engine->findEntity({quarlo_base::kEngineDomain, 0, quarlo_primitive::kModuleEntity, 1}))
+        GroupIn::newModule(&hubMemory)->removeFromDomain();
       Session* session = Session::newSession(&hubMemory, text("Project"));
       const auto stack = [&](const char* name, unsigned type, auto*... middle) {
         Group* group = Group::newGroup(&hubMemory, text(name));

@@ -256,6 +256,30 @@ TEST_F(Sequencers, APlayThatWaitsCanBeTakenBack) {
   EXPECT_TRUE(clock->isRunning());
 }
 
+TEST_F(Sequencers, NothingSoundsBeforeTheFirstBeatOrInBypass) {
+  for (const char* type : {"MonoNote", "PolyNote", "ChordSeq", "DrumSeq", "MatrixSeq"}) {
+    SCOPED_TRACE(type);
+    NoteSequencer* module = fromLibrary(type);
+    if (dynamic_cast<DrumSeq*>(module)) module->setFloatParamById(kDsStepValues1ID, 0, 1);
+    if (module->getModuleMeta()->getParamMetaForParamId(kPnPitchBitmap1ID)) draw(module, 0, {60});
+    clock->locate(-1.0);
+    run(true);
+    pass();
+    ASSERT_LT(clock->getCurrBeat(), 0);
+    passUntil(-0.05);
+    EXPECT_THAT(sent(), IsEmpty());
+    passUntil(0.03);
+    const size_t sounding = begun(sent()).size();
+    EXPECT_GT(sounding, 0u);
+    module->setIntParamById(StandardModule::kBypass, 1);
+    pass();
+    EXPECT_EQ(std::ranges::count(sent(), false, &Sent::isOn), long(sounding));
+    run(false);
+    remove(module);
+    pass();
+  }
+}
+
 TEST_F(Sequencers, KeysStartAndStopThem) {
   const struct {
     music::PlayMode mode;
@@ -305,6 +329,21 @@ TEST_F(Sequencers, SettingsArriveWholeWhileStepsAreSelected) {
   for (unsigned step : {1, 2})
     for (unsigned lane : {kNsGateLenID, kDsStepValues1ID})
       EXPECT_EQ(to->getFloatParamById(lane, step), 0.1f * float(step));
+}
+
+TEST_F(Sequencers, DoublingTakesTheControllersAlong) {
+  auto* poly = fromLibrary<NoteSetSequencer>("PolyNote");
+  draw(poly, 1, {60});
+  poly->setFloatParamById(kMnCc1ID, 1, 0.7f);
+  poly->setIntParamById(kSeqDoubleSeqID, 1);
+  EXPECT_TRUE(poly->bitValueForNoteNum(60, 17));
+  EXPECT_EQ(poly->getFloatParamById(kMnCc1ID, 17), 0.7f);
+}
+
+TEST_F(Sequencers, RandomChordsStayInTune) {
+  NoteSequencer* chords = fromLibrary("ChordSeq");
+  for (int i = 0; i < 100; ++i) command(chords, kSeqRandomize);
+  for (unsigned step = 0; step < 16; ++step) EXPECT_EQ(chords->getFloatParamById(kSeqStepValueID, step), 0);
 }
 
 TEST_F(Sequencers, ChordsAreRecordedAfterAKeyWasLost) {
