@@ -13,9 +13,20 @@
 #include "support/pad_device.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
+#include "views/kv_slider.h"
 #include "views/kv_slider_row2.h"
 
 namespace {
+
+// Of the stack that is shown.
+float faderIn(const ui::View& view) {
+  if (const auto* slider = dynamic_cast<const KVSlider*>(&view); slider && slider->maxValue() == 110)
+    return slider->floatValue();
+  float found = -1;
+  for (const auto& inside : view.subviews())
+    if (found < 0 && !inside->hiddenOrInHidden()) found = faderIn(*inside);
+  return found;
+}
 
 class PadWalk : public Studio, public testing::WithParamInterface<PadDevice::Make> {
  protected:
@@ -88,6 +99,13 @@ TEST_P(PadWalk, SlowFromTheSetUpToTheNextStart) {
   plugIn();
   pads->tap(0, 0);
   EXPECT_EQ(pads->picture(), edited);
+
+  if (GetParam() == PadDevice::Rgb) pads->button(PadDevice::Presets);  // one key leads to both
+  pads->button(PadDevice::Mixer);
+  session().setDocEdited(false);
+  pads->tap(3, 0);
+  EXPECT_TRUE(session().edited()) << "closing would ask";
+  EXPECT_EQ(faderIn(*session().window().contentView()), 60);
 }
 INSTANTIATE_TEST_SUITE_P(Grids, PadWalk, testing::ValuesIn(PadDevice::kAll));
 

@@ -65,11 +65,13 @@ TEST_F(Grids, TheRgbGetsOneMessageAndHasAMenu) {
 
 TEST_F(Grids, OneColumnFollowsTheSound) {
   StandardModule& mono = edit("Qz05_MonoNote", PadDevice::Classic);
+  pads->tap(3, 2);
   setRunning(true);
   wait(kStepMs * 1.2);
   for (int step = 1; step < 8; ++step, wait(kStepMs - 8 * kPassMs)) {
     ASSERT_EQ(mono.getIntParamById(kSeqCurrStepID), step);
-    EXPECT_EQ(pads->row(3), std::string(8, '.').replace(size_t(step), 1, "Y"));
+    EXPECT_EQ(pads->row(2), std::string(8, '.').replace(size_t(step), 1, "Y"));
+    EXPECT_EQ(std::ranges::count(notes(), PadDevice::Bytes{0x90, 67, 64}), step == 2) << step;
   }
 }
 
