@@ -11,6 +11,7 @@ class KVItemPicker : public KVView {
   int numItems() const { return _delegate->numItemsForPicker(_tag); }
   int selectedItem() const { return _selectedItem; }
   void setSelectedItem(int item);
+  bool isMovingItem() const { return _movingItem; }  // it is selected for that, without a word to the delegate
   void setIntValue(int value) override { setSelectedItem(value); }
   float itemHeight() const { return _itemHeight; }
   void setItemHeight(float height);
@@ -27,7 +28,7 @@ class KVItemPicker : public KVView {
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;
-  void mouseUp(const ui::Event&) override {}
+  void mouseUp(const ui::Event&) override { _movingItem = false; }
   int subItemIndexAt(ui::Point) const override;
   ui::DragOp draggingUpdated(const ui::DragInfo&) override;
   void draggingExited() override;

@@ -13,7 +13,7 @@ void replaceAll(std::string& text, std::string_view from, std::string_view to) {
 
 }  // namespace
 
-std::string KVStackListItem::storableText(std::string text) {
+std::string KVStackListItem::storableStringValueFrom(std::string text) {
   replaceAll(text, "\"", "^p");
   return text;
 }

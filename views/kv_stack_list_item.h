@@ -16,7 +16,7 @@ class KVStackListItem : public KVListItem {
   void setStackInfo(KMStackInfo info) { _stackInfo = std::move(info); }
   void layout() override;
 
-  static std::string storableText(std::string text);  // as descriptions stand in files
+  static std::string storableStringValueFrom(std::string text);  // as descriptions stand in files
   static std::string readableText(std::string text);
 
  private:

@@ -36,6 +36,10 @@ void openSession(Dispatcher& dispatcher, ModelEditCommand* command) {
         "There was an error reading the Kaleidorum project at %s, please contact Quarlo for further support.",
         path.c_str());
   }
+  auto* answer = StandardMessage::newStandardMsg(dispatcher.mm(), kOpenSessionFailed, dispatcher.getEntityId(),
+                                                 command->getSourceEid(), nullptr, nullptr);
+  answer->setRefNum(command->getRefNum());
+  dispatcher.sendMessage(answer);
 }
 
 void forwardToEngine(Dispatcher& dispatcher, ModelEditCommand* command) {

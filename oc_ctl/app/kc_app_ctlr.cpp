@@ -43,19 +43,16 @@ void KCAppCtlr::start(const std::string& path) {
             dispatcherEid());
   getProperty(kModuleTree, dispatcherEid());
   askForPorts();
-  enum StartupAction { NewProject = 1, LastProject = 2, Navigator = 3 };
-  const auto& recent = recentProjects();
+  if (!path.empty()) return openProject(path);
+  if (offerRecovery("")) return;
+  enum StartupAction { DoNothing, NewProject, LastProject, Navigator };
   const int action = int(settings().number("StartupAction").value_or(Navigator));
-  if (!path.empty())
-    openProject(path);
-  else if (offerRecovery(""))
-    return;
-  else if (recent.empty() || action == NewProject)
+  if (const auto paths = getRecentProjectPaths(); action == LastProject && !paths.empty())
+    openProject(paths.front());
+  else if (action == NewProject || (action != DoNothing && recentProjects().empty()))
     newProject();
-  else if (action == LastProject)
-    openProject(recent.front());
   else
-    showNavigator();
+    showNavigator();  // the menu needs a window
 }
 
 void KCAppCtlr::showNavigator() {
@@ -78,14 +75,17 @@ void KCAppCtlr::handleEvent(Event* event) {
 
 void KCAppCtlr::handleMessage(Message& message) {
   if (message.getEventType() == kAddSession) sessionAdded(message);
+  if (message.getEventType() == kOpenSessionFailed) openFailed(message.getRefNum());
 }
 
 void KCAppCtlr::sessionAdded(const Message& message) {
   const auto& added = static_cast<const ModelEditedMessage&>(message);
   if (session_) closeNow();
-  projectPath_ = std::exchange(openingPath_, {});
+  const auto opened = opening_.extract(added.getRefNum());
+  projectPath_ = opened ? opened.mapped() : "";
+  if (!projectPath_.empty()) addRecentProjectPath(projectPath_);
   session_ = ui::make<KCSessionCtlr>(added.getItemEid(), textOf(added.getItemName()), this);
-  session_->rackCtlr().setProtoTreeList(moduleCatalogue_);
+  protoTreesChanged();
   menuState_.clear();  // its window has no menu yet
   session_->shown = [this] {
     navigator_->hide();
@@ -97,11 +97,8 @@ void KCAppCtlr::sessionAdded(const Message& message) {
   };
 }
 
-void KCAppCtlr::propertyChanged(PropertyChangedMessage& change) {
-  if (change.propertyId != kModuleTree) return KCMainCtlr::propertyChanged(change);
-  auto* catalogue = dynamic_cast<ArrayList*>(change.value.get());
-  moduleCatalogue_ = catalogue ? static_cast<ArrayList*>(catalogue->clone()) : nullptr;
-  if (session_) session_->rackCtlr().setProtoTreeList(moduleCatalogue_);
+void KCAppCtlr::protoTreesChanged() {
+  if (session_) session_->rackCtlr().setProtoTreeList(protoTreeList());
 }
 
 void KCAppCtlr::animate(int blinkPhase) {
@@ -162,6 +159,9 @@ void KCAppCtlr::menuChosen(int command) {
   if (!session_) return;
   KCRackCtlr& rack = session_->rackCtlr();
   KCTransportCtlr& transport = session_->transportCtlr();
+  const auto inStack = [&](void (KCGroupCtlr::*action)()) {
+    if (KCGroupCtlr* stack = rack.currGroupCtlr()) (stack->*action)();
+  };
   switch (command) {
     case kSaveProject:
       return saveProject();
@@ -173,26 +173,38 @@ void KCAppCtlr::menuChosen(int command) {
       return rack.undo();
     case kRedo:
       return rack.redo();
+    case kUndoHistory:
+      return rack.showUndoHistoryWindow();
     case kNewStack:
       return session_->createNewGroup(kStandardStack);
     case kNewAuxStack:
       return session_->createNewGroup(kAuxStack);
     case kEditStack:
-      return rack.currGroupCtlr() ? rack.currGroupCtlr()->editGroupDetail() : void();
+      return inStack(&KCGroupCtlr::editGroupDetail);
     case kDuplicateStack:
       return rack.duplicateGroup();
     case kDeleteStack:
       return rack.confirmDeleteGroup();
     case kExportStackFile:
-      return rack.currGroupCtlr() ? rack.currGroupCtlr()->exportGroup() : void();
+      return inStack(&KCGroupCtlr::exportGroup);
     case kImportLibraryStack:
       return rack.importStack();
     case kImportProjectStacks:
       return session_->importGroup();
     case kImportModuleFile:
-      return rack.currGroupCtlr() ? rack.currGroupCtlr()->importModule() : void();
+      return inStack(&KCGroupCtlr::importModule);
     case kAddModulation:
       return rack.performAddModulation();
+    case kSwitchStackTab:
+      return inStack(&KCGroupCtlr::tabNavigation);
+    case kScrollStackToTop:
+      return inStack(&KCGroupCtlr::scrollStackToTop);
+    case kNextPreset:
+      return inStack(&KCGroupCtlr::nextPreset);
+    case kPrevPreset:
+      return inStack(&KCGroupCtlr::prevPreset);
+    case kEditPreset:
+      return inStack(&KCGroupCtlr::editCurrPreset);
     case kStartStop:
       return transport.toggleTransport();
     case kResetTransport:

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <optional>
 
 #include "model/dispatcher/application.h"
@@ -40,12 +41,12 @@ class KCAppCtlr : public KCMainCtlr {
 
   void handleEvent(quarlo_base::Event*) override;
   void handleMessage(quarlo_base::Message&) override;
-  void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void animate(int blinkPhase) override;
   float tempo() const override;
   bool sessionRecordOK() const override { return session_ && !projectPath_.empty(); }
 
  private:
+  void protoTreesChanged() override;
   void sessionAdded(const quarlo_base::Message&);
   void updateMenu();
   void showNavigator();
@@ -53,12 +54,13 @@ class KCAppCtlr : public KCMainCtlr {
 
   void closeThen(const std::function<void()>& next);
   void closeNow();
-  void openNow(const std::string& path);
-  void openRecovered(const std::string& file, const std::string& path);
+  void openNow(const std::string& file, const std::string& path);
+  void openFailed(int64_t refNum);
   bool offerRecovery(const std::string& path);  // true: the kept state opens in the project's place
   void saveTo(const std::string& path, const Done&);
   void saveFinished(bool saved);
-  void addRecentProject(const std::string& path);
+  void addRecentProjectPath(const std::string& path);
+  std::vector<std::string> getRecentProjectPaths() const;
   void readRecentProjects();
 
   ui::Ref<KCSessionCtlr> session_;
@@ -68,8 +70,8 @@ class KCAppCtlr : public KCMainCtlr {
   ui::Ref<KCRemoteCtlr> remoteCtlr_;
   std::unique_ptr<KCQuitChangesCtlr> quitChangesCtlr_;
   std::unique_ptr<KCSaveSubpanelCtlr> saveSubpanelCtlr_;
-  quarlo_base::Ref<quarlo_base::ArrayList> moduleCatalogue_;
-  std::string projectPath_, openingPath_;
+  std::string projectPath_;
+  std::map<int64_t, std::string> opening_;   // the paths of projects that are being read, by their request's number
   std::vector<std::string> recentProjects_;  // those that still exist, the last one first
   struct Save {
     std::string path;

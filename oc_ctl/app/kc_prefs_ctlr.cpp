@@ -14,9 +14,9 @@ using namespace quarlo_model;
 
 namespace {
 
-enum Tag { InputDevice = 0, OutputDevice = 1, BufferSize = 4 };
-constexpr int kNoDevice = 0;
 constexpr const char* kSampleRateKey = "AudioSampleRate";
+enum Tag { InputDevice = 0, OutputDevice = 1, BufferSize = 4, SchedulingDevice = 17 };
+constexpr int kNoDevice = 0, kDefaultDevice = -1;
 
 // A menu for each of these; `shown` stands for a stored value that the menu lacks.
 struct Choice {
@@ -63,6 +63,18 @@ const Choice kChoices[] = {
      "Sets if and when Kaleidorum saves a copy of your project automatically.",
      false},
     {"logLevelMenuBtn", &UserPrefs::logLevel, {{"Off", 0}, {"Low", 1}, {"High", 2}}, 1, nullptr},
+    {"caClockModeMenuBtn",
+     &UserPrefs::caClockMode,
+     {{"Audio Device", 1}, {"CPU", 2}},
+     1,
+     "Set to CPU if you are having any problems getting Kaleidorum to work with your audio device."},
+    {"keyboardLayoutMenuBtn",
+     &UserPrefs::keyboardLayout,
+     {{"QWERTY", 0}, {"AZERTY", 1}, {"QWERTZ", 2}},
+     2,
+     "Set to match your keyboard layout: US = QWERTY, FR = AZERTY, DE = QWERTZ",
+     false},
+    {"enableMidiSchedMenu", &UserPrefs::enableMidiScheduling, {{"Off", 0}, {"On", 1}}, 1, nullptr, false},
 };
 constexpr int kFirstChoice = 100;  // tag
 
@@ -74,6 +86,11 @@ struct Switch {
 constexpr Switch kSwitches[] = {
     {"resetOnStopBtn", &UserPrefs::resetOnStop, "If on, the transport will reset to 0 each time it is stopped."},
     {"disableAutoRoutingBtn", &UserPrefs::autoRouting, "Disables auto-routing when adding new modules to a stack."},
+    {"disableAudioUnitIoCheckingBtn", &UserPrefs::disableAudioUnitIoChecking, ""},
+    {"checkForUpdatesBtn", &UserPrefs::checkForUpdates,
+     "Allows Kaleidorum to consult Quarlo's web site for available updates. This version contacts no server."},
+    {"autoSendCrashReportsBtn", &UserPrefs::autoSendCrashReports, "Automatically send crash reports to Quarlo."},
+    {"moreResponsiveSyncBtn", &UserPrefs::syncResponsiveness, ""},
 };
 
 const platform::AudioDeviceDesc* find(const std::vector<const platform::AudioDeviceDesc*>& devices, int id) {
@@ -109,6 +126,10 @@ void KCPrefsCtlr::setupMenus() {
   for (const auto* device : devices_.outputs()) outputs->addItemWithTitle(device->name, int(device->id));
   menuOf("bufferSizeMenuBtn", BufferSize,
          "Sets the audio buffer size. Shorter sizes use more CPU but reduce I/O latency.");
+  const auto schedulers = menuOf("schedAudioOutMenu", SchedulingDevice, nullptr);
+  schedulers->addItemWithTitle("Default", kDefaultDevice);
+  for (const auto* device : devices_.outputs()) schedulers->addItemWithTitle(device->name, int(device->id));
+  for (const char* outlet : {"enableMidiSchedMenu", "schedAudioOutMenu"}) out<KVMenuButton>(outlet)->setHidden(true);
   int tag = kFirstChoice;
   for (const Choice& choice : kChoices) {
     const auto menu = menuOf(choice.outlet, tag++, choice.toolTip);
@@ -143,6 +164,8 @@ void KCPrefsCtlr::updateSelfFromUserPrefs() {
     if (!button->selectItemWithTag(userPrefs_->*choice.field)) button->selectItemWithTag(choice.shown);
   }
   for (const Switch& option : kSwitches) out<ui::CheckBox>(option.outlet)->setOn(userPrefs_->*option.field != 0);
+  out<ui::CheckBox>("moreStableSyncBtn")->setOn(!userPrefs_->syncResponsiveness);
+  out<KVMenuButton>("schedAudioOutMenu")->selectItemWithTag(userPrefs_->schedulingDeviceId);
   out<KVNumberBox>("midiAudioSampleOffsetNumBox")->setIntValue(userPrefs_->midiAudioSampleOffset);
 }
 
@@ -174,7 +197,11 @@ void KCPrefsCtlr::updateAudioDetailMenus() {
     button->selectItemWithTag(menu->tagAtIndex(menu->numItems() - 1));
 }
 
-void KCPrefsCtlr::viewChangedIntValue(int tag, int) {
+void KCPrefsCtlr::viewChangedIntValue(int tag, int value) {
+  if (tag == SchedulingDevice) {  // only a choice counts: the stored device may not be here today
+    userPrefs_->schedulingDeviceId = value;
+    return;
+  }
   inputWasChosen_ |= tag == InputDevice;
   outputWasChosen_ |= tag == OutputDevice;
   if (tag == InputDevice || tag == OutputDevice) updateAudioDetailMenus();

@@ -141,15 +141,16 @@ void KCSessionCtlr::createNewGroup(int type) {
     templates->addItemWithTitle(std::string(name), templates->numItems());
   const auto& settings = mainCtlr()->settings();
   dialog.setTemplateMenu(templates, aux ? "Standard Aux" : settings.text(kDefaultStack).value_or("Standard Seq"));
-  const bool ok =
-      dialog.runModalWithNewGroupName((aux ? "Aux " : "Stack ") + std::to_string(rackCtlr_->numGroupsOfType(type) + 1));
+  const std::string proposed = (aux ? "Aux " : "Stack ") + std::to_string(rackCtlr_->numGroupsOfType(type) + 1);
+  const bool ok = dialog.runModalWithNewGroupName(proposed);
   if (!aux && dialog.setAsDefault()) settings.set(kDefaultStack, dialog.templateName());
   if (!ok) return;
   if (const std::string path = dialog.libraryStackPath(); !path.empty()) return rackCtlr_->importStackWithPath(path);
   setDocEdited(true);
-  auto* command = ModelEditCommand::newCreateGroupCmd(mm(), String::newFromCString(mm(), dialog.name()), eid(),
-                                                      mainCtlr()->dispatcherEid(), modelEid(),
-                                                      rackCtlr_->offsetForNewGroup(type), type, 0);
+  const std::string name = dialog.name().empty() ? proposed : dialog.name();  // its tab would hardly be seen
+  auto* command =
+      ModelEditCommand::newCreateGroupCmd(mm(), String::newFromCString(mm(), name), eid(), mainCtlr()->dispatcherEid(),
+                                          modelEid(), rackCtlr_->offsetForNewGroup(type), type, 0);
   command->setArg(String::newFromCString(mm(), dialog.templateName()));
   sendCommand(command);
 }
@@ -245,4 +246,13 @@ void KCSessionCtlr::saveWindowSize() {
   mainCtlr()->settings().set(kWindowRect, std::vector<double>{at.x, at.y, window_->size().w, window_->size().h});
 }
 
-void KCSessionCtlr::animate(int blinkPhase) { rackCtlr_->animate(blinkPhase); }
+void KCSessionCtlr::setMessage(const std::string& text) {
+  constexpr double kSeconds = 4;
+  transportCtlr_->setMessage(text);
+  messageTicks_ = int(kSeconds / KCMainCtlr::kTickSeconds);
+}
+
+void KCSessionCtlr::animate(int blinkPhase) {
+  if (messageTicks_ > 0 && --messageTicks_ == 0) transportCtlr_->setMessage("");
+  rackCtlr_->animate(blinkPhase);
+}

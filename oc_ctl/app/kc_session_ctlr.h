@@ -26,7 +26,8 @@ class KCSessionCtlr : public KCController {
   ui::Window& window() const { return *window_; }
   std::string name() const override { return name_; }
   void setName(std::string name);
-  std::function<void()> shown;  // once, when the window opens
+  void setMessage(const std::string& text);  // in the transport bar, for some seconds
+  std::function<void()> shown;               // once, when the window opens
 
   // Stacks
   void createNewGroup(int type);
@@ -70,6 +71,7 @@ class KCSessionCtlr : public KCController {
   std::unique_ptr<KCGroupImportCtlr> groupImportCtlr_;
   std::unique_ptr<KCPresetDetailCtlr> presetDetailCtlr_;
   std::weak_ptr<KCController> keyboardFocus_;
+  int messageTicks_ = 0;  // for which it still stands
   bool edited_ = false;
   uint64_t numEdits_ = 0;
 };

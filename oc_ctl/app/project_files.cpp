@@ -24,7 +24,6 @@ using namespace quarlo_model;
 
 namespace {
 constexpr const char *kRecentProjects = "RecentProjects", *kExtension = "kmp";
-constexpr size_t kMostRecentProjects = 10;
 constexpr double kLongestShutdownSeconds = 3;
 
 std::string nameOf(const std::string& path) { return std::filesystem::path(path).stem(); }
@@ -34,7 +33,6 @@ std::string nameOf(const std::string& path) { return std::filesystem::path(path)
 
 void KCAppCtlr::newProject() {
   closeThen([this] {
-    openingPath_.clear();
     sendCommand(ModelEditCommand::newCreateSessionCmd(mm(), String::newFromCString(mm(), "Untitled Project"), eid(),
                                                       dispatcherEid(), 0));
   });
@@ -47,15 +45,30 @@ void KCAppCtlr::openProject() {
 }
 
 void KCAppCtlr::openProject(const std::string& path) {
+  if (!platform::factsOf(path).exists && findAutoSave(path).archive.empty()) {  // what is open stays so
+    readRecentProjects();
+    if (!session_) showNavigator();
+    return showInfoMessage("The project " + path + " could not be found.", "Open Project");
+  }
   closeThen([this, path] {
-    if (!offerRecovery(path)) openNow(path);
+    if (!offerRecovery(path)) openNow(path, path);
   });
 }
 
-void KCAppCtlr::openNow(const std::string& path) {
-  openingPath_ = path;
-  addRecentProject(path);
-  sendCommand(ModelEditCommand::newOpenSessionCmd(mm(), String::newFromCString(mm(), path), eid(), dispatcherEid(), 0));
+// Another file than that of the path takes its place, as changed: saving writes to the path.
+void KCAppCtlr::openNow(const std::string& file, const std::string& path) {
+  const int64_t refNum = registerRefNum();
+  opening_[refNum] = path;
+  auto* command =
+      ModelEditCommand::newOpenSessionCmd(mm(), String::newFromCString(mm(), file), eid(), dispatcherEid(), refNum);
+  if (file != path) command->setArg(String::newFromCString(mm(), path));
+  sendCommand(command);
+}
+
+// The dispatcher has told the user why.
+void KCAppCtlr::openFailed(int64_t refNum) {
+  opening_.erase(refNum);
+  if (!session_ && opening_.empty() && !quitting_) showNavigator();
 }
 
 bool KCAppCtlr::offerRecovery(const std::string& path) {
@@ -71,29 +84,21 @@ bool KCAppCtlr::offerRecovery(const std::string& path) {
     dismissAutoSaves(path);
     return false;
   }
-  openRecovered(file, path);
+  openNow(file, path);
   return true;
 }
 
-// It takes the original's place, as changed: saving writes there.
-void KCAppCtlr::openRecovered(const std::string& file, const std::string& path) {
-  openingPath_ = path;
-  auto* command =
-      ModelEditCommand::newOpenSessionCmd(mm(), String::newFromCString(mm(), file), eid(), dispatcherEid(), 0);
-  command->setArg(String::newFromCString(mm(), path));
-  sendCommand(command);
-}
+std::vector<std::string> KCAppCtlr::getRecentProjectPaths() const { return settings().texts(kRecentProjects); }
 
 void KCAppCtlr::readRecentProjects() {
-  recentProjects_ = settings().texts(kRecentProjects);
+  recentProjects_ = getRecentProjectPaths();
   std::erase_if(recentProjects_, [](const std::string& path) { return !platform::factsOf(path).exists; });
 }
 
-void KCAppCtlr::addRecentProject(const std::string& path) {
-  auto paths = settings().texts(kRecentProjects);
+void KCAppCtlr::addRecentProjectPath(const std::string& path) {
+  auto paths = getRecentProjectPaths();
   std::erase(paths, path);
   paths.insert(paths.begin(), path);
-  if (paths.size() > kMostRecentProjects) paths.resize(kMostRecentProjects);
   settings().set(kRecentProjects, paths);
   readRecentProjects();
 }
@@ -133,7 +138,7 @@ void KCAppCtlr::saveFinished(bool saved) {
     projectPath_ = save.path;
     session_->setName(nameOf(save.path));
     session_->wasSaved(save.numEdits);
-    addRecentProject(save.path);
+    addRecentProjectPath(save.path);
   }
   // The event that tells of it is still being handled.
   if (save.done) ui::App::later([done = save.done, saved] { done(saved); });

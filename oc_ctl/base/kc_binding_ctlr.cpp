@@ -1,5 +1,6 @@
 #include "oc_ctl/base/kc_binding_ctlr.h"
 
+#include "model/modules/sequencers/param_ids.h"
 #include "model/rack/module/module_meta.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/domain.h"
@@ -174,6 +175,15 @@ void KCBindingCtlr::setBindingParam(int tag, unsigned paramId, int index) {
   const auto view = boundView(*binding);
   if (view && (view->tag() == tag || unboundTags_.contains(view->tag()))) view->setTagIndex(index);
   if (index != kEveryIndex) getParam(paramId, unsigned(index));
+}
+
+void KCBindingCtlr::showKnownValues(int tag) {
+  const auto* binding = dynamic_cast<const ParamBinding*>(bindingForTag(tag));
+  if (!binding) return;
+  const unsigned id = binding->getParamId();
+  for (auto known = knownValues_.lower_bound({id, 0}); known != knownValues_.end() && known->first.first == id; ++known)
+    if (const int index = known->first.second; binding->indexFor(unsigned(index)) == unsigned(index))
+      showBoundValue(*binding, index, known->second);
 }
 
 void KCBindingCtlr::updateViewsFromBindings() {
@@ -509,8 +519,15 @@ void KCBindingCtlr::getMinMaxValuesForParamId(int id, int, float& min, float& ma
 }
 
 bool KCBindingCtlr::isSequencedParam(int id) {
-  return id == 21 || id == 22 || id == 202 || id == 203 || (id >= 232 && id <= 242) || (id >= 310 && id <= 313) ||
-         (id >= 359 && id <= 366);
+  using namespace quarlo_module;
+  constexpr unsigned kStepMute = 202, kNumDrumRows = 8;
+  static constexpr std::pair<unsigned, unsigned> kRuns[] = {{kSeqStepValueID, kSeqStepSkipValueID},
+                                                            {kStepMute, kSeqStepSelectID},
+                                                            {kMnAftertouchID, kNsMuteStepID},
+                                                            {kPnPitchBitmap1ID, kPnPitchBitmap4ID},
+                                                            {kDsStepValues1ID, kDsStepValues1ID + kNumDrumRows - 1}};
+  return std::ranges::any_of(kRuns,
+                             [id](const auto& run) { return unsigned(id) >= run.first && unsigned(id) <= run.second; });
 }
 
 int KCBindingCtlr::getNumIndexedValuesForParamId(int id) const {

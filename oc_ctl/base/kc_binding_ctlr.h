@@ -64,6 +64,7 @@ class KCBindingCtlr : public KCController {
   void updateIndexesForAllBindings(const std::function<int(unsigned paramId, int index)>& indexFor);
   void setBindingIndex(int tag, int index);  // of a parameter, a property or an event's argument
   void setBindingParam(int tag, unsigned paramId, int index);
+  void showKnownValues(int tag);  // in a view that has only now come to that binding
   void updateViewsFromBindings();  // all controls take their looks, and the controller hears them
   void updateSubViewsFromBindings(ui::View&);
   void updateViewFromBinding(const ui::Ref<KVView>&);  // for one that was set up later

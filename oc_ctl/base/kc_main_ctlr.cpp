@@ -98,19 +98,51 @@ void KCMainCtlr::editControllerSetup() {
 void KCMainCtlr::updateOscPortsMenu() { getProperty(kActiveOscPorts, dispatcherEid()); }
 
 void KCMainCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
-  const auto* ports = dynamic_cast<const quarlo_base::ArrayList*>(change.value.get());
-  if (change.propertyId == quarlo_model::kMidiEnvironment) return askForPorts();
-  if (change.propertyId == kActiveOscPorts && ports) {
-    oscPortsMenu_->removeAllItems();
-    for (const auto& port : *ports) oscPortsMenu_->addItemWithTitle(std::to_string(intOf(port)), intOf(port));
+  using namespace quarlo_event;
+  if (change.propertyId == kMidiEnvironment) return askForPorts();
+  auto* list = dynamic_cast<quarlo_base::ArrayList*>(change.value.get());
+  if (!list) return;
+  switch (change.propertyId) {
+    case kActiveOscPorts:
+      return oscPortsChanged(*list);
+    case kPatchbayInputPorts:
+      return portsChanged(quarlo_primitive::kInputPort, *list);
+    case kPatchbayOutputPorts:
+      return portsChanged(quarlo_primitive::kOutputPort, *list);
+    case kModuleTree:
+      return setTopLevelProtoTree(*list);
+    case kAuSynthTrees:
+      return addProtoTrees(*list, proto_tree::kSynthGroup);
+    case kAuEffectTrees:
+      return addProtoTrees(*list, proto_tree::kEffectGroup);
+    case kAuSynthChunk:
+      return addProtoTreeChunk(*list, proto_tree::kSynthGroup);
+    case kAuEffectChunk:
+      return addProtoTreeChunk(*list, proto_tree::kEffectGroup);
   }
-  const bool outputs = change.propertyId == quarlo_model::kPatchbayOutputPorts;
-  if (!ports || (!outputs && change.propertyId != quarlo_model::kPatchbayInputPorts)) return;
-  portMenus_.setPorts(outputs ? quarlo_primitive::kOutputPort : quarlo_primitive::kInputPort, *ports);
-  for (const int type : {quarlo_primitive::kCvPort, quarlo_primitive::kMidiPort, quarlo_primitive::kAudioPort,
-                         quarlo_primitive::kClockPort})
+}
+
+void KCMainCtlr::oscPortsChanged(const quarlo_base::ArrayList& ports) {
+  oscPortsMenu_->removeAllItems();
+  for (const auto& port : ports) oscPortsMenu_->addItemWithTitle(std::to_string(intOf(port)), intOf(port));
+  ui_.notifyPropertyChanged(uiDomainEid(), kOscPortsMenuChanged, nullptr,
+                            quarlo_base::Integer::newInteger(mm(), oscPortsMenu_->numItems()));
+}
+
+void KCMainCtlr::portsChanged(PortMenus::PortMode mode, const quarlo_base::ArrayList& ports) {
+  using namespace quarlo_primitive;
+  portMenus_.setPorts(mode, ports);
+  for (const int type : {kCvPort, kMidiPort, kAudioPort, kClockPort})
     ui_.notifyPropertyChanged(uiDomainEid(), kPortMenusChanged, nullptr,
-                              quarlo_base::Integer::newInteger(mm(), type * 10 + outputs));
+                              quarlo_base::Integer::newInteger(mm(), type * 10 + (mode == kOutputPort)));
+}
+
+const ui::Ref<KVMenu>& KCMainCtlr::externalMidiInputMenu() {
+  return portMenus_.menuFor(quarlo_primitive::kMidiPort, quarlo_primitive::kOutputPort, false);
+}
+
+const ui::Ref<KVMenu>& KCMainCtlr::externalMidiOutputMenu() {
+  return portMenus_.menuFor(quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort, false);
 }
 
 // What the others know ------------------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "model/runtime/base/domain.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/base/port_menus.h"
+#include "oc_ctl/base/proto_tree.h"
 #include "oc_ctl/base/window_ids.h"
 #include "platform/settings.h"
 
@@ -59,7 +60,23 @@ class KCMainCtlr : public KCController {
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
 
   const quarlo_model::ModuleMeta* getModuleMeta(const std::string& refString) const;  // null: unknown
+
+  // The module types as trees: proto_trees.cpp
+  void setTopLevelProtoTree(quarlo_base::ArrayList& trees);  // the hosted units are asked for, and join them
+  quarlo_base::ArrayList* protoTreeList() const { return protoTreeList_; }  // null until the dispatcher has answered
+  // What lies in a top-level folder; null: the tree has none of that name.
+  quarlo_base::ArrayList* getProtoTreeChildList(const std::string& group, size_t tree = proto_tree::kAdvanced) const;
+  void addProtoTrees(const quarlo_base::ArrayList& nodes, const std::string& group);
+  void addProtoTreeChunk(const quarlo_base::ArrayList& makers, const std::string& group);
+  bool allowModulePresetFileInBrowser(const std::string& path) const;
+
+  // Mode kOutputPort lists what can be heard, kInputPort what can be played to. The external ones lack the buses.
   PortMenus& portMenus() { return portMenus_; }
+  const ui::Ref<KVMenu>& patchbayPortMenuForType(PortMenus::PortType type, PortMenus::PortMode mode) {
+    return portMenus_.menuFor(type, mode);
+  }
+  const ui::Ref<KVMenu>& externalMidiInputMenu();
+  const ui::Ref<KVMenu>& externalMidiOutputMenu();
   StackLibrary& stackLibrary();
   virtual float tempo() const { return 120; }                            // beats a minute
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
@@ -84,14 +101,18 @@ class KCMainCtlr : public KCController {
 
  protected:
   void askForPorts();  // once the engine is there
+  virtual void protoTreesChanged() {}
 
  private:
   void showUserMessages();
+  void portsChanged(PortMenus::PortMode, const quarlo_base::ArrayList& ports);
+  void oscPortsChanged(const quarlo_base::ArrayList& ports);
 
   quarlo_base::Domain& ui_;
   platform::Settings settings_;
   int64_t lastRefNum_ = 1000;
   PortMenus portMenus_;
+  quarlo_base::Ref<quarlo_base::ArrayList> protoTreeList_;
   const ui::Ref<KVMenu> oscPortsMenu_ = std::make_shared<KVMenu>(0, ui::Size{50, 16});
   int blinkCounter_ = 0, blinkPhase_ = 0;
   std::vector<std::pair<unsigned, std::string>> userMessages_;  // level, text

@@ -1,12 +1,13 @@
 #include "oc_ctl/dialogs/kc_export_module_ctlr.h"
 
 #include "oc_ctl/base/kc_controller.h"
+#include "oc_ctl/dialogs/km_filename_formatter.h"
 #include "platform/files.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/text_field.h"
 
 KCExportModuleCtlr::KCExportModuleCtlr() : KCDialog("ExportModuleProto", "exportModulePanel") {
-  out<ui::TextField>("nameField")->textChanged = [this] { runExistsCheck(); };
+  KMFilenameFormatter::attachTo(*out<ui::TextField>("nameField"), [this] { runExistsCheck(); });
 }
 
 void KCExportModuleCtlr::setPrompt(const std::string& prompt) { out<ui::TextField>("promptField")->setText(prompt); }

@@ -19,6 +19,7 @@ KCMappingCtlr::KCMappingCtlr(KCModuleCtlr& module) : KCDialog("MappingProto", "d
   const auto list = out<KVListView>("mappingListView");
   list->setSelectionDrawStyle(KVListItem::Unmarked);
   list->setDelegate(this);
+  module_.subscribeToPropertyChange(kOscPortsMenuChanged, module_.mainCtlr()->uiDomainEid());
   // Stored settings, loaded meanwhile, bring their own.
   panel_->panel()->didBecomeKey = [this] { module_.getProperty(kPropParamDetailMap); };
 }
@@ -37,6 +38,7 @@ void KCMappingCtlr::listParams() {
 void KCMappingCtlr::show() {
   setTitle("MIDI/OSC Mappings for " + module_.groupName() + " " + module_.moduleName());
   module_.mainCtlr()->updateOscPortsMenu();
+  module_.getProperty(kPropParamDetailMap);
   listParams();
   KCDialog::show();
 }
@@ -73,6 +75,10 @@ void KCMappingCtlr::setParamDetailMap(const HashMap& map) {
       for (const auto& item : *list)
         if (const auto* detail = dynamic_cast<const ParamDetail*>(item.get())) keep(*detail);
   });
+  updateRows();
+}
+
+void KCMappingCtlr::updateRows() {
   const auto list = out<KVListView>("mappingListView");
   for (int i = 0; i < list->numberOfListItems(); ++i) {
     auto& row = static_cast<KVMappingListItem&>(*list->listItemAtIndex(i));

@@ -19,6 +19,7 @@ class KCMappingCtlr : public KCDialog, public ViewDelegate {
   explicit KCMappingCtlr(KCModuleCtlr& module);
   void show() override;
   void listParams();  // anew: there may be more or fewer steps
+  void updateRows();  // the menu of OSC ports is another
 
   // From the module: all that it knows, and every change
   void setParamDetailMap(const quarlo_base::HashMap&);

@@ -5,6 +5,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/modules/sequencers/note_sequencer.h"
 #include "model/rack/document/browser_item.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/module/module_meta.h"
@@ -341,6 +342,7 @@ void KCModuleCtlr::setDocEdited(bool edited) {
 }
 
 void KCModuleCtlr::propertyChanged(PropertyChangedMessage& change) {
+  if (mappingCtlr_ && change.propertyId == kOscPortsMenuChanged) return mappingCtlr_->updateRows();
   if (mappingCtlr_ && change.propertyId == kPropParamDetailMap)
     if (const auto* map = dynamic_cast<const HashMap*>(change.value.get()))
       return mappingCtlr_->setParamDetailMap(*map);
@@ -470,11 +472,10 @@ void KCModuleCtlr::loadPresetFile(const std::string& path, KVModuleBgView&) {
 }
 
 void KCModuleCtlr::loadMidiFile(const std::string& path, KVModuleBgView&) {
-  constexpr unsigned kMidiEventList = 1098;
   int errorCode = 0;
   ArrayList* events = KaleiFileUtils::readMidiFileAsEventList(mm(), path, errorCode);
   if (!events) return;
-  setProperty(kMidiEventList, nullptr, events);
+  setProperty(quarlo_module::NoteSequencer::kImportedEvents, nullptr, events);
   setDocEdited(true);
 }
 

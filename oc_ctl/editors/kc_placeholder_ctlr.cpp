@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/rack/stack_io/placeholder.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/routing/kc_placeholder_routing_ctlr.h"
@@ -12,7 +13,6 @@
 
 namespace {
 constexpr int kCloseTag = -50;
-constexpr unsigned kPlaceholderType = 1020;  // a property
 }  // namespace
 
 bool HintSlot::takes(const std::string& refString) const {
@@ -56,12 +56,12 @@ void PlaceholderEditor<Self, Base>::createBindings() {
   close.setOnIconType(Icon::Close);
   close.setOffIconType(Icon::Close);
   close.setToolTip("Remove this hint");
-  this->getProperty(kPlaceholderType);
+  this->getProperty(quarlo_module::Placeholder::kPropPlaceholderType);
 }
 
 template <class Self, class Base>
 void PlaceholderEditor<Self, Base>::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
-  if (change.propertyId == kPlaceholderType)
+  if (change.propertyId == quarlo_module::Placeholder::kPropPlaceholderType)
     type_ = intOf(change.value);
   else
     ModuleEditor<Self, Base>::propertyChanged(change);

@@ -12,8 +12,9 @@ using namespace quarlo_model;
 using ui::Rect;
 
 namespace {
-// Notes are learned, and can then be chosen too.
-const ui::Ref<KVMenu>& midiTypes() {
+// A note can only be learned: the menu has it while the row shows one.
+ui::Ref<KVMenu> midiTypes(int shownType) {
+  if (shownType != kNoteAssignment) return KVViewManager::instance().getMenu("MappingEventType");
   static const auto menu = [] {
     const auto made = std::make_shared<KVMenu>(0, ui::Size{55, 16});
     const auto standard = KVViewManager::instance().getMenu("MappingEventType");
@@ -47,7 +48,6 @@ void KVMappingListItem::layout() {
   midiBgBlock->setDrawBorder(false);
 
   addControl(midiTypeMenuBtn_, MidiType, {230, y, 85, 18}, midi);
-  midiTypeMenuBtn_->setKVMenu(midiTypes());
   addControl(midiDataNumBox_, MidiNumber, {321, y, 45, 18}, midi);
   midiDataNumBox_->setMode(KVView::Whole);
   midiDataNumBox_->setValueYOffset(3);
@@ -80,6 +80,7 @@ void KVMappingListItem::setOscPortsMenu(const ui::Ref<KVMenu>& menu) { oscPortMe
 
 void KVMappingListItem::showDetail(const ParamDetail* detail) {
   const int type = detail ? detail->midiAssnType : kNoAssignment;
+  midiTypeMenuBtn_->setKVMenu(midiTypes(type));
   midiTypeMenuBtn_->selectItemWithTag(type);
   midiDataNumBox_->setDisplayMode(type == kNoteAssignment ? KVNumberBox::NoteName : KVNumberBox::Number);
   midiDataNumBox_->setIntValue(detail ? detail->midiAssnNum : 0);

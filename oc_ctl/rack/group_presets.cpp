@@ -34,7 +34,6 @@ std::string KCGroupCtlr::nameForPreset(int index) const {
   return detail ? textOf(detail->name) : "Unknown";
 }
 
-int KCGroupCtlr::shownPresetNum() const { return groupPresetCtlr_->currPresetNum(); }
 int KCGroupCtlr::numPresets() const { return presets_ ? int(presets_->size()) : 1; }
 int KCGroupCtlr::numItemsForPicker(int) { return numPresets(); }
 
@@ -177,7 +176,10 @@ void KCGroupCtlr::learnMidiAssign(int number) {
 
 // What the engine tells -----------------------------------------------------------------------------------------------
 
-void KCGroupCtlr::tellPanels(int preset, bool select) { groupPresetCtlr_->presetDetailUpdated(preset, select); }
+void KCGroupCtlr::tellPanels(int preset, bool select) {
+  if (select) shownPreset_ = preset;
+  groupPresetCtlr_->presetDetailUpdatedForGroup(preset, select);
+}
 
 void KCGroupCtlr::setPresetList(ArrayList* list) {
   if (!list) return;

@@ -48,7 +48,7 @@ std::string KCAddGroupCtlr::templateName() { return out<KVMenuButton>("_template
 bool KCAddGroupCtlr::setAsDefault() { return out<ui::CheckBox>("_saveAsDefaultCBox")->on(); }
 
 std::string KCAddGroupCtlr::libraryStackPath() {
-  const auto& stacks = library_.stacksIn(kLibraryCategory);
+  const auto& stacks = library_.stackInfoListForCategory(kLibraryCategory);
   const auto selected = size_t(out<KVListView>("_listView")->indexOfSelectedItem());
   return selected < stacks.size() ? stacks[selected].path : "";
 }
@@ -57,11 +57,13 @@ void KCAddGroupCtlr::viewChangedIntValue(int tag, int) {
   if (tag == kTemplateTag) out<KVListView>("_listView")->selectItemAtIndex(-1);
 }
 
-int KCAddGroupCtlr::numRowsForListView(KVListView&) { return int(library_.stacksIn(kLibraryCategory).size()); }
+int KCAddGroupCtlr::numRowsForListView(KVListView&) {
+  return int(library_.stackInfoListForCategory(kLibraryCategory).size());
+}
 
 ui::Ref<KVListItem> KCAddGroupCtlr::listItemForRow(int row, KVListView& list) {
   const auto item = ui::make<KVStackListItem>(ui::Rect{0, 0, list.bounds().w, 50});
-  item->setStackInfo(library_.stacksIn(kLibraryCategory)[size_t(row)]);
+  item->setStackInfo(library_.stackInfoListForCategory(kLibraryCategory)[size_t(row)]);
   item->layout();
   return item;
 }

@@ -1,5 +1,6 @@
 #include "oc_ctl/rack/kc_export_stack_ctlr.h"
 
+#include "oc_ctl/dialogs/km_filename_formatter.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
@@ -15,6 +16,7 @@ constexpr int kNewCategoryTag = -2;
 
 KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library, const StackExport& proposed)
     : KCDialog("ExportStackProto", "panel"), library_(library) {
+  for (const char* outlet : {"nameField", "newCategoryField"}) KMFilenameFormatter::attachTo(*out<TextField>(outlet));
   out<TextField>("authorField")->setText(proposed.author);
   out<TextView>("descrField")->setText(KVStackListItem::readableText(proposed.description));
   const auto tempo = out<KVNumberBox>("origBpmNumBox");
@@ -60,7 +62,7 @@ std::string KCExportStackCtlr::author() { return out<TextField>("authorField")->
 float KCExportStackCtlr::origBpm() { return out<KVNumberBox>("origBpmNumBox")->floatValue(); }
 
 std::string KCExportStackCtlr::description() {
-  return KVStackListItem::storableText(out<TextView>("descrField")->text());
+  return KVStackListItem::storableStringValueFrom(out<TextView>("descrField")->text());
 }
 
 std::vector<std::string> KCExportStackCtlr::tags() {
@@ -73,14 +75,8 @@ std::vector<std::string> KCExportStackCtlr::tags() {
   return tags;
 }
 
-std::string KCExportStackCtlr::directoryNameFromString(const std::string& text) {
-  constexpr const char* kNotAtTheEnds = "\r\n\t\"'\\:";
-  const size_t from = text.find_first_not_of(kNotAtTheEnds), to = text.find_last_not_of(kNotAtTheEnds);
-  return from == std::string::npos ? "" : text.substr(from, to - from + 1);
-}
-
 std::string KCExportStackCtlr::category() {
   if (out<KVButton>("newCategoryButton")->intValue())
-    return directoryNameFromString(out<TextField>("newCategoryField")->text());
+    return KCController::directoryNameFromString(out<TextField>("newCategoryField")->text());
   return out<KVMenuButton>("categoryMenu")->selectedItemTitle();
 }

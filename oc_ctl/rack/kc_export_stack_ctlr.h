@@ -24,8 +24,6 @@ class KCExportStackCtlr : public KCDialog, private ViewDelegate {
   std::vector<std::string> tags();
   std::string category();
 
-  static std::string directoryNameFromString(const std::string&);
-
  private:
   void viewChangedIntValue(int tag, int value) override;
   void showCategories();

@@ -20,6 +20,7 @@
 #include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "platform/ui/box.h"
 #include "platform/ui/file_dialogs.h"
+#include "platform/ui/window.h"
 #include "views/kv_box.h"
 #include "views/kv_button.h"
 #include "views/kv_tabs_button.h"
@@ -32,7 +33,6 @@ using quarlo_base::Color;
 namespace {
 enum Tag { StackTabsTag = -100, ExpandAllTag = -101, CollapseAllTag = -102 };
 constexpr int kScrollPlaceKey = 3;  // among the stack's user interface properties
-constexpr unsigned kUiStateProperty = 4018;
 }  // namespace
 
 KCGroupCtlr::KCGroupCtlr(std::string groupName, entityId group, int type, KCRackCtlr* parent)
@@ -90,6 +90,7 @@ void KCGroupCtlr::init() {
   subscribeToEvent(kDeletePreset, modelEid());
   subscribeToEvent(kRmUndo, modelEid());
   subscribeToEvent(kRmRedo, modelEid());
+  getProperty(kGroupCurrPreset);  // the stack plays already, and may have gone on before it knew of us
 }
 
 void KCGroupCtlr::setDocEdited(bool edited) {
@@ -127,6 +128,18 @@ void KCGroupCtlr::showStackTab(int tab) {
   if (tab) routingCtlr().setDrawAllCables(true);
 }
 
+void KCGroupCtlr::tabNavigation() {
+  takeFirstResponder();
+  showStackTab(!rack_->stackTabsStatus());
+}
+
+void KCGroupCtlr::takeFirstResponder() {
+  auto& tabs = out<KVTabsButton>("_stackTabsBtn");
+  if (ui::Window* window = tabs.window()) window->makeFirstResponder(&tabs);
+}
+
+void KCGroupCtlr::scrollStackToTop() { shownStackCtlr().scrollToTop(); }
+
 void KCGroupCtlr::meterAudioForMode(int mode, float decibels, int channel) {
   stackCtlr_->meterAudioForMode(mode, decibels, channel);
 }
@@ -134,6 +147,7 @@ void KCGroupCtlr::meterAudioForMode(int mode, float decibels, int channel) {
 void KCGroupCtlr::meterMidiForMode(int mode, const MidiReading& midi) { stackCtlr_->meterMidiForMode(mode, midi); }
 
 void KCGroupCtlr::animate(int blinkPhase) {
+  groupPresetCtlr_->animate(blinkPhase);
   stackCtlr_->animate(blinkPhase);
   if (&shownStackCtlr() != stackCtlr_.get()) shownStackCtlr().animate(blinkPhase);
 }
@@ -281,8 +295,8 @@ void KCGroupCtlr::exportGroup() {
   for (const std::string& tag : dialog.tags()) tags->add(String::newFromCString(mm(), tag));
   setProperty(kPropTags, nullptr, tags);
   setDocEdited(true);
-  if (category != "None") library.addUserCategoryIfNeeded(category);
-  exportGroupWithName(name, category == "None" ? "" : category, description);
+  if (category != StackLibrary::kNoCategory) library.addUserCategoryIfNeeded(category);
+  exportGroupWithName(name, category == StackLibrary::kNoCategory ? "" : category, description);
 }
 
 void KCGroupCtlr::exportGroupWithName(const std::string& name, const std::string& category,
@@ -336,7 +350,7 @@ void KCGroupCtlr::moveModuleWithEid(entityId module, int from, int to) {
 // Place in the column -------------------------------------------------------------------------------------------------
 
 void KCGroupCtlr::saveUiState() {
-  setProperty(kUiStateProperty, Integer::newInteger(mm(), kScrollPlaceKey),
+  setProperty(kPropUiState, Integer::newInteger(mm(), kScrollPlaceKey),
               quarlo_base::Float::newFloat(mm(), stackCtlr_->currScrollY()));
 }
 

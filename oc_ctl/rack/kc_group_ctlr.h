@@ -14,7 +14,7 @@ struct MidiReading;
 struct PresetEdit;
 
 // One stack in the rack: its column of modules, its presets as the engine last told them, and the commands that change
-// either. It asks for nothing at first: the stack's values come with the news that it is there.
+// either. The stack's values come with the news that it is there.
 class KCGroupCtlr : public KCBindingCtlr {
  public:
   using PresetDetail = quarlo_model::PresetDetail;
@@ -43,6 +43,9 @@ class KCGroupCtlr : public KCBindingCtlr {
   void animate(int blinkPhase) override;
   void updateLayout();
   void showStackTab(int tab);  // 0: the modules, 1: how they are connected
+  void tabNavigation();        // to the other one
+  void takeFirstResponder();
+  void scrollStackToTop();
   void meterAudioForMode(int mode, float decibels, int channel);
   void meterMidiForMode(int mode, const MidiReading&);
 
@@ -67,7 +70,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   PresetDetail* presetDetailForId(int presetId) const;
   std::string nameForPreset(int index) const;
   int currPresetNum() const override { return playingPreset_; }
-  int shownPresetNum() const;  // in the picker: one that was chosen may still wait for its bar
+  int shownPresetNum() const { return shownPreset_; }  // in the picker: one that was chosen may still wait for its bar
   int numPresets() const;
   int numItemsForPicker(int picker) override;
   std::string labelForItem(int item, int column, int picker) override;
@@ -121,6 +124,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   StackEdit::AutoAssign autoAssign_;
   int resetOnPresetChange_ = 1;
   int playingPreset_ = 0;  // as the engine last said
+  int shownPreset_ = 0;
   int editedPreset_ = -1;  // in the dialog
   std::unique_ptr<KCExportStackCtlr> exportStackCtlr_;
 };

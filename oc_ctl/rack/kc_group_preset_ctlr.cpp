@@ -166,6 +166,12 @@ void KCGroupPresetCtlr::viewChangedIntValue(int tag, int value) {
 
 int KCGroupPresetCtlr::currPresetNum() const { return picker_->selectedItem(); }
 
+// A preset that was only held by its handle is not the one that plays.
+void KCGroupPresetCtlr::animate(int) {
+  if (!picker_->isMovingItem() && currPresetNum() != group_.shownPresetNum())
+    picker_->setSelectedItem(group_.shownPresetNum());
+}
+
 void KCGroupPresetCtlr::reloadData() { picker_->setNeedsDisplay(); }
 
 void KCGroupPresetCtlr::fitPicker() {
@@ -175,7 +181,7 @@ void KCGroupPresetCtlr::fitPicker() {
   if (picker_->frame().w != size.w || picker_->frame().h != size.h) picker_->setFrameSize(size);
 }
 
-void KCGroupPresetCtlr::presetDetailUpdated(int preset, bool select) {
+void KCGroupPresetCtlr::presetDetailUpdatedForGroup(int preset, bool select) {
   fitPicker();
   if (select) picker_->setSelectedItem(preset);
   picker_->setNeedsDisplay();

@@ -20,12 +20,13 @@ class KCGroupPresetCtlr : public KCController {
   KVItemPicker& picker() const { return *picker_; }
   int currPresetNum() const;
   void reloadData();
-  void presetDetailUpdated(int preset, bool select);
+  void presetDetailUpdatedForGroup(int preset, bool select);
   void setArrangeMode(int mode);
   void setExitLoop(int exits);
   void setPlaylistTotal(int beats);
 
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
+  void animate(int blinkPhase) override;
   void viewChangedIntValue(int tag, int value) override;
   void scrollWheelTag(const ui::Event&, int tag) override;
 

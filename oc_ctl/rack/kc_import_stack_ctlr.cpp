@@ -25,7 +25,7 @@ std::string KCImportStackCtlr::runModal() {
   categoryList->selectItemAtIndex(int(index));
   setCurrentCategory(index < categories.size() ? categories[index] : currentCategory_);
   if (runPanel() != Ok) return {};
-  const auto& stacks = library_.stacksIn(currentCategory_);
+  const auto& stacks = library_.stackInfoListForCategory(currentCategory_);
   const auto selected = size_t(out<KVListView>("stackListView")->indexOfSelectedItem());
   return selected < stacks.size() ? stacks[selected].path : "";
 }
@@ -41,7 +41,8 @@ bool KCImportStackCtlr::isCategoryList(const KVListView& list) {
 }
 
 int KCImportStackCtlr::numRowsForListView(KVListView& list) {
-  return int(isCategoryList(list) ? library_.categories().size() : library_.stacksIn(currentCategory_).size());
+  return int(isCategoryList(list) ? library_.categories().size()
+                                  : library_.stackInfoListForCategory(currentCategory_).size());
 }
 
 double KCImportStackCtlr::heightForRow(int, KVListView& list) { return isCategoryList(list) ? 24 : 90; }
@@ -50,7 +51,7 @@ ui::Ref<KVListItem> KCImportStackCtlr::listItemForRow(int row, KVListView& list)
   const ui::Rect place{0, 0, list.bounds().w, heightForRow(row, list)};
   if (!isCategoryList(list)) {
     const auto item = ui::make<KVStackListItem>(place);
-    item->setStackInfo(library_.stacksIn(currentCategory_)[size_t(row)]);
+    item->setStackInfo(library_.stackInfoListForCategory(currentCategory_)[size_t(row)]);
     item->layout();
     return item;
   }

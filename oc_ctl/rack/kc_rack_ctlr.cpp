@@ -2,14 +2,17 @@
 
 #include <algorithm>
 
+#include "model/modules/cv/param_modulation.h"
+#include "model/modules/sequencers/param_ids.h"
 #include "model/rack/document/session.h"
 #include "model/rack/module/module_meta.h"
-#include "model/runtime/events/remote_events.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/string.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/param_change.h"
+#include "model/runtime/events/remote_events.h"
 #include "model/runtime/primitive/param_value_array.h"
+#include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/cv/kc_add_modulation_ctlr.h"
@@ -18,6 +21,7 @@
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_import_stack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "oc_ctl/rack/kc_undo_history_ctlr.h"
 #include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
 #include "platform/ui/app.h"
 #include "platform/ui/box.h"
@@ -76,14 +80,29 @@ void KCRackCtlr::init() {
   outline->setSource(&moduleTree_);
 }
 
+KCSessionCtlr* KCRackCtlr::parentSessionCtlr() const { return dynamic_cast<KCSessionCtlr*>(parent()); }
+
 // Stacks --------------------------------------------------------------------------------------------------------------
 
 KCGroupCtlr& KCRackCtlr::createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type) {
   const auto place = index < 0 || index > numGroups() ? groups_.end() : groups_.begin() + index;
+  const ui::Color color = unusedGroupColor();
   const auto made = *groups_.insert(place, ui::make<KCGroupCtlr>(name, group, type, this));
   const int position = indexOf(group.id);
-  file_.out<KVTabsButton>("_stackTabs")->insertItem(name, position, made->groupColor(), group.id);
+  file_.out<KVTabsButton>("_stackTabs")->insertItem(name, position, color, group.id);
+  made->setGroupColor(color);  // until the stack has told its own
+  made->setColorProperty(quarlo_model::kPropDefaultColor, color);
+  made->getProperty(quarlo_model::kPropColor);
   return *made;
+}
+
+// Hues that lie far from their neighbours; of these the one that the fewest stacks have.
+ui::Color KCRackCtlr::unusedGroupColor() const {
+  static constexpr float kHues[] = {0.58f, 0.09f, 0.36f, 0.78f, 0.0f, 0.48f, 0.15f, 0.9f};
+  constexpr float kSaturation = 0.5f, kBrightness = 0.85f;
+  const auto colorOfHue = [](float hue) { return ui::Color::hsb(hue, kSaturation, kBrightness); };
+  return colorOfHue(std::ranges::min(
+      kHues, {}, [&](float hue) { return std::ranges::count(groups_, colorOfHue(hue), &KCGroupCtlr::groupColor); }));
 }
 
 int KCRackCtlr::indexOf(int groupId) const {
@@ -103,7 +122,7 @@ void KCRackCtlr::groupDeleted(entityId group) {
   groups_.erase(groups_.begin() + index);
   file_.out<KVTabsButton>("_stackTabs")->removeItemAtIndex(index);
   flushUndoStack();
-  if (!wasShown) return;
+  if (!wasShown) return tellShownGroup();
   current_ = nullptr;
   showGroupAt(std::min(index, numGroups() - 1));
 }
@@ -116,6 +135,12 @@ void KCRackCtlr::groupMoved(int from, int to) {
   const auto tabs = file_.out<KVTabsButton>("_stackTabs");
   tabs->moveItemAt(from, to);
   if (current_) tabs->selectTabWithTag(current_->groupId());
+  tellShownGroup();
+}
+
+// The engine reports the values of that stack only, and knows it by its place.
+void KCRackCtlr::tellShownGroup() {
+  if (current_) setIntProperty(kSessionCurrGroup, indexOf(current_->groupId()));
 }
 
 void KCRackCtlr::showGroupAt(int index) {
@@ -130,7 +155,7 @@ void KCRackCtlr::showGroupStackWithId(int groupId, bool notifyTabs) {
   file_.out<ui::Box>("_presetBox")->setContentView(current_->groupPresetCtlr().boxView());
   if (notifyTabs) file_.out<KVTabsButton>("_stackTabs")->selectTabWithTag(groupId);
   current_->updateLayout();
-  setIntProperty(kSessionCurrGroup, index);
+  tellShownGroup();
   if (domain() && !mainCtlr()->isPlugin())  // hardware controllers go along
     domain()->sendMessage(quarlo_event::StandardMessage::newStandardMsg(
         mm(), kRmStackSelected, eid(), mainCtlr()->dispatcherEid(), nullptr, Integer::newInteger(mm(), index)));
@@ -178,6 +203,7 @@ void KCRackCtlr::importStack() {
 }
 
 void KCRackCtlr::importStackWithPath(const std::string& path) {
+  if (KCSessionCtlr* session = parentSessionCtlr()) session->setMessage("Importing Stack: " + path);
   setDocEdited(true);
   sendCommand(ModelEditCommand::newImportStackFromLibraryCmd(mm(), String::newFromCString(mm(), path), eid(),
                                                              mainCtlr()->dispatcherEid(), sessionEid(), 0));
@@ -239,6 +265,7 @@ void KCRackCtlr::viewChangedIntValue(int tag, int value) {
 
 void KCRackCtlr::animate(int blinkPhase) {
   if (current_) current_->animate(blinkPhase);
+  if (undoHistoryCtlr_) undoHistoryCtlr_->update();
 }
 
 // Records of stack, channel and decibels.
@@ -263,13 +290,14 @@ void KCRackCtlr::setProtoTreeList(ArrayList* catalogue) {
   setupModuleTree();
 }
 
-// Only what has a panel is offered.
+// Only what has a panel is offered. A hosted unit is described once it is first used.
 void KCRackCtlr::setupModuleTree() {
   if (!catalogue_) return;
   moduleTree_.read(
       *catalogue_, file_.out<KVMenuButton>("_libraryMenu")->selectedItemTitle(), [this](const std::string& refString) {
         const ModuleMeta* meta = mainCtlr()->getModuleMeta(refString);
-        const std::string editor = meta ? textOf(meta->controllerClassName) : "";
+        if (!meta) return true;
+        const std::string editor = textOf(meta->controllerClassName);
         return std::ranges::any_of(editorClasses(), [&](const EditorClass& c) { return editor == c.name; });
       });
   file_.out<ui::OutlineView>("_libraryOutline")->reload();
@@ -338,6 +366,8 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
   const auto& dialog = *addModulationCtlr_;
   const auto types = dialog.modRefStringArray();
   if (types.empty()) return;
+  using namespace quarlo_module;
+  enum : unsigned { kFirstMute = 41, kStepInterpMode = 175, kAutoScale = 176 };  // of some kinds of modulator
   using Values = std::vector<std::pair<unsigned, ParamValue>>;
   const auto eventsOf = [this](const std::string& type, const Values& values, const std::string& comment) {
     const ModuleMeta* meta = mainCtlr()->getModuleMeta(type);
@@ -352,12 +382,17 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
   int position = std::max(current_->stackCtlr().positionOf(target.moduleEid()), 1);
   if (types.size() > 1) {
     constexpr int kQuarter = 12;
-    insertModuleWithRef(types[1], position++, 0, eventsOf(types[1], {{19, kQuarter}}, "Trigger Envelope"));
+    insertModuleWithRef(types[1], position++, 0,
+                        eventsOf(types[1], {{kSeqClockDivModeID, kQuarter}}, "Trigger Envelope"));
   }
-  Values values{{41, 0}, {120, target.moduleId()}, {121, int(meta.paramId)}, {123, oneBasedIndex}, {176, 0}};
-  if (meta.type == kIntParam) values.insert(values.end(), {{330, 1}, {175, 1}});
+  Values values{{kFirstMute, 0},
+                {kModTargetModule, target.moduleId()},
+                {kModTargetParam, int(meta.paramId)},
+                {kModTargetIndex, oneBasedIndex},
+                {kAutoScale, 0}};
+  if (meta.type == kIntParam) values.insert(values.end(), {{kSeqQuantizeFlagID, 1}, {kStepInterpMode, 1}});
   // The choice of the parameter sets the range too: ours comes after it.
-  values.insert(values.end(), {{331, dialog.minParamValue()}, {332, dialog.maxParamValue()}});
+  values.insert(values.end(), {{kModMin, dialog.minParamValue()}, {kModMax, dialog.maxParamValue()}});
   const std::string comment = "Modulate " + target.moduleName() + " : " + textOf(meta.displayName);
   insertModuleWithRef(types[0], position, 0, eventsOf(types[0], values, comment));
 }
@@ -390,6 +425,16 @@ void KCRackCtlr::send(const UndoList::Commands& commands) {
     sendCommand(command);
     if (question) sendCommand(question);
   }
+}
+
+void KCRackCtlr::showUndoHistoryWindow() {
+  if (!undoHistoryCtlr_) undoHistoryCtlr_ = std::make_unique<KCUndoHistoryCtlr>(*this);
+  undoHistoryCtlr_->passKeysTo(shared_from_this());
+  undoHistoryCtlr_->show();
+}
+
+void KCRackCtlr::closeUndoHistoryWindow() {
+  if (undoHistoryCtlr_) undoHistoryCtlr_->hide();
 }
 
 void KCRackCtlr::undo() { send(undoList_.undo()); }

@@ -11,6 +11,8 @@ class KCAddModulationCtlr;
 class KCGroupCtlr;
 class KCImportStackCtlr;
 class KCModuleCtlr;
+class KCSessionCtlr;
+class KCUndoHistoryCtlr;
 namespace quarlo_event {
 class ModelEditCommand;
 }
@@ -29,6 +31,7 @@ class KCRackCtlr : public KCController {
 
   ui::Ref<ui::View> boxView() { return file_.out<ui::View>("_rackView"); }
   entityId sessionEid() const { return modelEid(); }
+  KCSessionCtlr* parentSessionCtlr() const;  // null: the rack of a plug-in
 
   // Stacks
   KCGroupCtlr& createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type);
@@ -82,6 +85,8 @@ class KCRackCtlr : public KCController {
   void flushUndoStack() { undoList_.flush(); }
   void presetMoved(KCGroupCtlr&, int from, int to);  // the steps follow it
   const UndoList& undoList() const { return undoList_; }
+  void showUndoHistoryWindow();
+  void closeUndoHistoryWindow();
 
   void viewChangedIntValue(int tag, int value) override;
   void groupTabMovedFrom(int from, int to, int tabs, int groupId) override;
@@ -94,6 +99,8 @@ class KCRackCtlr : public KCController {
 
  private:
   void setupModuleTree();
+  void tellShownGroup();
+  ui::Color unusedGroupColor() const;
   int offsetForNewModule(const std::string& refString, int offset);
   void sendEdit(quarlo_event::ModelEditCommand*, const std::string& refString, int offset, unsigned modFlags);
   void insertModulation(KCModuleCtlr& target, const quarlo_model::ParamMeta&, int oneBasedIndex);
@@ -110,4 +117,5 @@ class KCRackCtlr : public KCController {
   quarlo_base::Ref<quarlo_base::ArrayList> catalogue_;
   std::unique_ptr<KCAddModulationCtlr> addModulationCtlr_;
   std::unique_ptr<KCImportStackCtlr> importStackCtlr_;
+  std::unique_ptr<KCUndoHistoryCtlr> undoHistoryCtlr_;
 };

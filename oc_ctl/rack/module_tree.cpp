@@ -2,6 +2,7 @@
 
 #include "model/runtime/base/hash_map.h"
 #include "oc_ctl/base/kc_controller.h"
+#include "oc_ctl/base/proto_tree.h"
 #include "views/kv_outline_text_cell.h"
 
 using quarlo_base::ArrayList;
@@ -10,14 +11,11 @@ using ui::OutlineItem;
 
 namespace {
 
-// The keys of a catalogue's node
-enum NodeKey { Name = 0, TypeRef = 2, Children = 3 };
-
 std::shared_ptr<ModuleTree::Node> readNode(const HashMap& map, const std::function<bool(const std::string&)>& isKnown) {
   auto node = std::make_shared<ModuleTree::Node>();
-  node->name = textOf(map.get(Name));
-  node->refString = textOf(map.get(TypeRef));
-  const auto* children = map.get<ArrayList>(Children);
+  node->name = textOf(map.get(proto_tree::Name));
+  node->refString = textOf(map.get(proto_tree::TypeRef));
+  const auto* children = map.get<ArrayList>(proto_tree::Children);
   for (size_t i = 0; children && i < children->size(); ++i) {
     const auto* child = children->get<HashMap>(i);
     if (auto made = child ? readNode(*child, isKnown) : nullptr) node->children.push_back(std::move(made));
@@ -33,7 +31,7 @@ void ModuleTree::read(const ArrayList& catalogue, const std::string& list,
   root_ = {};
   for (size_t i = 0; i < catalogue.size(); ++i) {
     const auto* top = catalogue.get<HashMap>(i);
-    if (!top || textOf(top->get(Name)) != list) continue;
+    if (!top || textOf(top->get(proto_tree::Name)) != list) continue;
     if (const auto made = readNode(*top, isKnown)) root_ = *made;
   }
 }

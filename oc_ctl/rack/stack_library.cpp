@@ -17,13 +17,15 @@ void StackLibrary::reloadIfNeeded() {
   std::vector<std::string> factory;
   readFolder(KaleiFileUtils::getBrowserPathForFactoryStacks(), factory);
   numFactoryCategories_ = categories_.size();
-  userCategories_ = {"None"};
+  userCategories_ = {kNoCategory};
+  readStacks(KaleiFileUtils::getBrowserPathForUserStacks(), kNoCategory);
+  if (stacks_[kNoCategory].empty()) std::erase(categories_, kNoCategory);
   readFolder(KaleiFileUtils::getBrowserPathForUserStacks(), userCategories_);
 }
 
 void StackLibrary::readFolder(const std::string& path, std::vector<std::string>& categories) {
   std::error_code none;
-  std::vector<fs::path> folders, files;
+  std::vector<fs::path> folders;
   for (const auto& entry : fs::directory_iterator(path, none))
     if (entry.is_directory(none)) folders.push_back(entry.path());
   std::ranges::sort(folders);
@@ -31,15 +33,19 @@ void StackLibrary::readFolder(const std::string& path, std::vector<std::string>&
     const std::string category = folder.filename();
     if (category == "_Templates__" || category.find(".media") != std::string::npos) continue;
     categories.push_back(category);
-    const auto [stacks, isNew] = stacks_.try_emplace(category);
-    if (isNew) categories_.push_back(category);
-    files.clear();
-    for (const auto& entry : fs::directory_iterator(folder, none))
-      if (entry.path().extension() == ".kstk") files.push_back(entry.path());
-    std::ranges::sort(files);
-    for (const fs::path& file : files)
-      if (KMStackInfo info; readFile(file, info)) stacks->second.push_back(std::move(info));
+    readStacks(folder, category);
   }
+}
+
+void StackLibrary::readStacks(const std::string& folder, const std::string& category) {
+  if (std::ranges::find(categories_, category) == categories_.end()) categories_.push_back(category);
+  std::error_code none;
+  std::vector<fs::path> files;
+  for (const auto& entry : fs::directory_iterator(folder, none))
+    if (entry.path().extension() == ".kstk") files.push_back(entry.path());
+  std::ranges::sort(files);
+  for (const fs::path& file : files)
+    if (KMStackInfo info; readFile(file, info)) stacks_[category].push_back(std::move(info));
 }
 
 bool StackLibrary::readFile(const std::string& path, KMStackInfo& info) {
@@ -64,7 +70,7 @@ void StackLibrary::addUserCategoryIfNeeded(const std::string& category) {
   if (std::ranges::find(userCategories_, category) == userCategories_.end()) userCategories_.push_back(category);
 }
 
-const std::vector<KMStackInfo>& StackLibrary::stacksIn(const std::string& category) const {
+const std::vector<KMStackInfo>& StackLibrary::stackInfoListForCategory(const std::string& category) const {
   static const std::vector<KMStackInfo> none;
   const auto found = stacks_.find(category);
   return found == stacks_.end() ? none : found->second;

@@ -13,6 +13,7 @@ class MemoryManager;
 // files say of themselves is read.
 class StackLibrary {
  public:
+  static constexpr const char* kNoCategory = "None";  // of the stacks that lie in the user's folder itself
   explicit StackLibrary(quarlo_base::MemoryManager* mm) : mm_(mm) {}
 
   void setNeedReload() { needReload_ = true; }
@@ -21,11 +22,12 @@ class StackLibrary {
   size_t numFactoryCategories() const { return numFactoryCategories_; }
   const std::vector<std::string>& userCategories() const { return userCategories_; }  // "None" first
   void addUserCategoryIfNeeded(const std::string& category);
-  const std::vector<KMStackInfo>& stacksIn(const std::string& category) const;  // empty for an unknown one
+  const std::vector<KMStackInfo>& stackInfoListForCategory(const std::string&) const;  // empty for an unknown one
+  bool readFile(const std::string& path, KMStackInfo&);
 
  private:
   void readFolder(const std::string& path, std::vector<std::string>& categories);
-  bool readFile(const std::string& path, KMStackInfo&);
+  void readStacks(const std::string& folder, const std::string& category);
 
   quarlo_base::MemoryManager* const mm_;
   std::vector<std::string> categories_, userCategories_;

@@ -16,6 +16,16 @@ bool sameValue(const PropertyCommand& a, const PropertyCommand& b) {
   return a.getTargetEid() == b.getTargetEid() && a.propertyId == b.propertyId && intOf(a.getArg()) == intOf(b.getArg());
 }
 
+// What is sent is given away; the step keeps its own.
+quarlo_base::Command* copyToSend(quarlo_base::Command& command) {
+  const auto* set = dynamic_cast<const PropertyCommand*>(&command);
+  if (!set) return static_cast<quarlo_base::Command*>(command.clone());
+  auto* copy = PropertyCommand::newSetPropertyCmd(command.mm(), set->getSourceEid(), set->getTargetEid(),
+                                                  set->propertyId, set->getArg()->clone(), set->getValue()->clone());
+  copy->setIndex(set->getIndex());
+  return copy;
+}
+
 // A later change of the same value in the same gesture only moves the end of the earlier one.
 bool mergeInto(UndoableEdit& earlier, const UndoableEdit& later) {
   auto* firstParam = dynamic_cast<ParamChangeCommand*>(earlier.command.get());
@@ -63,7 +73,7 @@ UndoList::Commands UndoList::undo() {
   if (!canUndo()) return reverts;
   const auto& done = steps_[--position_].edits;
   for (auto edit = done.rbegin(); edit != done.rend(); ++edit)
-    if (auto* revert = edit->revert ? static_cast<Command*>(edit->revert->clone()) : edit->command->getUndoCommand())
+    if (auto* revert = edit->revert ? copyToSend(*edit->revert) : edit->command->getUndoCommand())
       reverts.emplace_back(revert);
   return reverts;
 }
@@ -72,6 +82,6 @@ UndoList::Commands UndoList::redo() {
   Commands again;
   if (!canRedo()) return again;
   for (const UndoableEdit& edit : steps_[position_++].edits)
-    if (auto* copy = static_cast<Command*>(edit.command->clone())) again.emplace_back(copy);
+    if (auto* copy = copyToSend(*edit.command)) again.emplace_back(copy);
   return again;
 }

@@ -19,7 +19,6 @@
 #include "platform/files.h"
 #include "platform/ui/app.h"
 #include "platform/ui/buttons.h"
-#include "platform/ui/file_dialogs.h"
 #include "platform/ui/text_field.h"
 #include "views/fitted_text.h"
 #include "views/kv_box.h"
@@ -51,7 +50,7 @@ enum Tag {
   Sharing
 };
 constexpr unsigned kFirstNewOscPort = 2512, kLastOscPort = 65535;
-constexpr const char *kErrorTitle = "Controller Setup Error", *kNoPort = "None", *kExtension = "qcs";
+constexpr const char *kErrorTitle = "Controller Setup Error", *kNoPort = "None";
 
 // By the type of the set-up: which of a device's ports to choose.
 constexpr std::pair<unsigned, const char*> kNotes[] = {
@@ -162,8 +161,6 @@ void KCRemoteSetupCtlr::init() {
 
   file_.onAction("saveAction", [this] { save(); });
   file_.onAction("cancelAction", [this] { panel()->close(); });
-  file_.onAction("importAction", [this] { importSetup(); });
-  file_.onAction("exportAction", [this] { exportSetup(); });
   panel()->shouldClose = [this] {
     if (checkSaveCurrSpec()) return false;
     stop();
@@ -264,38 +261,12 @@ void KCRemoteSetupCtlr::addSetupOfType(unsigned typeNum) {
   if (!spec) return;
   if (type->needsOscPort) spec->oscPortNum = nextOscPortNum();
   spec->name = String::newFromCString(mm(), newUniqueName(type->fileWord));
-  addSetup(spec);
-}
-
-void KCRemoteSetupCtlr::addSetup(ControllerSpec* spec) {
   updateCurrSpecInMemory();
   spec->uuid = String::newFromCString(mm(), createUUID());
   setups_.push_back({spec, ""});
   out<KVListView>("allSpecsListView")->reload();
   editSpecAtIndex(int(setups_.size()) - 1);
   setCurrSpecModified();
-}
-
-void KCRemoteSetupCtlr::importSetup() {
-  const auto files = ui::openFiles("Import Controller Setup", {kExtension});
-  if (files.empty() || checkSaveCurrSpec()) return;
-  ControllerSpec* spec = KaleiFileUtils::readControllerSpecFile(mm(), files.front());
-  if (!spec)
-    return showError("\"" + std::filesystem::path(files.front()).filename().string() +
-                     "\" is damaged, or no controller setup.");
-  const std::string name = filenameSafeStringFor(spec->name->str());
-  spec->name = String::newFromCString(mm(), setupForName(name) ? newUniqueName(name) : name);
-  spec->filePath = nullptr;
-  addSetup(spec);
-}
-
-void KCRemoteSetupCtlr::exportSetup() {
-  finishTyping();
-  if (!currSpec()) return;
-  updateCurrSpecInMemory();
-  const std::string path = ui::saveFile("Export Controller Setup", currSpec()->name->str(), kExtension);
-  if (!path.empty() && !KaleiFileUtils::writeControllerSpecFile(currSpec(), path))
-    showError("\"" + path + "\" can't be written.");
 }
 
 void KCRemoteSetupCtlr::deleteCurrSpec() {
@@ -362,7 +333,6 @@ void KCRemoteSetupCtlr::editSpecAtIndex(int index) {
   show("detailView", spec);
   show("promptLabelField", !spec);
   show("deleteSpecButton", spec);
-  show("exportButton", spec);
   out<KVListView>("allSpecsListView")->selectItemAtIndex(index);
   out<KVListView>("specEditListView")->reload();
   showStates();

@@ -56,9 +56,6 @@ class KCRemoteSetupCtlr : public KCController, public KCDialog {
   std::string newUniqueName(const std::string& base) const;
   unsigned nextOscPortNum() const;
   void addSetupOfType(unsigned type);
-  void addSetup(ControllerSpec*);
-  void importSetup();
-  void exportSetup();
   void deleteCurrSpec();
 
   // The current one

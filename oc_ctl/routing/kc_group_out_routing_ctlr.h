@@ -1,11 +1,12 @@
 #pragma once
 #include "model/rack/stack_io/group_out.h"
 #include "oc_ctl/routing/kc_mod_routing_ctlr.h"
+#include "views/palette.h"
 
 using quarlo_module::GroupOut;
 
 // A stack's output: the devices and buses that its signals go to.
-class KCGroupOutRoutingCtlr final : public ModuleEditor<KCGroupOutRoutingCtlr, KCModRoutingCtlr> {
+class KCGroupOutRoutingCtlr : public ModuleEditor<KCGroupOutRoutingCtlr, KCModRoutingCtlr> {
  public:
   using ModuleEditor::ModuleEditor;
   static constexpr EditorDecl kDecl{"KCGroupOutRoutingCtlr", nullptr, nullptr, {}, kBodyColor};
@@ -14,17 +15,8 @@ class KCGroupOutRoutingCtlr final : public ModuleEditor<KCGroupOutRoutingCtlr, K
       label("_midiOutLbl", "MIDI Out"),
       label("_audioOutLbl", "Audio Out"),
       label("_clockOutLbl", "Clock Out"),
-      label("_cv1OutLbl", "CV 1"),
-      label("_cv2OutLbl", "CV 2"),
-      label("_cv3OutLbl", "CV 3"),
-      label("_audioAux1Lbl", "Audio Aux 1"),
-      label("_audioAux2Lbl", "Audio Aux 2"),
-      label("_audioAux3Lbl", "Audio Aux 3"),
-      label("_audioAux4Lbl", "Audio Aux 4"),
-      label("_audioAux5Lbl", "Audio Aux 5"),
-      label("_audioAux6Lbl", "Audio Aux 6"),
-      label("_audioAux7Lbl", "Audio Aux 7"),
-      label("_audioAux8Lbl", "Audio Aux 8"),
+      label("_cv#OutLbl", "CV #").times(3),
+      label("_audioAux#Lbl", "Audio Aux #").times(GroupOut::kNumAux),
       toggle("_midiOutMuteBtn", GroupOut::kMidiMute, "Mute").body(),
       toggle("_audioOutMuteBtn", GroupOut::kAudioMute, "Mute").body(),
       playsTo("_cv1OutMenu", GroupOut::kCvOut1, quarlo_primitive::kCvPort),
@@ -43,4 +35,19 @@ class KCGroupOutRoutingCtlr final : public ModuleEditor<KCGroupOutRoutingCtlr, K
       playsTo("_clockOutMenu", GroupOut::kClockOut, quarlo_primitive::kClockPort),
   };
   double topMarginForPortViews() const override { return 20; }
+};
+
+// The same controls in darker colours, for a type that names this class as its routing panel.
+class KCMidiOutRoutingCtlr final : public ModuleEditor<KCMidiOutRoutingCtlr, KCGroupOutRoutingCtlr> {
+ public:
+  using Editor = ModuleEditor<KCMidiOutRoutingCtlr, KCGroupOutRoutingCtlr>;
+  using Editor::Editor;
+  static constexpr EditorDecl kDecl{"KCMidiOutRoutingCtlr"};
+  void createBindings() override {
+    Editor::createBindings();
+    for (const Control& control : kControls)
+      if (control.kind != Control::Label)
+        out<KVView>(control.outlet)
+            .setBackgroundColor(paletteColor(control.kind == Control::Button ? "Gray3Clr" : "Gray2Clr"));
+  }
 };

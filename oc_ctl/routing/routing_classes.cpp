@@ -27,7 +27,7 @@ constexpr RoutingClass panel() {
 }
 
 constexpr RoutingClass kPanels[] = {panel<KCGroupInRoutingCtlr>(), panel<KCGroupOutRoutingCtlr>(),
-                                    panel<KCPlaceholderRoutingCtlr>()};
+                                    panel<KCMidiOutRoutingCtlr>(), panel<KCPlaceholderRoutingCtlr>()};
 
 }  // namespace
 

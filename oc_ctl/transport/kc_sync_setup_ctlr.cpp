@@ -15,6 +15,7 @@ constexpr Control kControls[] = {
     label("smpteModeLabel", "SMPTE Format"),
     multi("midiSyncInModeMBtn", GrooveClock::kSyncModeIn, "MIDI Clock|MTC"),
     multi("midiSyncOut1ModeMBtn", GrooveClock::kSyncModeOut1, "MIDI Clock|MTC"),
+    multi("midiSyncOut2ModeMBtn", GrooveClock::kSyncModeOut2, "MIDI Clock|MTC"),
     menu("smpteModeMenu", GrooveClock::kSmpteFormat, "SmpteMode"),
     portMenu("midiClockInMenu", GrooveClock::kSyncIn, kMidiPort, kOutputPort, false),
     portMenu("midiClockOut1Menu", GrooveClock::kSyncOut1, kMidiPort, kInputPort, false),

@@ -51,6 +51,7 @@ constexpr Control kTransportControls[] = {
     toggle("_extSyncBtn", GrooveClock::kSyncEnable)
         .icons(Icon::PowerOn, Icon::PowerOff)
         .tip("External Sync On/Off.  Double-click sync label to edit sync settings"),
+    label("_transLoopStateLbl", "Loop Bars:", Just::Left),
     label("_transLoopEndLbl", "-->", Just::Centre),
     whole("_transLoopStartNumBox", property(kSessionTransLoopStart), 1, 99999)
         .tip("Transport Loop starting point (in bars)"),
@@ -58,8 +59,8 @@ constexpr Control kTransportControls[] = {
         .tip("Transport Loop stopping point (in bars)"),
     toggle("_transLoopStateBtn", property(kSessionTransLoopState), "LoopBars").tip("Transport Loop On/Off"),
 };
-constexpr const char* kLoopControls[] = {"_transLoopStateBtn", "_transLoopEndLbl", "_transLoopStartNumBox",
-                                         "_transLoopEndNumBox"};
+constexpr const char* kLoopControls[] = {"_transLoopStateLbl", "_transLoopStateBtn", "_transLoopEndLbl",
+                                         "_transLoopStartNumBox", "_transLoopEndNumBox"};
 
 }  // namespace
 

@@ -25,7 +25,8 @@ enum DispatcherProperty : unsigned {
 };
 
 enum DispatcherEvent : unsigned {
-  kProductVersion = 110,  // the value is an Integer; the answer has the dispatcher's own
+  kProductVersion = 110,      // the value is an Integer; the answer has the dispatcher's own
+  kOpenSessionFailed = 1099,  // to who asked, with the number of the request
   kGetAuSynths = 1401,
   kGetAuEffects = 1402,
   kEnableCustomIoConfigs = 8015,

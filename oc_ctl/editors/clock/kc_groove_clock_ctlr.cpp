@@ -106,6 +106,7 @@ void KCGrooveClockCtlr::showAsMaster(bool isMaster) {
 void KCGrooveClockCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   ModuleEditor::updateParamId(id, index, value, ignoreTag);
   if (id == GrooveClock::kAdjustRange || id == GrooveClock::kAdjustLatch) updateBpmAdjustSlider();
+  if (id == GrooveClock::kAdjustLatch && ignoreTag && !value.asInt()) setParam(0.f, GrooveClock::kBpmAdjust);
   if (id == GrooveClock::kGrooveRange) updateGrooveRange(value.asInt() == 1);
   if (id == GrooveClock::kExtSyncStatus) showWhoLeads(value.asInt());
 }
@@ -118,7 +119,6 @@ void KCGrooveClockCtlr::updateBpmAdjustSlider() {
   slider.setMaxValue(range);
   const bool latches = out<KVButton>("_fineLatchBtn").intValue() > 0;
   slider.setMomentary(!latches);
-  if (!latches && slider.floatValue() != 0) setParam(0.f, GrooveClock::kBpmAdjust);
 }
 
 void KCGrooveClockCtlr::updateGrooveRange(bool bipolar) {

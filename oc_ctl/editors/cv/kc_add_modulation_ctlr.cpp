@@ -130,6 +130,10 @@ void KCAddModulationCtlr::viewChangedIntValue(int tag, int value) {
     const bool hasElements =
         helper_.updateViewsForParamId(value, controls.index.intValue(), controls, KCParamModHelper::SetMinAndMax);
     for (const char* outlet : {"_paramIndexLbl", "_paramIndexNumBox"}) control<KVView>(outlet).setHidden(!hasElements);
+    const KCStackCtlr* stack = helper_.stackCtlr();
+    const auto target = stack && value ? stack->getModuleCtlrForModId(targetModId()) : nullptr;
+    if (target && !target->paramMetaForParamId(value))
+      target->error("KCAddModCtlr, no param meta for param id: %d\n", value);
   }
 }
 

@@ -79,6 +79,8 @@ void ModTarget::showParam(int paramId, KCParamModHelper::Range range) {
   const auto controls = views();
   if (boxes_.ofTarget) range = KCParamModHelper::SetMinAndMax;
   const bool hasElements = helper().updateViewsForParamId(paramId, 0, controls, range);
+  if (!paramId && !boxes_.ofTarget)  // without a target the modulator still has its own range
+    for (const KVNumberBox* box : {&controls.min, &controls.max}) editor_.showKnownValues(box->tag());
   controls.index.setHidden(paramId && !hasElements);
   const auto second = editor_.find("_paramIndex2NBox");  // one caption stands above both
   editor_.out<KVLabel>("_indexLabel")

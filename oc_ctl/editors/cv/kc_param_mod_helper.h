@@ -17,6 +17,7 @@ class KCParamModHelper {
   };
   enum Range { KeepValues, SetMinAndMax };
 
+  KCStackCtlr* stackCtlr() const { return stack_; }
   void setStackCtlr(KCStackCtlr* stack) { stack_ = stack; }
 
   void updateViewsForModuleId(int moduleId, KVMenuButton& module, KVMenuButton& param) const;

@@ -28,9 +28,8 @@ constexpr struct {
                     {SelectAction, "_selectActionMenu", "SelAct", kSeqEditSelection},
                     {MuteAction, "_muteActionMenu", "MuteAct", kSeqEditMutes}};
 
-const char* runModeLabel(int mode) {
-  static constexpr const char* kLabels[] = {"",      "MANU", "CvPLY", "CvGTE", "CvTOG",
-                                            "CvSTP", "PsTr", "MdPl",  "MdGt",  "MdTo"};
+const char* runModeLabel(int mode, const char* midiStart) {
+  const char* const kLabels[] = {"", "MANU", "CvPLY", "CvGTE", "CvTOG", "CvSTP", "PsTr", midiStart, "MdGt", "MdTo"};
   return mode >= 0 && mode < int(std::size(kLabels)) ? kLabels[mode] : nullptr;
 }
 
@@ -177,7 +176,11 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
 // What the panel shows ------------------------------------------------------------------------------------------------
 
 void KCSequencerCtlr::setSeqSize(int columns) {
-  for (KVRow* row : rows()) row->setNumColsNumRows(columns, row->numRows());
+  for (KVRow* row : rows()) {
+    row->setNumColsNumRows(columns, row->numRows());
+    // New steps are reported before the size.
+    for (int i = 0; i < row->getNumTags(); ++i) showKnownValues(row->getTagAtIndex(i));
+  }
   forceReloadMappingData();
 }
 
@@ -235,7 +238,7 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
       run.runMode = number;
       auto& sign = out<KVLabel>("_playModeValueLbl");
       sign.setHidden(number == 0);
-      if (const char* text = runModeLabel(number)) sign.setStringValue(text);
+      if (const char* text = runModeLabel(number, midiStartLabel())) sign.setStringValue(text);
       if (mainCtlr()->isAudioUnit()) updateTransControlsForRunMode(number);
       break;
     }

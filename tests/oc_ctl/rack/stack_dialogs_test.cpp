@@ -1,16 +1,19 @@
 // What a musician does with a stack as a whole: its presets, its ways in and out, the library.
 #include <filesystem>
 
+#include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/preset_detail.h"
 #include "model/rack/stack_io/group_out.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/rack/stack_library.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/qt/qt_drag.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
 #include "views/kv_item_picker.h"
+#include "views/kv_label.h"
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_midi_clip_well.h"
@@ -18,7 +21,6 @@
 #include "views/kv_number_box.h"
 #include "views/kv_slider.h"
 #include "views/kv_tabs_button.h"
-#include "oc_ctl/support/studio.h"
 
 using namespace quarlo_model;
 
@@ -72,7 +74,7 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
     auto& rating = static_cast<KVMenuButton&>(tagged(dialog, -1));
     rating.selectItemWithTitle("***");
     allIn<ui::ColorWell>(dialog)[0]->setColor({1, 0, 0});
-    stack().groupPresetCtlr().presetDetailUpdated(1, true);  // the playlist went on meanwhile
+    stack().groupPresetCtlr().presetDetailUpdatedForGroup(1, true);  // the playlist went on meanwhile
   });
   hand.click(picker, first);
   hand.click(picker, first);
@@ -197,9 +199,9 @@ TEST_F(StackDialogs, AStackGoesToTheLibraryAndComesBack) {
   settle();
   auto& library = program->stackLibrary();
   library.reloadIfNeeded();
-  ASSERT_EQ(library.stacksIn("Sequencing").size(), 1u);
-  EXPECT_EQ(library.stacksIn("Sequencing")[0].title, "Groove");
-  EXPECT_EQ(library.stacksIn("Sequencing")[0].description, "A ^pdark^p one");
+  ASSERT_EQ(library.stackInfoListForCategory("Sequencing").size(), 1u);
+  EXPECT_EQ(library.stackInfoListForCategory("Sequencing")[0].title, "Groove");
+  EXPECT_EQ(library.stackInfoListForCategory("Sequencing")[0].description, "A ^pdark^p one");
 
   inDialog("stack-new", [&](ui::View& dialog) { type(*fields(dialog)[0], "Lead"); });
   session().createNewGroup(kStandardStack);
@@ -219,6 +221,33 @@ TEST_F(StackDialogs, AStackGoesToTheLibraryAndComesBack) {
   rack().confirmDeleteGroup();
   settle();
   EXPECT_EQ(rack().numGroups(), 3);
+}
+
+TEST_F(StackDialogs, AStackWithoutACategoryComesBackToo) {
+  inDialog("", [&](ui::View& dialog) {
+    type(*fields(dialog)[0], "A/B?");
+    EXPECT_EQ(fields(dialog)[0]->text(), "AB");
+  });
+  stack().exportGroup();
+  run(0.2);
+  const std::string path = KaleiFileUtils::libraryExportPathForStack("", "AB");
+  inDialog("", [&](ui::View& dialog) {
+    hand.click(*firstIn<KVListItem>(dialog, [](auto& row) { return row.title() == "None"; }));
+  });
+  rack().importStack();
+  run(0.2);
+  EXPECT_EQ(rack().numGroups(), 3);
+  EXPECT_EQ(session().transportCtlr().out<KVLabel>("_messageLabel").stringValue(), "Importing Stack: " + path);
+  std::filesystem::remove(path);
+}
+
+TEST_F(StackDialogs, ANewStackWithoutANameGetsTheProposedOne) {
+  inDialog("", [&](ui::View& dialog) { type(*fields(dialog)[0], ""); });
+  session().createNewGroup(kStandardStack);
+  run(0.2);
+  EXPECT_EQ(stack().groupName(), "Stack 2");
+  hand.key(session().window(), "Ctrl+R");
+  EXPECT_EQ(rack().stackTabsStatus(), 1);
 }
 
 TEST_F(StackDialogs, StacksOfAnotherProject) {

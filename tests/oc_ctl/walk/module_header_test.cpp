@@ -1,7 +1,10 @@
 // What the header of every module offers, against the real engine.
+#include "model/modules/cv/dual_lfo.h"
 #include "model/rack/module/param_detail.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "oc_ctl/editors/kv_mapping_list_item.h"
 #include "oc_ctl/routing/kc_routing_ctlr.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/ui/text_field.h"
 #include "support/stored_setup.h"
 #include "views/kv_button.h"
@@ -10,7 +13,6 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -46,6 +48,7 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   auto& number = *findIn<KVNumberBox>(*row, KVMappingListItem::MidiNumber);
   auto& type = *findIn<KVMenuButton>(*row, KVMappingListItem::MidiType);
   EXPECT_EQ(type.selectedItemTitle(), "MIDI CC");
+  EXPECT_EQ(type.numItems(), 2) << "a note can only be learned";
   EXPECT_EQ(number.intValue(), 21);
   savePicture(*window, "mappings");
 
@@ -61,6 +64,39 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   play({0x90, 60, 100});
   EXPECT_EQ(level.floatValue(), before);
   EXPECT_EQ(module().getParamDetailById(kLevel, 0, false)->midiAssnType, quarlo_model::kNoAssignment);
+}
+
+TEST_F(ModuleHeader, ARowFindsItsOscPortOnceThatIsListed) {
+  constexpr unsigned kPort = 2600;
+  const unsigned level = quarlo_module::DualLfo::kLevel;
+  auto* detail =
+      quarlo_model::ParamDetail::newDetail(program->mm(), level, 0, panel->paramMetaForParamId(int(level))->offset);
+  detail->oscAssignAddr = quarlo_base::String::newFromCString(program->mm(), "/level");
+  detail->oscPortNum = kPort;
+  panel->setProperty(quarlo_event::kPropParamDetail, nullptr, detail);
+  inDetailMenu("Edit MIDI/OSC Mappings");
+  settle();
+
+  auto* ports = quarlo_base::ArrayList::newArray(program->mm());
+  for (const unsigned port : {kPort - 1, kPort}) ports->add(quarlo_base::Integer::newInteger(program->mm(), int(port)));
+  program->propertyChanged(*quarlo_event::PropertyChangedMessage::newMsg(
+      program->mm(), {}, {}, quarlo_event::kActiveOscPorts, nullptr, ports));
+  settle();
+  auto* row = firstIn<KVMappingListItem>(*hand.window("MIDI/OSC Mappings for Stack 1 LFO")->contentView(),
+                                         [&](auto& item) { return item.paramId == level; });
+  EXPECT_EQ(findIn<KVMenuButton>(*row, KVMappingListItem::OscPort)->selectedItemTitle(), "2600");
+}
+
+TEST_F(ModuleHeader, AButtonThatSendsAnEventHasNothingToLearn) {
+  KCModuleCtlr& sequencer = addModule("Qz05_MonoNote");
+  int buttons = 0;
+  for (const auto& [tag, binding] : sequencer.bindings()) {
+    const auto* button = findIn<KVButton>(*sequencer.panel(), tag);
+    if (!button || binding->getType() != quarlo_model::Binding::kEvent) continue;
+    ++buttons;
+    EXPECT_FALSE(button->contextualMenu()) << button->label();
+  }
+  EXPECT_GT(buttons, 0);
 }
 
 TEST_F(ModuleHeader, TheMasterClockStays) {

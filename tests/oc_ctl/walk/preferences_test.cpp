@@ -1,10 +1,10 @@
 #include "oc_ctl/app/kc_prefs_ctlr.h"
 
 #include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/tab_view.h"
 #include "views/kv_menu_button.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -22,6 +22,20 @@ TEST_F(Preferences, AreWrittenAndToldWhenTheyAreSaved) {
   hand.inNextDialog([&](ui::Window& dialog) {
     savePicture(dialog, "preferences-audio");
     allIn<ui::TabView>(*dialog.contentView()).at(0)->selectPage(1);
+    savePicture(dialog, "preferences-sync");
+    firstIn<ui::CheckBox>(*dialog.contentView(), [](auto& box) {
+      return box.title() == "More responsive";
+    })->setOn(true);
+    menuWith(dialog, "AZERTY")->selectItemWithTitle("AZERTY");
+    menuWith(dialog, "CPU")->selectItemWithTitle("CPU");
+    for (auto* box : allIn<ui::CheckBox>(*dialog.contentView())) {
+      if (box->title() == "More stable") {
+        EXPECT_FALSE(box->on());
+      }
+      if (box->title() == "Check for updates" || box->title() == "Send crash reports") box->setOn(false);
+      if (box->title().ends_with("hosted units")) box->setOn(true);
+    }
+    allIn<ui::TabView>(*dialog.contentView()).at(0)->selectPage(2);
     savePicture(dialog, "preferences-general");
     firstIn<ui::CheckBox>(*dialog.contentView(), [](auto& box) {
       return box.title().starts_with("Reset");
@@ -32,7 +46,12 @@ TEST_F(Preferences, AreWrittenAndToldWhenTheyAreSaved) {
   });
   program->menuChosen(kPreferences);
   settle();
-  EXPECT_EQ(settings.flag("ResetOnStop"), false);
+  for (const char* key : {"ResetOnStop", "CheckForUpdates", "AutoSendCrashReports", "EnableMidiScheduling"})
+    EXPECT_EQ(settings.flag(key), false) << key;
+  for (const char* key : {"SyncResponsiveness", "DisableAudioUnitIoChecking"})
+    EXPECT_EQ(settings.flag(key), true) << key;
+  EXPECT_EQ(settings.number("KeyboardLayout"), 1);
+  EXPECT_EQ(settings.number("CaClockMode"), 2);
   EXPECT_EQ(settings.number("AutoSaveMode"), 1);
   EXPECT_EQ(application->getEngine().getUserPrefs()->autoSaveMode, 1);
   EXPECT_EQ(application->getDispatcher().getUserPrefs()->resetOnStop, 0);

@@ -1,11 +1,15 @@
 // Work is never lost: by closing, by a full disk, by a crash.
 #include <filesystem>
+#include <fstream>
 
+#include "model/media/files/file_header.h"
+#include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/files.h"
+#include "platform/ui/text_field.h"
 #include "views/kv_knob.h"
 #include "views/kv_list_item.h"
 #include "views/kv_slider_row2.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -62,6 +66,68 @@ TEST_F(Projects, ClosingAsksAndOnlyWhatIsOnDiskCountsAsSaved) {
   EXPECT_FALSE(program->sessionCtlr());
   EXPECT_TRUE(platform::factsOf(song).exists);
   EXPECT_EQ(program->recentProjects(), std::vector<std::string>{song});
+}
+
+TEST_F(Projects, SlowOneThatCannotBeReadLeavesAMessageAndAWindow) {
+  const std::string good = folder.path() + "/Good.kmp", bad = folder.path() + "/Bad.kmp";
+  startProgram();
+  addModule("Qz05_MonoNote");
+  draw(5);
+  save(good);
+  std::ifstream file(good);
+  const std::string whole{std::istreambuf_iterator<char>(file), {}};
+  std::string newer = whole;
+  using quarlo_model::FileHeader;
+  for (const int version : {int(FileHeader::kProjectVersion), int(FileHeader::kBuildVersion)})
+    newer.replace(newer.find(std::to_string(version)), 3, "999");
+
+  const std::pair<std::string, const char*> kFiles[] = {
+      {whole.substr(0, whole.size() / 2), "error reading"}, {newer, "newer version"}, {"", "could not be found"}};
+  enum Way { FromMenu, FromRecentList, AtStart };
+  for (const auto& [content, expected] : kFiles) {
+    for (const Way way : {FromMenu, FromRecentList, AtStart}) {
+      SCOPED_TRACE(std::string(expected) + ", way " + std::to_string(way));
+      const std::vector<std::string> recent = way == FromMenu ? std::vector{good} : std::vector{bad, good};
+      program->settings().set("StartupAction", 2);
+      program->settings().set("RecentProjects", recent);
+      platform::writeFile(bad, content);
+      if (way == FromRecentList) {  // the menu lists it while it is still there
+        endProgram();
+        startProgram(good);
+      }
+      if (content.empty()) platform::removeFile(bad);
+
+      std::string message;
+      hand.inNextDialog([&](ui::Window& dialog) {
+        message = allIn<ui::TextView>(*dialog.contentView()).at(0)->text();
+        hand.pressButton(dialog, "Ok");
+      });
+      if (way == FromMenu) program->openProject(bad);
+      if (way == FromRecentList) program->menuChosen(kFirstRecentProject + 1);
+      if (way == AtStart) {
+        endProgram();
+        startProgram();
+      }
+      run(0.3);
+      EXPECT_NE(message.find(expected), std::string::npos) << message;
+      ASSERT_EQ(Hand::windows().size(), 1u);
+      EXPECT_EQ(program->settings().texts("RecentProjects").front(), way == AtStart ? bad : good);
+
+      hand.nameFileInDialog(good);
+      hand.key(*Hand::windows().front(), "Ctrl+O");
+      run(0.4);
+      ASSERT_TRUE(program->sessionCtlr());
+      EXPECT_EQ(program->projectPath(), good);
+      EXPECT_EQ(pitch(), 5);
+    }
+  }
+}
+
+TEST_F(Projects, NothingOpensAtTheStartForWhoAsksForNothing) {
+  platform::Settings(folder.path() + "/settings").set("StartupAction", 0);
+  startProgram();
+  EXPECT_FALSE(program->sessionCtlr());
+  EXPECT_TRUE(hand.window("Kaleidorum"));
 }
 
 TEST_F(Projects, EachNewOneHasTheMenu) {

@@ -4,6 +4,7 @@
 #include "model/media/files/kalei_file_utils.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/remote/kv_control_list_item.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/files.h"
 #include "platform/ui/text_field.h"
 #include "support/udp_peer.h"
@@ -12,7 +13,6 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -238,22 +238,6 @@ TEST_F(RemoteSetup, WhatCannotBeSavedStaysChangedAndWhatIsDamagedStaysOut) {
   hand.pressInDialog("Cancel");
   press("Close");
   EXPECT_TRUE(window->visible()) << "still to be saved";
-
-  const std::string copy = folder.path() + "/Copy.qcs", broken = folder.path() + "/Broken.qcs";
-  hand.nameFileInDialog(copy);
-  press("Export...");
-  platform::writeFile(broken, "qcs1\n");
-  hand.nameFileInDialog(broken);
-  hand.inNextDialog([this](ui::Window& changes) {
-    hand.pressButton(changes, "Don't Save");
-    hand.pressInDialog("Ok");  // it is damaged
-  });
-  press("Import...");
-  EXPECT_EQ(names(), Names{"Full"});
-  hand.nameFileInDialog(copy);
-  hand.pressInDialog("Don't Save");
-  press("Import...");
-  EXPECT_EQ(names(), (Names{"Full", "Full_1"}));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // The transport's dialogs against the real engine.
 #include "oc_ctl/transport/kc_rta_report_ctlr.h"
+#include "model/modules/clock/groove_clock.h"
 #include "support/stored_setup.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -25,10 +26,12 @@ TEST_F(Transport, SyncIsSetUpInADialog) {
   settle();
   const auto modes = allIn<KVMultiButton>(*window->contentView());
   const auto menus = allIn<KVMenuButton>(*window->contentView());
-  ASSERT_EQ(modes.size(), 2u);
+  ASSERT_EQ(modes.size(), 3u);
   ASSERT_EQ(menus.size(), 6u);
   hand.click(*modes[0], {modes[0]->frame().w * 0.75, 9});  // "MTC"
   EXPECT_EQ(clock().getIntParamById(10), 1);
+  hand.click(*modes[2], {modes[2]->frame().w * 0.75, 9});
+  EXPECT_EQ(clock().getIntParamById(quarlo_module::GrooveClock::kSyncModeOut2), 1);
   hand.choose(*menus[0], "Keys");
   hand.choose(*menus[1], "Synth");
   EXPECT_EQ(menus[1]->selectedItemTitle(), "Synth");

@@ -60,8 +60,10 @@ TEST_F(GrooveClockEditor, TheTempoIsBentAsFarAsItsRangeAllows) {
   EXPECT_EQ(std::pair(slider.minValue(), slider.maxValue()), std::pair(-20.f, 20.f));
   EXPECT_EQ(slider.floatValue(), 12);
   EXPECT_TRUE(sets().empty());
-  report({{153, 0, 0}});
-  ASSERT_EQ(sets().size(), 1u) << "without the latch it springs back";
+  report({{153, 0, 0}, {152, 0, 20}, {153, 0, 1}});
+  EXPECT_TRUE(sets().empty()) << "a report is no order";
+  editor->viewChangedIntValue(editor->tagOf("_fineLatchBtn"), 0);
+  ASSERT_EQ(sets().size(), 2u) << "the latch, and without it the adjustment springs back";
   EXPECT_EQ(sets()[0]->paramId, 151u);
   EXPECT_EQ(ParamValue(sets()[0]->value).asFloat(), 0);
 }
