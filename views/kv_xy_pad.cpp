@@ -23,7 +23,7 @@ void KVXyPad::setFloatValueForTag(float value, int tag) {
       {_tag, &_curr.x}, {_currYTag, &_curr.y}, {_targXTag, &_targ.x}, {_targYTag, &_targ.y}};
   for (const auto& [own, place] : values) {
     if (tag != own || *place == value) continue;
-    *place = limitFloatValue(value, 0, 1);
+    *place = limitFloatValue(value, -1, 1);
     return setNeedsDisplay();
   }
 }
@@ -36,13 +36,14 @@ void KVXyPad::drawRect(ui::Canvas& canvas, Rect) {
     canvas.fill(Rect{std::floor(xOfShare(line / 4.0)), area.y, 1, area.h}, color);
     canvas.fill(Rect{area.x, std::floor(yOfShare(line / 4.0)), area.w, 1}, color);
   }
-  const auto circle = [&](Point at, double radius) {
-    return Path::oval({xOfShare(at.x) - radius, yOfShare(at.y) - radius, 2 * radius, 2 * radius});
+  const auto place = [&](Point value) { return Point{xOfShare((value.x + 1) / 2), yOfShare((value.y + 1) / 2)}; };
+  const auto circle = [&](Point value, double radius) {
+    return Path::oval({place(value).x - radius, place(value).y - radius, 2 * radius, 2 * radius});
   };
   if (!_mainColor) return;
   Path way;
-  way.moveTo({xOfShare(_curr.x), yOfShare(_curr.y)});
-  way.lineTo({xOfShare(_targ.x), yOfShare(_targ.y)});
+  way.moveTo(place(_curr));
+  way.lineTo(place(_targ));
   canvas.stroke(way, _mainColor->withAlpha(0.4), 1);
   canvas.stroke(circle(_curr, 4), ui::Color::white(1, 0.8), 1.5);
   canvas.fill(circle(_targ, 5), *_mainColor);
@@ -64,7 +65,7 @@ void KVXyPad::mouseDragged(const ui::Event& event) {
   if (!_enabled || event.has(ui::Option)) return;
   if (needsLayout()) recalcLayout();
   const Point at = convert(event);
-  _targ = {shareOfX(at.x), shareOfY(at.y)};
+  _targ = {2 * shareOfX(at.x) - 1, 2 * shareOfY(at.y) - 1};
   setNeedsDisplay();
   _delegate->viewChangedFloatValue(_targXTag, float(_targ.x));
   _delegate->viewChangedFloatValue(_targYTag, float(_targ.y));

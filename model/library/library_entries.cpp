@@ -19,6 +19,16 @@
 #include "model/modules/audio/switches/cv_switches.h"
 #include "model/modules/clock/groove_clock.h"
 #include "model/modules/cv/dual_lfo.h"
+#include "model/modules/cv/processors/cv_switch.h"
+#include "model/modules/cv/processors/mixer_scope.h"
+#include "model/modules/cv/processors/operators.h"
+#include "model/modules/cv/processors/param_mod.h"
+#include "model/modules/cv/processors/sample_hold.h"
+#include "model/modules/cv/processors/signal_shapers.h"
+#include "model/modules/cv/processors/time_shifters.h"
+#include "model/modules/cv/sources/envelope.h"
+#include "model/modules/cv/sources/fader_box.h"
+#include "model/modules/cv/sources/triple_xy.h"
 #include "model/modules/io/audio_endpoints.h"
 #include "model/modules/io/cv_endpoints.h"
 #include "model/modules/io/midi_endpoints.h"
@@ -68,31 +78,31 @@ constexpr LibraryEntry kCvSequencers[] = {
 constexpr LibraryEntry kCvGenerators[] = {
     LibraryEntry{"LFO", "Qz05_Lfo", &kindOf<DualLfo>}.adjustedBy(describeLfo),
     {"Dual LFO", "Qz05_DualLfo", &kindOf<DualLfo>},
-    {"Envelope", "Qz05_Envelope"},
-    {"Triple XY", "Qz05_TripleXY"},
-    {"FaderBox", "Qz05_FaderBox"},
+    {"Envelope", "Qz05_Envelope", &kindOf<Envelope>},
+    {"Triple XY", "Qz05_TripleXY", &kindOf<TripleXY>},
+    {"FaderBox", "Qz05_FaderBox", &kindOf<FaderBox>},
     {"ButtonBox", "Qz05_ButtonBox"},
     {"GrooveClock", "Qz05_GrvClk", &kindOf<GrooveClock>},
 };
 
 constexpr LibraryEntry kCvProcessors[] = {
-    {"ParamMod", "Qz05_ParamMod"},
-    {"Scale & Offset", "Qz05_ScaleOffset"},
-    {"CV Mixer & Scope", "Qz05_MixerScope"},
-    {"SignalProc", "Qz05_SigProc"},
-    {"S&H Shift Register", "Qz05_SampleHold"},
+    {"ParamMod", "Qz05_ParamMod", &kindOf<ParamMod>},
+    {"Scale & Offset", "Qz05_ScaleOffset", &kindOf<ScaleOffset>},
+    {"CV Mixer & Scope", "Qz05_MixerScope", &kindOf<MixerScope>},
+    {"SignalProc", "Qz05_SigProc", &kindOf<SignalProc>},
+    {"S&H Shift Register", "Qz05_SampleHold", &kindOf<SampleHold>},
     {"CV Switch 2x1", "Qz05_CvSwitch2", &kindOf<CvSwitch2, 2>},
-    {"CV Switch 4x1", "Qz05_CvSwitch"},
+    {"CV Switch 4x1", "Qz05_CvSwitch", &kindOf<CvSwitch>},
     {"CV Switch 8x1", "Qz05_CvSwitch8", &kindOf<CvSwitch2, 8>},
     {"CV Switch 1x2", "Qz05_CvSwitchOut2", &kindOf<CvSwitchOut, 2>},
     {"CV Switch 1x4", "Qz05_CvSwitchOut4", &kindOf<CvSwitchOut, 4>},
     {"CV Switch 1x8", "Qz05_CvSwitchOut8", &kindOf<CvSwitchOut, 8>},
-    {"Gate Generator", "Qz05_GateGen"},
-    {"Unary Op", "Qz05_UnaryOp"},
-    {"Binary Op", "Qz05_BinaryOp"},
-    {"Ternary Conditional", "Qz05_TernaryCond"},
-    {"CV Delay", "Qz05_CvDelay"},
-    {"Clock Offset", "Qz05_ClockOffset"},
+    {"Gate Generator", "Qz05_GateGen", &kindOf<GateGen>},
+    {"Unary Op", "Qz05_UnaryOp", &kindOf<UnaryOp>},
+    {"Binary Op", "Qz05_BinaryOp", &kindOf<BinaryOp>},
+    {"Ternary Conditional", "Qz05_TernaryCond", &kindOf<TernaryCond>},
+    {"CV Delay", "Qz05_CvDelay", &kindOf<CvDelay>},
+    {"Clock Offset", "Qz05_ClockOffset", &kindOf<ClockOffset>},
     {"CV To Audio", "Qz05_CvToAudio", &kindOf<CvToAudio>},
     {"StackIn", "Qz05_GroupIn", &kindOf<GroupIn>, kHiddenEntry | kOnlyProgram},
     {"StackIn", "Qz05_GroupIn", &kindOf<KAuGroupIn>, kHiddenEntry | kOnlyPlugin},

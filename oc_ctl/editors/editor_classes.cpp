@@ -10,7 +10,12 @@
 #include "oc_ctl/editors/audio/switch_editors.h"
 #include "oc_ctl/editors/clock/kc_groove_clock_ctlr.h"
 #include "oc_ctl/editors/cv/kc_dual_lfo_ctlr.h"
+#include "oc_ctl/editors/cv/kc_envelope_ctlr.h"
 #include "oc_ctl/editors/cv/kc_lfo_ctlr.h"
+#include "oc_ctl/editors/cv/kc_param_mod_ctlr.h"
+#include "oc_ctl/editors/cv/operator_editors.h"
+#include "oc_ctl/editors/cv/pad_editors.h"
+#include "oc_ctl/editors/cv/processor_editors.h"
 #include "oc_ctl/editors/io/kc_endpoint_ctlrs.h"
 #include "oc_ctl/editors/io/kc_osc_in_ctlr.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
@@ -44,6 +49,23 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
+    // Control signals
+    editor<KCEnvelopeCtlr>(),
+    editor<KCTripleXYCtlr>(),
+    editor<KCFaderBoxCtlr>(),
+    editor<KCParamModCtlr>(),
+    editor<KCScaleOffsetCtlr>(),
+    editor<KCSignalProcCtlr>(),
+    editor<KCMixerScopeCtlr>(),
+    editor<KCSampleHoldCtlr>(),
+    editor<KCCvSwitchCtlr>(),
+    editor<KCGateGenCtlr>(),
+    editor<KCUnaryOpCtlr>(),
+    editor<KCBinaryOpCtlr>(),
+    editor<KCTernaryCondCtlr>(),
+    editor<KCCvDelayCtlr>(),
+    editor<KCClockOffsetCtlr>(),
+
     editor<KCPolyNoteCtlr>(),      editor<KCGridSeqCtlr>(),       editor<KCChordSeqCtlr>(),
     editor<KCDrumSeqCtlr>(),       editor<KCMatrixSeqCtlr>(),     editor<KCGateSeqCtlr>(),
     editor<KCPhraseSeqCtlr>(),     editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),

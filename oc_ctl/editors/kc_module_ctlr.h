@@ -22,7 +22,7 @@ struct EditorDecl {
 };
 
 // A block behind a group of controls, in the accent colour. The outer ends of a row of blocks are round.
-enum RoundEnd : uint8_t { NoEnd = 0, LeftEnd = 1, RightEnd = 2 };
+enum RoundEnd : uint8_t { NoEnd = 0, LeftEnd = 1, RightEnd = 2, BothEnds = 3 };
 struct Frame {
   const char* outlet;
   RoundEnd round = NoEnd;

@@ -54,9 +54,7 @@ void DualLfo::preProdSetup(EngineContext* context) {
 void DualLfo::initProductionData() {
   ModuleType::initProductionData();
   reset();
-  const entityId session = getGroup() ? getGroup()->getSessionEid() : entityId();
-  if (Domain* domain = getDomain(); domain && session != entityId())
-    domain->subscribeToEvent(getEntityId(), session, kStackAdded);
+  hearOfNewStacks(*this);
 }
 
 void DualLfo::moduleWillBeDeleted(StandardModule* module) {

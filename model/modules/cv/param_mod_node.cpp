@@ -1,10 +1,5 @@
 #include "model/modules/cv/param_mod_node.h"
 
-#include <cmath>
-
-#include "model/music/units.h"
-#include "model/rack/module/standard_module.h"
-
 namespace quarlo_node {
 
 ParamModNode* ParamModNode::newParamModNode(MemoryManager* mm, NodeGraph* graph) {
@@ -42,65 +37,41 @@ void ParamModNode::setupTargetParam() {
     moduleId_ = paramId_ = 0;
     return;
   }
-  if (!paramMeta()) {
+  if (!targetParam().isKnown()) {
     error("ParamModNode, illegal paramId: %d\n", int(paramId_));
     target_ = nullptr;
     return;
   }
   lastSent_ = 0;
-  debug(".. pm activated, mod: %p paramMeta: %p\n", static_cast<void*>(target_), static_cast<const void*>(paramMeta()));
-}
-
-const ParamMeta* ParamModNode::paramMeta() const {
-  return target_ ? target_->getModuleMeta()->getParamMetaForParamId(paramId_) : nullptr;
 }
 
 void ParamModNode::setDataRate(int rate) {
   dataRate_ = rate;
-  intervalMs_ = rate == 0 ? 100 : rate == 1 ? 30 : 10;
+  intervalMs_ = modulationIntervalMs(rate);
 }
 
 void ParamModNode::setMinMaxFromParamMeta() {
-  const ParamMeta* meta = paramMeta();
-  if (!meta) return error("ERR ParamModNode.setMinMax, error, no param meta (or module)!\n");
-  target_->getMinMaxValuesForParam(paramId_, itemIndex(), meta, &targetMin_, &targetMax_);
-  const float shownFrom = meta->getType() != kFloatParam && meta->has(kPfOneBased) ? 1 : 0;
-  minValue_ = targetMin_ + shownFrom;
-  maxValue_ = targetMax_ + shownFrom;
-  debug("PMNode.setMinMaxFromParamMeta, min: %f max: %f\n", double(minValue_), double(maxValue_));
+  const ModulatedParam target = targetParam();
+  if (!target.isKnown()) return error("ERR ParamModNode.setMinMax, error, no param meta (or module)!\n");
+  minValue_ = target.min() + target.shownFrom();
+  maxValue_ = target.max() + target.shownFrom();
 }
 
 void ParamModNode::renderFloatPM(RenderContext* context, const float* cv) {
-  const ParamMeta* meta = mute_ ? nullptr : paramMeta();
-  if (!meta) return;
+  ModulatedParam target = mute_ ? ModulatedParam() : targetParam();
   const auto ms = float(context->msPerControlFrame);
-  for (unsigned i = 0; i < context->controlFrames; ++i) {
+  for (unsigned i = 0; i < context->controlFrames && target.isWritable(); ++i) {
     if (elapsedMs_ < intervalMs_) {
       elapsedMs_ += ms;
       continue;
     }
-    float value = cv[i];
-    if (autoScale_) value = (value * 0.5f + 0.5f) * (maxValue_ - minValue_) + minValue_;
-    if (meta->getType() == kIntParam) value = std::round(value);
-    if (meta->has(kPfOneBased)) value -= 1;
-    value = music::limitValue(value, targetMin_, targetMax_);
-    if (value == lastSent_) {
-      elapsedMs_ += ms;
-      continue;
-    }
+    const float value =
+        target.storedFor(autoScale_ ? (cv[i] * 0.5f + 0.5f) * (maxValue_ - minValue_) + minValue_ : cv[i]);
+    if (value == lastSent_) continue;
     lastSent_ = value;
     elapsedMs_ = 0;
-    sendParamChange(meta, value);
-    if (!(meta = paramMeta())) return;  // the change may have ended its own target
-  }
-}
-
-void ParamModNode::sendParamChange(const ParamMeta* meta, float value) {
-  const unsigned index = meta->isIndexed() ? itemIndex() : 0;
-  if (meta->getType() == kIntParam) {
-    target_->setIntParamById(paramId_, index, quarlo_primitive::clampToInt(value));
-  } else {
-    target_->setFloatParamById(paramId_, index, value);
+    target.write(value);
+    target = targetParam();  // the change may have ended its own target
   }
 }
 

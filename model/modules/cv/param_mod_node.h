@@ -1,10 +1,6 @@
 #pragma once
+#include "model/modules/cv/modulated_param.h"
 #include "model/nodes/node_graph.h"
-
-namespace quarlo_model {
-class ParamMeta;
-class StandardModule;
-}  // namespace quarlo_model
 
 namespace quarlo_node {
 
@@ -45,16 +41,14 @@ class ParamModNode : public Class<ParamModNode, Node> {
 
  private:
   void setupTargetParam();
-  const ParamMeta* paramMeta() const;
-  unsigned itemIndex() const { return paramIndex_ > 0 ? unsigned(paramIndex_ - 1) : 0; }
-  void sendParamChange(const ParamMeta*, float value);
+  ModulatedParam targetParam() const { return {target_, paramId_, paramIndex_}; }
 
   StandardModule *parent_ = nullptr, *target_ = nullptr;  // not held: moduleWillBeDeleted() comes in time
   unsigned moduleId_ = 0, paramId_ = 0;
   int paramIndex_ = 1, dataRate_ = 0;
   bool mute_ = false, autoScale_ = false;
   float intervalMs_ = 100, elapsedMs_ = 0;
-  float minValue_ = 0, maxValue_ = 1, targetMin_ = 0, targetMax_ = 0, lastSent_ = 0;
+  float minValue_ = 0, maxValue_ = 1, lastSent_ = 0;
 };
 
 }  // namespace quarlo_node

@@ -1,6 +1,8 @@
 #pragma once
 #include "model/modules/cv/param_mod_node.h"
+#include "model/rack/module/module_stack.h"
 #include "model/rack/module/standard_module.h"
+#include "model/runtime/base/domain.h"
 
 // What all modules share that can drive a parameter of another one: its address and range are parameters of theirs.
 namespace quarlo_module {
@@ -14,6 +16,13 @@ enum ParamModParam : unsigned {
   kModMin = 331,
   kModMax = 332,
 };
+
+// The target may lie in a stack that comes later: kStackAdded tells the module of each.
+inline void hearOfNewStacks(const StandardModule& module) {
+  const entityId session = module.getGroup() ? module.getGroup()->getSessionEid() : entityId();
+  if (Domain* domain = module.getDomain(); domain && session != entityId())
+    domain->subscribeToEvent(module.getEntityId(), session, kStackAdded);
+}
 
 inline void updateModulationTargets(const StandardModule& module, quarlo_node::ParamModNode& node) {
   node.setModuleId(unsigned(module.getIntParamById(kModTargetModule)));

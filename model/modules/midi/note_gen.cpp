@@ -118,7 +118,7 @@ void NoteGen::render(RenderContext* context) {
   const auto baseNote = float(intValue(kBaseNote));
   const float velocityScale = floatValue(kVelocityScale), velocityBase = floatValue(kVelocityBase);
   for (unsigned i = 0; i < frames; ++i) {
-    bool gateOn = lastGate_ <= 0 && gate[i] > 0, gateOff = lastGate_ > 0 && gate[i] <= 0;
+    bool gateOn = !(lastGate_ > 0) && gate[i] > 0, gateOff = lastGate_ > 0 && !(gate[i] > 0);
     lastGate_ = gate[i];
     const float note = voicePitch(std::round(interval[i]) + baseNote);
     if (legato && gate[i] > 0 && !muted && note != lastNote_) gateOn = gateOff = true;

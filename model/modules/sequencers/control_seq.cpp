@@ -31,9 +31,7 @@ void ControlSeq::preProdSetup(EngineContext* context) {
 
 void ControlSeq::initProductionData() {
   ModuleType::initProductionData();
-  const entityId session = getGroup() ? getGroup()->getSessionEid() : entityId();
-  if (Domain* domain = getDomain(); domain && session != entityId())
-    domain->subscribeToEvent(getEntityId(), session, kStackAdded);
+  hearOfNewStacks(*this);
 }
 
 void ControlSeq::moduleWillBeDeleted(StandardModule* module) {

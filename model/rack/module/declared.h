@@ -1,4 +1,6 @@
 #pragma once
+#include <bit>
+
 #include "model/music/units.h"
 #include "model/rack/module/declare.h"
 #include "model/rack/module/standard_module.h"
@@ -13,11 +15,11 @@ namespace quarlo_model {
 template <class Self, class Base>
 class Declared : public Base {
   struct NamedParam {
-    consteval NamedParam(unsigned id) : offset(offsetOf(Self::kParams, id)) {
+    consteval NamedParam(unsigned id) : id(id), offset(offsetOf(Self::kParams, id)) {
       for (const ParamDecl& param : Self::kParams)
         if (param.id == id) min = param.minValue, max = param.maxValue;
     }
-    unsigned offset;
+    unsigned id, offset;
     float min = 0, max = 0;
   };
   struct NamedPort {
@@ -39,6 +41,9 @@ class Declared : public Base {
       if (this->type != kType) throw "a port of another kind";
     }
   };
+  static bool sameBits(float a, float b) {
+    return std::bit_cast<uint32_t>(a) == std::bit_cast<uint32_t>(b);
+  }  // NaN too
 
  public:
   // Of the current preset.
@@ -52,6 +57,23 @@ class Declared : public Base {
     return music::limitValue(floatValue(p, index), p.min, p.max);
   }
   bool bypassed() const { return intValue(StandardModule::kBypass); }
+
+  // What the module has made of a value itself: stored and told if it is new, without the module's own hooks.
+  void show(NamedParam p, int value) {
+    if (intValue(p) == value) return;
+    this->rawSetIntParamByOffset(p.offset, value);
+    this->setParamChanged(p.id, 0, value, 0);
+  }
+  void show(NamedParam p, float value) {
+    if (sameBits(floatValue(p), value)) return;
+    this->rawSetFloatParamByOffset(p.offset, value);
+    this->setParamChanged(p.id, 0, value, 0);
+  }
+  void show(NamedParam p, unsigned index, float value) {
+    if (sameBits(floatValue(p, index), value)) return;
+    this->rawSetIndexedFloatParamByOffset(p.offset, index, value);
+    this->setParamChanged(p.id, int(index), value, 0);
+  }
 
   Port* portOf(NamedPort p) const { return this->getPort(p.type, p.mode, p.id); }
   bool isConnected(NamedPort p) const { return this->isPortConnected(p.type, p.mode, p.id); }

@@ -237,7 +237,7 @@ void StandardModule::handleMidiNoteAssign(unsigned id, unsigned index) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta) return;
   float min = 0, max = 1;
-  getMinMaxValuesForParam(id, ~0u, meta, &min, &max);
+  getMinMaxValuesForParam(id, index, meta, &min, &max);
   const bool low = (min + max) * 0.5f > getFloatParamById(id, index);
   const bool toMax = meta->type == kIntParam ? low : !low;
   setFromRange(id, index, toMax ? 1 : 0, min, max);

@@ -12,8 +12,10 @@ enum ModuleProperty : unsigned {
   kPropParamMetaList = 1002,
   kPropPortMetaList = 1006,
   kPropModuleSize = 1019,
+  kPropItemName = 1021,  // of a pad, fader, button or channel; the argument says which
   kPropModuleError = 1024,
   kPropMinimized = 1031,
+  kPropMaxDelayLength = 1044,  // in units: what a delay's line has room for at this tempo
   kPropSupportedEvoTransformations = 1045,
   kPropEvolveTransformations = 1046,  // one for each dimension, as the next three
   kPropEvolveProbabilities = 1049,
