@@ -35,6 +35,7 @@
 #include "views/kv_step_label_row.h"
 #include "views/kv_tabs_button.h"
 #include "views/kv_timing_scale.h"
+#include "views/kv_vert_keyboard.h"
 #include "views/kv_waveform.h"
 #include "views/kv_xy_pad.h"
 
@@ -101,6 +102,7 @@ void addKVViewClasses() {
   addViewClass<KVStepLabelRow>("KVStepLabelRow", {512, 16});
   addViewClass<KVTabsButton>("KVTabsButton", {400, 23});
   addViewClass<KVTimingScale>("KVTimingScale", {200, 100});
+  addViewClass<KVVertKeyboard>("KVVertKeyboard", {24, 200});
   addViewClass<KVView>("KVView", {100, 60});
   addViewClass<KVWaveform>("KVWaveform", {130, 50});
   addViewClass<KVXyPad>("KVXyPad", {100, 100});

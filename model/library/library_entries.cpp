@@ -33,7 +33,17 @@
 #include "model/modules/io/cv_endpoints.h"
 #include "model/modules/io/midi_endpoints.h"
 #include "model/modules/io/osc_in.h"
+#include "model/modules/io/text_modules.h"
+#include "model/modules/midi/button_box.h"
+#include "model/modules/midi/controller_gens.h"
+#include "model/modules/midi/inserts/midi_filters.h"
+#include "model/modules/midi/inserts/note_processor.h"
+#include "model/modules/midi/inserts/quantizers.h"
+#include "model/modules/midi/keyboard.h"
+#include "model/modules/midi/midi_switch.h"
+#include "model/modules/midi/midi_to_ctl.h"
 #include "model/modules/midi/note_gen.h"
+#include "model/modules/midi/prog_change.h"
 #include "model/modules/samplers/players/audio_player.h"
 #include "model/modules/samplers/players/audio_sampler.h"
 #include "model/modules/samplers/players/drum_kit.h"
@@ -81,7 +91,7 @@ constexpr LibraryEntry kCvGenerators[] = {
     {"Envelope", "Qz05_Envelope", &kindOf<Envelope>},
     {"Triple XY", "Qz05_TripleXY", &kindOf<TripleXY>},
     {"FaderBox", "Qz05_FaderBox", &kindOf<FaderBox>},
-    {"ButtonBox", "Qz05_ButtonBox"},
+    {"ButtonBox", "Qz05_ButtonBox", &kindOf<ButtonBox>},
     {"GrooveClock", "Qz05_GrvClk", &kindOf<GrooveClock>},
 };
 
@@ -112,15 +122,21 @@ constexpr LibraryEntry kCvProcessors[] = {
 };
 
 constexpr LibraryEntry kMidiGenerators[] = {
-    {"NoteGen", "Qz05_NoteGen", &kindOf<NoteGen>}, {"CC Gen", "Qz05_CcGen"},          {"NRPN Gen", "Qz05_NrpnGen"},
-    {"PitchBender", "Qz05_PitchBender"},           {"ProgChange", "Qz05_ProgChange"}, {"Keyboard", "Qz05_Keyboard"},
+    {"NoteGen", "Qz05_NoteGen", &kindOf<NoteGen>},          {"CC Gen", "Qz05_CcGen", &kindOf<CcGen>},
+    {"NRPN Gen", "Qz05_NrpnGen", &kindOf<NrpnGen>},         {"PitchBender", "Qz05_PitchBender", &kindOf<PitchBender>},
+    {"ProgChange", "Qz05_ProgChange", &kindOf<ProgChange>}, {"Keyboard", "Qz05_Keyboard", &kindOf<Keyboard>},
 };
 
 constexpr LibraryEntry kMidiProcessors[] = {
-    {"NoteProcessor", "Qz05_NoteProcessor"}, {"NoteQuantizer", "Qz05_NoteQuantizer"},
-    {"Custom Scale", "Qz05_ProgQuantizer"},  {"Pelgram Scale Quantizer", "Qz05_PelgScale"},
-    {"MIDI Filter", "Qz05_MidiFilter"},      {"Note Filter", "Qz05_NoteFilter"},
-    {"MIDI Switch", "Qz05_MidiSwitch"},      {"MIDI To CV", "Qz05_MidiToCtl"},
+    {"NoteProcessor", "Qz05_NoteProcessor", &kindOf<NoteProcessor>},
+    {"NoteQuantizer", "Qz05_NoteQuantizer", &kindOf<NoteQuantizer>},
+    {"Custom Scale", "Qz05_ProgQuantizer", &kindOf<ProgQuantizer>},
+    {"Pelgram Scale Quantizer", "Qz05_PelgScale", &kindOf<PelgScale>},
+    {"MIDI Filter", "Qz05_MidiFilter", &kindOf<MidiFilter>},
+    {"Note Filter", "Qz05_NoteFilter", &kindOf<NoteFilter>},
+    {"MIDI Switch", "Qz05_MidiSwitch", &kindOf<MidiSwitch>},
+    {"MIDI To CV", "Qz05_MidiToCtl", &kindOf<MidiToCtl>},
+    {"NoteCloud", "Qz05_NoteCloud", &kindOf<NoteCloud>, kHiddenEntry},
 };
 
 constexpr LibraryEntry kAudioSynths[] = {
@@ -166,8 +182,8 @@ constexpr LibraryEntry kDevices[] = {
 };
 
 constexpr LibraryEntry kMiscellaneous[] = {
-    {"Stack Info", "Qz05_StackInfoMod"},
-    {"Commentary", "Qz05_CommentMod"},
+    {"Stack Info", "Qz05_StackInfoMod", &kindOf<StackInfoMod>},
+    {"Commentary", "Qz05_CommentMod", &kindOf<CommentMod>},
     {"Custom Panel", "Qz05_CustomPanel", nullptr, 0, "EnableCustomPanel"},
 };
 

@@ -35,6 +35,7 @@ KCSessionCtlr::KCSessionCtlr(entityId session, std::string name, KCController* p
 }
 
 KCSessionCtlr::~KCSessionCtlr() {
+  window_->didResignKey = nullptr;
   window_->hide();
   window_->setContentView(nullptr);
 }
@@ -43,6 +44,9 @@ void KCSessionCtlr::init() {
   mainCtlr()->setupController(*this, modelEid().scope);
   window_ = ui::Window::open(kWindowSize, name_);
   window_->setMinSize(kLeastSize);
+  window_->didResignKey = [player = &keyboardFocus_] {
+    if (const auto editor = player->lock()) editor->keysWereLost();
+  };
   window_->setBackgroundColor(paletteColor("k4NavBg"));
   const auto rect = mainCtlr()->settings().numbers(kWindowRect);
   if (rect.size() == 4 && rect[2] > 0) {

@@ -118,6 +118,7 @@ class KCController : public ui::Responder, public ViewDelegate {
     if (parent_) parent_->controllerReleaseKeyboardFocus();
   }
   virtual void setKeyboardFocus(bool) {}
+  virtual void keysWereLost() {}  // to another window: those that are down will not be heard to go up
   virtual void handleKeyEvent(const ui::Event&, bool isDown) {}
 
   // For the library's browser, while the controller has its focus

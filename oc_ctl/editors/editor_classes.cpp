@@ -18,8 +18,14 @@
 #include "oc_ctl/editors/cv/processor_editors.h"
 #include "oc_ctl/editors/io/kc_endpoint_ctlrs.h"
 #include "oc_ctl/editors/io/kc_osc_in_ctlr.h"
+#include "oc_ctl/editors/io/text_editors.h"
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
+#include "oc_ctl/editors/midi/generator_editors.h"
+#include "oc_ctl/editors/midi/kc_button_box_ctlr.h"
+#include "oc_ctl/editors/midi/kc_keyboard_ctlr.h"
 #include "oc_ctl/editors/midi/kc_note_gen_ctlr.h"
+#include "oc_ctl/editors/midi/processor_editors.h"
+#include "oc_ctl/editors/midi/quantizer_editors.h"
 #include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/drum/kc_drum_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/gate/kc_gate_seq_ctlr.h"
@@ -49,6 +55,25 @@ constexpr EditorClass editor() {
 
 // To add one: its table and interface file, and a line here.
 constexpr EditorClass kEditors[] = {
+    // MIDI and texts
+    editor<KCCcGenCtlr>(),
+    editor<KCNrpnGenCtlr>(),
+    editor<KCPitchBenderCtlr>(),
+    editor<KCProgChangeCtlr>(),
+    editor<KCMidiToCtlCtlr>(),
+    editor<KCKeyboardCtlr>(),
+    editor<KCButtonBoxCtlr>(),
+    editor<KCNoteProcessorCtlr>(),
+    editor<KCNoteCloudCtlr>(),
+    editor<KCNoteQuantizerCtlr>(),
+    editor<KCProgQuantizerCtlr>(),
+    editor<KCPelgScaleCtlr>(),
+    editor<KCMidiFilterCtlr>(),
+    editor<KCNoteFilterCtlr>(),
+    editor<KCMidiSwitchCtlr>(),
+    editor<KCCommentModCtlr>(),
+    editor<KCStackInfoModCtlr>(),
+
     // Control signals
     editor<KCEnvelopeCtlr>(),
     editor<KCTripleXYCtlr>(),

@@ -53,13 +53,12 @@ class NamedItems : public Type {
     Type::initSelf();
     setItemName(kCount - 1, nullptr);
   }
-
- private:
   static unsigned itemOf(int index, Object* arg) {
     const auto* number = dynamic_cast<Integer*>(arg);
     return unsigned(number ? number->getIntValue() : index);
   }
 
+ private:
   Ref<ArrayList> names_;  // a damaged file may bring none, a short one, or one of other things
 };
 

@@ -1,0 +1,68 @@
+#include "model/modules/midi/inserts/note_insert.h"
+
+namespace quarlo_module {
+
+namespace {
+MidiEvent* copyAs(MidiEvent& event, NoteLedger::Note note) {
+  auto* copy = static_cast<MidiEvent*>(event.clone());
+  if (note.channel != event.getChannel()) copy->setChannel(note.channel);
+  copy->setData2(note.number);
+  return copy;
+}
+}  // namespace
+
+void NoteInsert::Answer::play(unsigned channel, float note, float velocity) {
+  MidiEvent* copy = copyAs(event, {channel, note});
+  copy->setVelocity(velocity);
+  addMidiEvent(slot, copy);
+  entry.add({channel, note});
+}
+
+void NoteInsert::leaveNotes() {
+  if (Port* out = portOf(kMidiOut))
+    ledger_.close({}, [&](NoteLedger::Note note) { out->sendLastEvent(noteOffFor(note)); });
+}
+
+void NoteInsert::willBeMoved() {
+  leaveNotes();
+  StandardModule::willBeMoved();
+}
+
+void NoteInsert::willBeDeleted() {
+  leaveNotes();
+  StandardModule::willBeDeleted();
+}
+
+void NoteInsert::render(RenderContext* context) {
+  if (!context->controlFrames) return;
+  MidiEvent** in = midiOf(context, kMidiIn);
+  MidiEvent** out = midiOf(context, kMidiOut);
+  const bool bypass = bypassed(), mute = !bypass && isMuted();
+  beginPart();
+  if (mute) ledger_.silence([&](NoteLedger::Note note) { addMidiEvent(out[0], noteOffFor(note)); });
+  for (unsigned i = 0; i < context->controlFrames; ++i)
+    for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) handle(*event, out[i], bypass, mute);
+}
+
+void NoteInsert::handle(MidiEvent& event, MidiEvent*& slot, bool bypass, bool mute) {
+  const NoteLedger::Note in{event.getChannel(), event.getData2()};
+  const auto end = [&](NoteLedger::Note note) { addMidiEvent(slot, noteOffFor(note)); };
+  if (event.isNoteOnEquivalent()) {
+    Answer answer{event, ledger_.enter(in, end), slot};
+    if (bypass) return answer.play(in.number);
+    if (!mute) noteOn(event, answer);
+    return;
+  }
+  const bool isNoteOff = event.isNoteOffEquivalent();
+  if (const auto entry = isNoteOff ? ledger_.take(in) : std::nullopt) {
+    for (const NoteLedger::Note& note : entry->out()) addMidiEvent(slot, copyAs(event, note));
+    return;
+  }
+  if (event.getEventType() == kControlChange && event.getCcNum() == kAllNotesOffController)
+    ledger_.close(in.channel, end);
+  if (mute && !isNoteOff) return;
+  if (const auto channel = bypass ? in.channel : channelFor(event))
+    addMidiEvent(slot, copyAs(event, {*channel, in.number}));
+}
+
+}  // namespace quarlo_module
