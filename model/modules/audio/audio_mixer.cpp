@@ -45,13 +45,13 @@ void AudioMixer::copyFrom(Object* source) {
 }
 
 Object* AudioMixer::getProperty(unsigned id, int index, Object* arg) {
-  if (id != kItemName) return ModuleType::getProperty(id, index, arg);
+  if (id != kPropItemName) return ModuleType::getProperty(id, index, arg);
   auto* channelName = names_->get<String>(mixerChannelOf(index, arg));
   return channelName ? channelName->clone() : nullptr;
 }
 
 void AudioMixer::setProperty(unsigned id, int index, Object* value, Object* arg) {
-  if (id != kItemName) return ModuleType::setProperty(id, index, value, arg);
+  if (id != kPropItemName) return ModuleType::setProperty(id, index, value, arg);
   const unsigned channel = mixerChannelOf(index, arg);
   if (auto* text = dynamic_cast<String*>(value); text && channel < kChannels) names_->set(channel, text->clone());
 }

@@ -10,7 +10,6 @@ class AudioMixer final : public ModuleType<AudioMixer, NodeModule> {
   static constexpr ModuleDecl kClass{{typeCode("amix"), "AudioMixer", "AudioMixer"}, "AudioMixer", "Qz05_AudioMixer"};
   static constexpr unsigned kChannels = 4;
   enum Param : unsigned { kVolume = 437, kPan = 209, kMute = 381, kFirstInput = 1000, kAudioOut = 193 };
-  enum Property : unsigned { kItemName = 1021 };  // the argument is the channel
   static constexpr auto kParams =
       extend(StandardModule::kParams,
              {floatParam(kVolume, "Volume", kPfControl, 0, 110, 100, kChannels),

@@ -21,12 +21,12 @@ class DelayLengthPanel : public KCModuleCtlr {
     };
     for (const Control& control : kLengthControls) setup(control);
     KCModuleCtlr::createBindings();
-    subscribeToPropertyChange(M::kPropMaxLength);
-    getProperty(M::kPropMaxLength);
+    subscribeToPropertyChange(quarlo_module::kPropMaxDelayLength);
+    getProperty(quarlo_module::kPropMaxDelayLength);
   }
   void propertyChanged(quarlo_event::PropertyChangedMessage& change) override {
     KCModuleCtlr::propertyChanged(change);
-    if (change.propertyId != M::kPropMaxLength) return;
+    if (change.propertyId != quarlo_module::kPropMaxDelayLength) return;
     out<KVSlider>("lengthSlider").setMaxValue(floatOf(change.value, 1));
     out<KVNumberBox>("lengthNumBox").setMaxValue(floatOf(change.value, 1));
     getParam(M::kLength);  // the old end may have hidden some of it

@@ -120,7 +120,7 @@ class KCAudioMixerCtlr final : public ModuleEditor<KCAudioMixerCtlr> {
   using M = quarlo_module::AudioMixer;
   static constexpr EditorDecl kDecl{"KCAudioMixerCtlr", nullptr, "AudioMixer"};
   static constexpr Control kControls[] = {
-      value("channelLabel#", property(M::kItemName), "Input #", Just::Right).editable().times(M::kChannels),
+      value("channelLabel#", property(quarlo_module::kPropItemName), "Input #", Just::Right).editable().times(M::kChannels),
       toggle("muteBtn#", M::kMute, "Mute").body().times(M::kChannels),
       label("panLabel#", "Pan").times(M::kChannels),
       slider("panSlider#", M::kPan, -1, 1).body().withBox("panNumBox#", 2).times(M::kChannels),
@@ -130,8 +130,8 @@ class KCAudioMixerCtlr final : public ModuleEditor<KCAudioMixerCtlr> {
 
   void createBindings() override {
     ModuleEditor::createBindings();
-    subscribeToPropertyChange(M::kItemName);
+    subscribeToPropertyChange(quarlo_module::kPropItemName);
     for (int channel = 0; channel < int(M::kChannels); ++channel)
-      getProperty(M::kItemName, quarlo_base::Integer::newInteger(mm(), channel));
+      getProperty(quarlo_module::kPropItemName, quarlo_base::Integer::newInteger(mm(), channel));
   }
 };

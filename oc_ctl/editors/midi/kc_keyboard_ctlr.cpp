@@ -47,8 +47,8 @@ void KCKeyboardCtlr::handleKeyEvent(const ui::Event& event, bool isDown) {
 }
 
 void KCKeyboardCtlr::keyPressed(char32_t key) {
-  const auto choice = size_t(mainCtlr()->settings().integer("KeyboardLayout").value_or(0));
-  const LetterLayout& layout = kLetterLayouts[choice < std::size(kLetterLayouts) ? choice : 0];
+  const double choice = mainCtlr()->settings().number("KeyboardLayout").value_or(0);
+  const LetterLayout& layout = kLetterLayouts[choice >= 0 && choice < std::size(kLetterLayouts) ? size_t(choice) : 0];
   if (const size_t octave = layout.octaves.find(key); octave != layout.octaves.npos) {
     typedOctave_ = int(octave);
   } else if (const size_t note = layout.notes.find(key); note != layout.notes.npos) {

@@ -3,6 +3,8 @@
 #include "model/runtime/notes.h"
 #include "views/kv_label.h"
 
+using quarlo_model::K2NoteNameFromNumNoOctave;
+using quarlo_model::K2NoteNumIsBlackKey;
 using quarlo_module::Quantizer;
 
 namespace {

@@ -18,7 +18,7 @@ AudioDelayNode* SyncedDelay::addLine(EngineContext* context, unsigned number, No
 }
 
 Object* SyncedDelay::getProperty(unsigned id, int index, Object* arg) {
-  if (id != kPropMaxLength) return AudioEffect::getProperty(id, index, arg);
+  if (id != kPropMaxDelayLength) return AudioEffect::getProperty(id, index, arg);
   return maxLength_ ? quarlo_base::Integer::newInteger(mm(), maxLength_) : nullptr;
 }
 
@@ -38,7 +38,7 @@ void SyncedDelay::recalcDelayLength(const RenderContext& context) {
   const double framesPerUnit = music::framesPerDelayUnit(intValue(kBaseUnit), context.sampleRate, context.tempo);
   const music::DelayFit fit = music::fitDelay(intValue(kLength), framesPerUnit, lines_[0]->getDelayBufferLength());
   if (std::exchange(maxLength_, fit.maxUnits) != fit.maxUnits)
-    notifyProperty(kPropMaxLength, quarlo_base::Integer::newInteger(mm(), maxLength_));
+    notifyProperty(kPropMaxDelayLength, quarlo_base::Integer::newInteger(mm(), maxLength_));
   if (std::exchange(lengthWasEdited_, false) && intValue(kLength) > maxLength_)
     setParamById(kLength, 0, maxLength_, {.notify = false, .refNum = 0});
   for (AudioDelayNode* line : lines_) {

@@ -11,7 +11,6 @@ namespace quarlo_module {
 class SyncedDelay : public Declared<SyncedDelay, AudioEffect> {
  public:
   enum Param : unsigned { kFeedback = 418, kWetDryMix = 419, kLength = 16, kBaseUnit = 126, kSlew = 105 };
-  enum Property : unsigned { kPropMaxLength = 1044 };  // in units: what the line has room for at this tempo
   static constexpr auto kParams =
       extend(StandardModule::kParams,
              {floatParam(kFeedback, "Feedback", kPfControl, 0, 100, 25),

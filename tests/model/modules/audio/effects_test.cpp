@@ -72,7 +72,7 @@ TEST_F(Effects, TheDelayEchoesFromTheStart) {
   expectEchoes(tap->left, {{0, 0.5f}, {16537, 0.5f}, {33074, 0.123698f}, {49611, 0.030905f}});
   EXPECT_EQ(tap->left, tap->right);
   EXPECT_EQ(
-      static_cast<quarlo_base::Integer*>(delay->getProperty(AudioDelay::kPropMaxLength, 0, nullptr))->getIntValue(),
+      static_cast<quarlo_base::Integer*>(delay->getProperty(quarlo_module::kPropMaxDelayLength, 0, nullptr))->getIntValue(),
       40);
 }
 
@@ -220,11 +220,11 @@ TEST_F(Effects, TheMixerSumsAndKeepsItsNames) {
   EXPECT_NEAR(tap->right.back(), 0.5, 1e-4);
 
   for (int channel : {2, -1, 4000000})
-    mixer->setProperty(AudioMixer::kItemName, 0, String::newFromCString(mm(), "Bass"),
+    mixer->setProperty(quarlo_module::kPropItemName, 0, String::newFromCString(mm(), "Bass"),
                        quarlo_base::Integer::newInteger(mm(), channel));
   const Ref<AudioMixer> copy = fromFile(mixer);
-  EXPECT_EQ(static_cast<String*>(copy->getProperty(AudioMixer::kItemName, 2, nullptr))->view(), "Bass");
-  EXPECT_FALSE(copy->getProperty(AudioMixer::kItemName, 4000000, nullptr));
+  EXPECT_EQ(static_cast<String*>(copy->getProperty(quarlo_module::kPropItemName, 2, nullptr))->view(), "Bass");
+  EXPECT_FALSE(copy->getProperty(quarlo_module::kPropItemName, 4000000, nullptr));
   copy->removeFromDomain();
 }
 
