@@ -2,6 +2,7 @@
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
 #include "model/library/stack_templates.h"
+#include "model/runtime/events/dispatcher_ids.h"
 
 namespace quarlo_model {
 
@@ -30,6 +31,8 @@ void prepAndAddDuplicateGroup(Dispatcher& dispatcher, ModelEditCommand* command)
 
 void importStackFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
   const Ref<Group> group = command->getItemName() ? readGroup(dispatcher, command->getItemName()->str()) : nullptr;
+  dispatcher.sendMessage(Message::newMsg(dispatcher.mm(), dispatcher.getEntityId(), command->getSourceEid(),
+                                         kStackImportEnded, command->getRefNum()));
   if (!group) return;
   const unsigned oldScope = group->getEntityId().scope;
   moveToScope({&group, 1}, command->getParentEid().scope);

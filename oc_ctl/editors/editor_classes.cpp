@@ -26,12 +26,12 @@
 #include "oc_ctl/editors/midi/kc_note_gen_ctlr.h"
 #include "oc_ctl/editors/midi/processor_editors.h"
 #include "oc_ctl/editors/midi/quantizer_editors.h"
-#include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
-#include "oc_ctl/editors/sequencers/drum/kc_drum_seq_ctlr.h"
-#include "oc_ctl/editors/sequencers/gate/kc_gate_seq_ctlr.h"
 #include "oc_ctl/editors/samplers/players/kc_audio_player_ctlr.h"
 #include "oc_ctl/editors/samplers/players/kc_drum_kit_ctlr.h"
 #include "oc_ctl/editors/samplers/players/small_sampler_editors.h"
+#include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/drum/kc_drum_seq_ctlr.h"
+#include "oc_ctl/editors/sequencers/gate/kc_gate_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/kc_control_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
 #include "oc_ctl/editors/sequencers/matrix/kc_matrix_seq_ctlr.h"
@@ -91,15 +91,33 @@ constexpr EditorClass kEditors[] = {
     editor<KCCvDelayCtlr>(),
     editor<KCClockOffsetCtlr>(),
 
-    editor<KCPolyNoteCtlr>(),      editor<KCGridSeqCtlr>(),       editor<KCChordSeqCtlr>(),
-    editor<KCDrumSeqCtlr>(),       editor<KCMatrixSeqCtlr>(),     editor<KCGateSeqCtlr>(),
-    editor<KCPhraseSeqCtlr>(),     editor<KCMonoNoteCtlr>(),      editor<KCLfoCtlr>(),
-    editor<KCControlSeqCtlr>(),    editor<KCModulationSeqCtlr>(), editor<KCNoteGenCtlr>(),
-    editor<KCDualLfoCtlr>(),       editor<KCEnvFollowerCtlr>(),   editor<KCSineOscCtlr>(),
-    editor<KCAudioEnvelopeCtlr>(), editor<KCMidiInCtlr>(),        editor<KCMidiOutCtlr>(),
-    editor<KCAudioInCtlr>(),       editor<KCAudioOutCtlr>(),      editor<KCCvInCtlr>(),
-    editor<KCCvOutCtlr>(),         editor<KCOscInCtlr>(),         editor<KCGrooveClockCtlr>(),
-    editor<KCPlaceholderCtlr>(),   editor<KCBlankCtlr>(),         editor<KCGroupInCtlr>(),
+    editor<KCPolyNoteCtlr>(),
+    editor<KCGridSeqCtlr>(),
+    editor<KCChordSeqCtlr>(),
+    editor<KCDrumSeqCtlr>(),
+    editor<KCMatrixSeqCtlr>(),
+    editor<KCGateSeqCtlr>(),
+    editor<KCPhraseSeqCtlr>(),
+    editor<KCMonoNoteCtlr>(),
+    editor<KCLfoCtlr>(),
+    editor<KCControlSeqCtlr>(),
+    editor<KCModulationSeqCtlr>(),
+    editor<KCNoteGenCtlr>(),
+    editor<KCDualLfoCtlr>(),
+    editor<KCEnvFollowerCtlr>(),
+    editor<KCSineOscCtlr>(),
+    editor<KCAudioEnvelopeCtlr>(),
+    editor<KCMidiInCtlr>(),
+    editor<KCMidiOutCtlr>(),
+    editor<KCAudioInCtlr>(),
+    editor<KCAudioOutCtlr>(),
+    editor<KCCvInCtlr>(),
+    editor<KCCvOutCtlr>(),
+    editor<KCOscInCtlr>(),
+    editor<KCGrooveClockCtlr>(),
+    editor<KCPlaceholderCtlr>(),
+    editor<KCBlankCtlr>(),
+    editor<KCGroupInCtlr>(),
     editor<KCGroupOutCtlr>(),
     // Sound
     editor<KCLpFilterCtlr>(),

@@ -1,6 +1,7 @@
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "model/modules/cv/param_modulation.h"
 #include "model/modules/sequencers/param_ids.h"
@@ -8,6 +9,7 @@
 #include "model/rack/module/module_meta.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/string.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/param_change.h"
 #include "model/runtime/events/remote_events.h"
@@ -21,6 +23,7 @@
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_import_stack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "oc_ctl/rack/kc_stack_modesty_ctlr.h"
 #include "oc_ctl/rack/kc_undo_history_ctlr.h"
 #include "oc_ctl/stack_io/kc_stack_io_ctlr.h"
 #include "platform/ui/app.h"
@@ -205,8 +208,31 @@ void KCRackCtlr::importStack() {
 void KCRackCtlr::importStackWithPath(const std::string& path) {
   if (KCSessionCtlr* session = parentSessionCtlr()) session->setMessage("Importing Stack: " + path);
   setDocEdited(true);
+  showStackModestyView(std::filesystem::path(path).stem());
   sendCommand(ModelEditCommand::newImportStackFromLibraryCmd(mm(), String::newFromCString(mm(), path), eid(),
                                                              mainCtlr()->dispatcherEid(), sessionEid(), 0));
+}
+
+void KCRackCtlr::showStackModestyView(const std::string& stackName) {
+  if (!modestyCtlr_) modestyCtlr_ = ui::make<KCStackModestyCtlr>(this);
+  const auto stacks = file_.out<ui::View>("_stackBox");
+  modestyCtlr_->setPrompt("Loading : " + stackName + "\n");
+  modestyCtlr_->bodyView()->setFrame(stacks->frame());
+  if (!stacksAreCovered()) stacks->superview()->addSubview(modestyCtlr_->bodyView());
+  stacks->setHidden(true);
+}
+
+void KCRackCtlr::hideStackModestyView() {
+  if (!stacksAreCovered()) return;
+  modestyCtlr_->bodyView()->removeFromSuperview();
+  file_.out<ui::View>("_stackBox")->setHidden(false);
+}
+
+bool KCRackCtlr::stacksAreCovered() const { return modestyCtlr_ && modestyCtlr_->bodyView()->superview(); }
+
+void KCRackCtlr::handleEvent(quarlo_base::Event* event) {
+  if (event->getEventType() == quarlo_event::kStackImportEnded) return hideStackModestyView();
+  KCController::handleEvent(event);
 }
 
 void KCRackCtlr::editViewItem(KVView&) {

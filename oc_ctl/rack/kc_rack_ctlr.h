@@ -12,6 +12,7 @@ class KCGroupCtlr;
 class KCImportStackCtlr;
 class KCModuleCtlr;
 class KCSessionCtlr;
+class KCStackModestyCtlr;
 class KCUndoHistoryCtlr;
 namespace quarlo_event {
 class ModelEditCommand;
@@ -53,6 +54,10 @@ class KCRackCtlr : public KCController {
   void confirmDeleteGroup();
   void importStack();  // from the library
   void importStackWithPath(const std::string& path);
+  void showStackModestyView(const std::string& stackName);  // a cover, until the import has ended
+  void hideStackModestyView();
+  bool stacksAreCovered() const;
+  void handleEvent(quarlo_base::Event*) override;
   void editViewItem(KVView&) override;
   void updateForChangedModel();
   void willBeSavedToPath(const std::string& path);
@@ -117,5 +122,6 @@ class KCRackCtlr : public KCController {
   quarlo_base::Ref<quarlo_base::ArrayList> catalogue_;
   std::unique_ptr<KCAddModulationCtlr> addModulationCtlr_;
   std::unique_ptr<KCImportStackCtlr> importStackCtlr_;
+  ui::Ref<KCStackModestyCtlr> modestyCtlr_;
   std::unique_ptr<KCUndoHistoryCtlr> undoHistoryCtlr_;
 };

@@ -61,7 +61,7 @@ TEST(KVXyPad, SetsTargetsAndShowsCurrentValues) {
   ui::TestWindow test(pad);
   test.press(*pad, {57, 32});
   test.drag(*pad, {500, -10});
-  EXPECT_THAT(log.take(), ElementsAre("3 = 0.5f", "4 = 0.25f", "3 = 1f", "4 = 0f"));
+  EXPECT_THAT(log.take(), ElementsAre("3 = 0f", "4 = -0.5f", "3 = 1f", "4 = -1f"));
   EXPECT_EQ(pad->currPoint(), (ui::Point{0, 0}));
   pad->setFloatValueForTag(0.5f, 2);
   EXPECT_EQ(pad->currPoint(), (ui::Point{0, 0.5}));

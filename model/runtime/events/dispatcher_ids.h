@@ -27,6 +27,7 @@ enum DispatcherProperty : unsigned {
 enum DispatcherEvent : unsigned {
   kProductVersion = 110,      // the value is an Integer; the answer has the dispatcher's own
   kOpenSessionFailed = 1099,  // to who asked, with the number of the request
+  kStackImportEnded = 1097,   // to who asked for a stack of the library, whether it could be read or not
   kGetAuSynths = 1401,
   kGetAuEffects = 1402,
   kEnableCustomIoConfigs = 8015,

@@ -120,7 +120,9 @@ class KCAudioMixerCtlr final : public ModuleEditor<KCAudioMixerCtlr> {
   using M = quarlo_module::AudioMixer;
   static constexpr EditorDecl kDecl{"KCAudioMixerCtlr", nullptr, "AudioMixer"};
   static constexpr Control kControls[] = {
-      value("channelLabel#", property(quarlo_module::kPropItemName), "Input #", Just::Right).editable().times(M::kChannels),
+      value("channelLabel#", property(quarlo_module::kPropItemName), "Input #", Just::Right)
+          .editable()
+          .times(M::kChannels),
       toggle("muteBtn#", M::kMute, "Mute").body().times(M::kChannels),
       label("panLabel#", "Pan").times(M::kChannels),
       slider("panSlider#", M::kPan, -1, 1).body().withBox("panNumBox#", 2).times(M::kChannels),

@@ -84,7 +84,7 @@ void KCCommentModCtlr::endEditing() {
 void KCCommentModCtlr::saveTextToModule(std::string text) {
   if (text != text_) {
     text_ = std::move(text);
-    setTextProperty(CommentMod::kPropText, KVStackListItem::storableText(text_));
+    setTextProperty(CommentMod::kPropText, KVStackListItem::storableStringValueFrom(text_));
     setDocEdited(true);
   }
   showText(false);
@@ -101,6 +101,7 @@ void KCStackInfoModCtlr::createBindings() {
   auto& description = out<ui::TextView>("descriptionView");
   dressAsProse(description);
   description.setText("Stack Info fields will be set once this stack has been exported...");
+  if (!parentStackCtlr()) return;
   for (const unsigned id : {kPropName, kPropCategory, kPropAuthor, kPropComment, kPropOrigBpm}) {
     subscribeToPropertyChange(id, stackEid());
     getProperty(id, stackEid());

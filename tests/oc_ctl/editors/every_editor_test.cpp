@@ -41,7 +41,9 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
     const auto& param = static_cast<const ParamBinding&>(*binding);
     const ParamMeta* known = meta.getParamMetaForParamId(param.getParamId());
     if (!known) {
-      ADD_FAILURE() << "no parameter " << param.getParamId();
+      const bool hiddenBypass =
+          param.getParamId() == quarlo_module::StandardModule::kBypass && editor->out<KVView>("_bypassBtn").hidden();
+      EXPECT_TRUE(hiddenBypass) << "no parameter " << param.getParamId();
     } else if (param.getParamIndex() > 0) {
       EXPECT_LT(unsigned(param.getParamIndex()), known->numIndexedItems) << param.getParamId();
     }
@@ -50,7 +52,7 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
   for (const auto& file : editor->files()) {
     for (const auto& [outlet, view] : file.outlets()) {
       const auto* control = dynamic_cast<const KVView*>(view.get());
-      if (outlet == "_noteNameRow" || outlet == "_chordRow") continue;  // a legend, and the ground of other views
+      if (outlet == "_noteNameRow" || outlet == "_chordRow" || outlet == "_cloudView") continue;  // only shown
       if (!control || dynamic_cast<const KVScroller*>(control) || dynamic_cast<const KVWaveform*>(control) ||
           dynamic_cast<const KVAudioMeter*>(control) || dynamic_cast<const KVMidiMeter*>(control))
         continue;

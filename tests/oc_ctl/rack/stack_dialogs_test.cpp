@@ -241,6 +241,14 @@ TEST_F(StackDialogs, AStackWithoutACategoryComesBackToo) {
   std::filesystem::remove(path);
 }
 
+TEST_F(StackDialogs, TheCoverGoesAwayWhenAnImportFails) {
+  rack().importStackWithPath("/no/such/stack");
+  EXPECT_TRUE(rack().stacksAreCovered());
+  run(0.2);
+  EXPECT_FALSE(rack().stacksAreCovered());
+  EXPECT_EQ(rack().numGroups(), 2);
+}
+
 TEST_F(StackDialogs, ANewStackWithoutANameGetsTheProposedOne) {
   inDialog("", [&](ui::View& dialog) { type(*fields(dialog)[0], ""); });
   session().createNewGroup(kStandardStack);

@@ -71,9 +71,9 @@ TEST_F(Effects, TheDelayEchoesFromTheStart) {
   impulse(1, 1, 50000);
   expectEchoes(tap->left, {{0, 0.5f}, {16537, 0.5f}, {33074, 0.123698f}, {49611, 0.030905f}});
   EXPECT_EQ(tap->left, tap->right);
-  EXPECT_EQ(
-      static_cast<quarlo_base::Integer*>(delay->getProperty(quarlo_module::kPropMaxDelayLength, 0, nullptr))->getIntValue(),
-      40);
+  EXPECT_EQ(static_cast<quarlo_base::Integer*>(delay->getProperty(quarlo_module::kPropMaxDelayLength, 0, nullptr))
+                ->getIntValue(),
+            40);
 }
 
 TEST_F(Effects, PingPongHearsBothSidesHoweverPassesAreSplit) {

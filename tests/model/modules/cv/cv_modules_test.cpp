@@ -301,8 +301,8 @@ TEST_F(CvModules, AGateHasItsDelayAndLengthAndEndsWithARewind) {
 
   gate->setIntParamById(GateGen::kLength, kWhole);
   EXPECT_EQ(record(gate, 2000).back(), 1);
-  domain->sendMessage(
-      StandardMessage::newStandardMsg(mm(), kClockLocateToBeat, {}, clock->getEntityId(), nullptr, Float::newFloat(mm(), 0)));
+  domain->sendMessage(StandardMessage::newStandardMsg(mm(), kClockLocateToBeat, {}, clock->getEntityId(), nullptr,
+                                                      Float::newFloat(mm(), 0)));
   EXPECT_EQ(record(gate, 128).back(), 0);
 }
 
