@@ -42,8 +42,14 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWillBeSet(unsigned n) override;
-  void gr_HandleWrappedMidiEvent(MidiEvent*) override;  // notes fill slots, all else goes out, with the next pass
   void render(RenderContext*) override;
+
+  bool gr_SupportsGridRemote(GridSurface*) const override { return true; }
+  void gr_RackNavTo(GridSurface*) override;
+  void gr_UpdateFullGrid(GridSurface*, music::GridColors&) override;
+  void gr_GetSceneColors(GridSurface*, music::GridColumn&) override;
+  void gr_HandleGridButton(GridSurface*, music::GridPad, bool pressed, float velocity) override;
+  void gr_HandleWrappedMidiEvent(MidiEvent*) override;  // notes fill slots, all else goes out, with the next pass
 
  private:
   int firstNote() const { return 12 * music::limitIntValue(intValue(kOctave), 0, 10); }
