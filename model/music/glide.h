@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/music/units.h"
+
 namespace music {
 
 // A value that moves to its target at a steady speed, so that it arrives after a number of beats. The speed is worked
@@ -9,14 +11,14 @@ namespace music {
 class Glide {
  public:
   void place(float position) {
-    position_ = finite(position);
+    position_ = finiteOrZero(position);
     setOffAgain();
   }
   void setOffAgain() { underWay_ = false; }
 
   // Before each block.
   void follow(float target, float beats, double beatsPerFrame) {
-    target = finite(target);
+    target = finiteOrZero(target);
     if (underWay_ && target == target_ && beats == beats_) return;
     underWay_ = true;
     target_ = target;
@@ -32,9 +34,7 @@ class Glide {
   float position() const { return float(position_); }
 
  private:
-  static constexpr double kLeast = 0.001;  // a shorter time or way is a jump
-  static float finite(float value) { return std::isfinite(value) ? value : 0; }
-
+  static constexpr double kLeast = 0.001;        // a shorter time or way is a jump
   double position_ = 0, target_ = 0, step_ = 0;  // a slow step is less than a float's last digit
   float beats_ = 0;
   bool underWay_ = false;

@@ -9,6 +9,9 @@ inline float limitValue(float value, float low, float high) {
   const float raised = value > low ? value : low;
   return raised < high ? raised : high;
 }
+
+// A calculator may put anything on a cable. What is no number must not reach a state or the speakers.
+inline float finiteOrZero(float value) { return std::isfinite(value) ? value : 0; }
 inline int limitIntValue(int value, int low, int high) { return value > high ? high : value < low ? low : value; }
 
 inline float roundToFloat(float value) { return std::round(value); }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/music/gain.h"
+#include "model/music/units.h"
 #include "model/nodes/audio_channels.h"
 #include "platform/vector.h"
 
@@ -37,7 +38,7 @@ MediaBuffer* VcaNode::render(RenderContext* context, MediaBuffer* offer) {
   MediaBufferAudio* out = asAudio(offer);
   if (!in || !out || !cv) return offer;
   forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
-    const auto gain = float(double(cv[i] * cvAmount_) * volumeRatio_);
+    const auto gain = music::finiteOrZero(float(double(cv[i] * cvAmount_) * volumeRatio_));
     for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c) {
       platform::scale(out->channel(c) + first, in->channel(c) + first, gain, frames);
     }

@@ -12,6 +12,7 @@
 #include "views/kv_led.h"
 #include "views/kv_midi_clip_well.h"
 #include "views/kv_midi_meter.h"
+#include "views/kv_vert_keyboard.h"
 #include "views/kv_waveform.h"
 #include "views/kv_xy_pad.h"
 #include "views/palette.h"
@@ -98,6 +99,7 @@ Sheet displaySheet() {
     keyboard.setNumOctaves(2);
     keyboard.setShowKeyLabels(false);
   });
+  sheet.add<KVVertKeyboard>({40, 200}, "upright");
 
   sheet.row("Decoration");
   const Corners round{Corner::Rounded, Corner::Rounded, Corner::Rounded, Corner::Rounded};

@@ -188,6 +188,7 @@ TEST_F(Jack, MidiFindsANewServerWithoutAnyAudio) {
   const auto midi = MidiSystem::open("Kaleidorum");
   server->kill();
   server.reset();
+  ASSERT_TRUE(within(5, [] { return !JackClient::current(); }));
   midi->takeSetupChanged();
   server = std::make_unique<JackServer>();
   std::optional<OtherProgram> other;

@@ -62,11 +62,8 @@ class JackServer {
     place_ = open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
     flock(place_, LOCK_EX);
   }
-  static bool answers() {
-    jack_set_error_function([](const char*) {});
-    jack_client_t* client = jack_client_open("waiting", JackNoStartServer, nullptr);
-    return client && jack_client_close(client) == 0;
-  }
+  // Asked by another process: with each new client the library frees this one's dead clients, behind their owners' backs.
+  static bool answers() { return std::system("jack_lsp > /dev/null 2>&1") == 0; }
   void end(int signal) {
     if (pid_ <= 0) return;
     ::kill(pid_, signal);

@@ -24,7 +24,7 @@ class CvToAudio final : public ModuleType<CvToAudio> {
     for (unsigned c = 0; c < out->getNumChannels(); ++c) {
       const float* cv = c == 0 ? cvOf(context, kLeftIn) : cvOf(context, kRightIn);
       quarlo_node::forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
-        std::fill_n(out->channel(c) + first, frames, cv[i]);
+        std::fill_n(out->channel(c) + first, frames, music::finiteOrZero(cv[i]));
       });
     }
   }

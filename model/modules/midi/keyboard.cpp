@@ -29,7 +29,9 @@ void Keyboard::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
   if ((id == kClear && newValue.asInt() == 1) || (id == kHold && newValue.asInt() == 0)) clearAllOffsets();
   if (id != kSlotOffset || unsigned(index) >= kSlots) return;
   keyDown_[index].reset();
-  if (newValue.asInt() >= 0) show(kSlotVelocity, unsigned(index), floatValue(kVelocity));
+  if (newValue.asInt() < 0) return;
+  unheard_[index] = newValue.asInt();
+  show(kSlotVelocity, unsigned(index), floatValue(kVelocity));
 }
 
 // A key that is down must not stay in the preset for good.
@@ -104,6 +106,14 @@ void Keyboard::followSlots(MidiEvent*& out) {
   for (auto over = std::ranges::find_if(sounding_, isOver); over != sounding_.end();
        over = std::ranges::find_if(sounding_, isOver))
     send(out, MidiEvent::newNoteOffEvent(mm(), over->channel, over->noteNum, over->altValue));
+  for (std::optional<int>& filled : unheard_) {  // a key that went down and up between two passes
+    const std::optional<int> offset = std::exchange(filled, std::nullopt);
+    const float velocity = music::limitValue(floatValue(kVelocity), 0, 1);
+    if (!offset || silent || slotWith(*offset) || *offset > kHighestDataByte - first || velocity == 0) continue;
+    const unsigned channel = channelField(intValue(kChannel));
+    addMidiEvent(out, MidiEvent::newNoteOnEvent(mm(), channel, float(first + *offset), velocity));
+    addMidiEvent(out, MidiEvent::newNoteOffEvent(mm(), channel, float(first + *offset), velocity));
+  }
   for (unsigned slot = 0; slot < kSlots && !silent; ++slot) {
     const int offset = intValue(kSlotOffset, slot);
     const float velocity = music::limitValue(floatValue(kSlotVelocity, slot), 0, 1);

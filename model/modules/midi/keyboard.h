@@ -62,6 +62,7 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
   void followSlots(MidiEvent*& out);
   void panic(MidiEvent*& out);
 
+  std::optional<int> unheard_[kSlots];  // the offset that came into the slot since the last look at it
   std::optional<int> keyDown_[kSlots];  // the note that filled the slot, while it is down
   Ref<ArrayList> pending_;
   bool panicPending_ = false;

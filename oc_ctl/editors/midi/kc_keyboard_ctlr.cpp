@@ -21,8 +21,9 @@ char32_t lowerCase(char32_t key) { return key >= 'A' && key <= 'Z' ? key - 'A' +
 
 void KCKeyboardCtlr::createBindings() {
   ModuleEditor::createBindings();
-  out<KVButton>("focusBtn").setTag(kFocusTag);
-  out<KVButton>("focusBtn").setDelegate(this);
+  auto& focus = out<KVButton>("focusBtn");
+  focus.setTag(kFocusTag);
+  focus.setLabel("K-Keys");
 }
 
 void KCKeyboardCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {

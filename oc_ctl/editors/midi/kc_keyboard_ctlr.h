@@ -15,7 +15,7 @@ class KCKeyboardCtlr final : public ModuleEditor<KCKeyboardCtlr> {
       toggle("muteBtn", M::kMute, "Mute").body(),
       toggle("holdBtn", M::kHold, "Hold").body(),
       push("resetBtn", M::kClear, "Clear").body(),
-      toggle("focusBtn", {}, "K-Keys")
+      toggle("focusBtn", {})
           .body()
           .tip("Click to enter notes with your computer keyboard. Check K4 Prefs for Keyboard format."),
       label("octaveLbl", "Base Octave"),

@@ -9,6 +9,7 @@
 #include "support/realtime_guard.h"
 #include "support/scratch_folder.h"
 #include "support/sound_fixture.h"
+#include "support/sound_probes.h"
 #include "support/stack_fixture.h"
 
 namespace quarlo_model {
@@ -201,6 +202,35 @@ TEST_P(EveryModuleTypeInAProject, FollowsThePresetsOfItsStack) {
   }
   EXPECT_EQ(counter->beats, 3);
   EXPECT_EQ(counter->splitsOnBeats, 3);
+}
+
+TEST_P(EveryModuleTypeInAProject, GetsOverControlSignalsThatAreNoNumbers) {
+  auto* source = add<SoundSource>(1, false);
+  source->play([](unsigned, long frame) { return 0.1f * sineAt(440, frame); });
+  const auto eachPort = [&](PortType type, PortMode mode, auto visit) {
+    for (const Ref<Object>& item : *tried->getModuleMeta()->getPortMetaList())
+      if (const auto* port = static_cast<const PortMeta*>(item.get()); port->portType == type && port->portMode == mode)
+        visit(*port);
+  };
+  for (const auto& [type, out] : {std::pair{kCvPort, SoundSource::kCvOut}, {kAudioPort, SoundSource::kAudioOut}})
+    eachPort(type, kInputPort, [&, out = out](const PortMeta& port) {
+      if (port.paramId) cable(source, out, tried, port.paramId);
+    });
+  run(true);
+  source->note(60, 1);
+  constexpr float kInfinity = std::numeric_limits<float>::infinity();
+  for (const float value : {0.5f, std::nanf(""), kInfinity, -kInfinity, 0.5f, 0.f, 0.5f, 0.25f}) {
+    source->cv = value;
+    pass();
+    eachPort(kAudioPort, kOutputPort, [&](const PortMeta& port) {
+      const MediaBufferAudio* sound = tried->getAudioBuffer(context, kOutputPort, port.portId);
+      EXPECT_TRUE(std::isfinite(peakOf({sound->channel(0), context->audioFrames}))) << port.portId << " at " << value;
+    });
+  }
+  eachPort(kCvPort, kOutputPort, [&](const PortMeta& port) {
+    const float* signal = tried->getMediaBuffer(context, kCvPort, kOutputPort, port.portId)->cv();
+    EXPECT_TRUE(std::isfinite(signal[context->controlFrames - 1])) << port.portId;
+  });
 }
 
 std::vector<TypeRow> typesInsideStacks() {

@@ -1,0 +1,99 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+#include "model/library/module_library.h"
+#include "model/rack/module/module_type.h"
+#include "model/rack/port/patchbay.h"
+#include "model/runtime/events/midi_event.h"
+
+namespace quarlo_model {
+namespace {
+
+// A control signal that never stands, and 1,000 notes a second.
+class Restless final : public ModuleType<Restless> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("rstl"), "Restless", "Restless"}, "Restless", "Bench_Restless"};
+  enum Param : unsigned { kCvOut = 254, kMidiOut = 188 };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(kCvOut, "CV", 0), portParam(kMidiOut, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV", kCvPort, kOutputPort, 0, kCvOut},
+                                        {"MIDI", kMidiPort, kOutputPort, 0, kMidiOut}};
+  void render(RenderContext* context) override {
+    constexpr unsigned kFramesPerNote = 6;
+    for (unsigned i = 0; i < context->controlFrames; ++i, ++frame_) {
+      cvOf(context, kCvOut)[i] = float(frame_ % 1000) / 500 - 1;
+      if (frame_ % (kFramesPerNote / 2)) continue;
+      const unsigned type = frame_ % kFramesPerNote ? quarlo_event::kNoteOff : quarlo_event::kNoteOn;
+      const auto note = float(36 + frame_ / kFramesPerNote % 48);
+      addMidiOutputEvent(midiOf(context, kMidiOut), i, MidiEvent::newMidiEvent(mm(), type, 0, note, 0.5f));
+    }
+  }
+
+ private:
+  unsigned frame_ = 0;
+};
+
+// Blocks of 512 frames at 48,000 Hz, every input of every module fed: how much of each block's time passes.
+void fed(benchmark::State& state, std::vector<std::string> types) {
+  static const ModuleMeta* sourceMeta = Restless::createModuleMeta();
+  benchmark::DoNotOptimize(sourceMeta);
+  MemoryManager memory;
+  quarlo_base::Domain domain(memory, quarlo_base::kEngineDomain);
+  const quarlo_base::DomainScope scope(domain);
+  {
+    const Ref<RenderContext> context = RenderContext::newRenderContext(&memory, nullptr);
+    context->setRates(48000, 8, 512);
+    context->controlFrames = context->controlBufferLength;
+    context->audioFrames = context->audioBufferLength;
+    const Ref<Patchbay> patchbay = Patchbay::newPatchbay(&memory, context, nullptr, kPluginPatchbay);
+    std::vector<Ref<StandardModule>> modules;
+    const auto add = [&](StandardModule* module) {
+      modules.push_back(module);
+      module->setPatchbay(patchbay);
+      module->preProdSetup(context);
+      patchbay->addModule(module);
+      module->initProductionData();
+      return module;
+    };
+    StandardModule* source = add(Restless::newModule(&memory));
+    for (const LibraryCategory& category : libraryCategories()) {
+      for (const LibraryEntry& entry : category.entries) {
+        if (!entry.kind || !std::ranges::count(types, std::string(entry.refString).substr(5))) continue;
+        const ModuleMeta* meta = lookupModuleMetaByRef(entry.refString);
+        StandardModule* module = add(entry.kind->make(&memory, meta ? meta : entry.kind->describe()));
+        for (const auto& [type, out] : {std::pair{kCvPort, Restless::kCvOut}, {kMidiPort, Restless::kMidiOut}})
+          for (unsigned i = 0; i < module->getNumPorts(type, kInputPort); ++i)
+            if (Port* input = module->getPort(type, kInputPort, i)) source->addPortRefParam(out, input->getPortRef());
+      }
+    }
+    source->updateConnections();
+    double seconds = 0;
+    for (auto _ : state) {
+      for (const Ref<StandardModule>& module : modules) {
+        module->preRender(context);
+        module->render(context);
+      }
+      for (const Ref<StandardModule>& module : modules) module->postRender(context);
+      seconds += context->audioFrames / context->sampleRate;
+      domain.finishPass();
+    }
+    state.counters["modules"] = double(modules.size() - 1);
+    state.counters["share of the time"] =
+        benchmark::Counter(seconds, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    for (const Ref<StandardModule>& module : modules) module->removeFromDomain();
+  }
+  domain.finishPass();
+}
+
+BENCHMARK_CAPTURE(fed, TheSourceAlone, {});
+BENCHMARK_CAPTURE(fed, ScaleAndOffset, {"ScaleOffset"});
+BENCHMARK_CAPTURE(fed, AllForCvAndMidi,
+                  {"BinaryOp",      "ButtonBox",     "CcGen",      "ClockOffset", "CvDelay",    "CvSwitch",
+                   "Envelope",      "FaderBox",      "GateGen",    "Keyboard",    "MidiFilter", "MidiSwitch",
+                   "MidiToCtl",     "MixerScope",    "NoteFilter", "NrpnGen",     "ParamMod",   "PelgScale",
+                   "NoteProcessor", "NoteQuantizer", "ProgChange", "PitchBender", "SampleHold", "ScaleOffset",
+                   "ProgQuantizer", "SigProc",       "TripleXY",   "UnaryOp",     "TernaryCond"});
+
+}  // namespace
+}  // namespace quarlo_model
