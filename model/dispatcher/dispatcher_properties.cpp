@@ -9,6 +9,7 @@
 namespace quarlo_model {
 
 void Dispatcher::setProperty(unsigned id, int index, Object* value, Object* arg) {
+  if (id == kPatchbaySpec && patchbaySpec_) return handleMidiEnvironmentChanged();  // its editor has written the file
   if (const auto* device = dynamic_cast<Integer*>(value); device && id == kSchedulerDevice) {
     getUserPrefs()->schedulingDeviceId = device->getIntValue();
     return;

@@ -135,13 +135,15 @@ PatchbaySpec* readMasterPatchbaySpec(MemoryManager* mm, const std::string& path)
   return spec;
 }
 
-void writeMasterPatchbaySpec(PatchbaySpec* spec, const std::string& path) {
-  if (path.empty()) return;
+bool writeMasterPatchbaySpec(PatchbaySpec* spec, const std::string& path, unsigned productVersion) {
+  if (path.empty()) return false;
   quarlo_base::TextFileObjectOutputStream out(path);
   out.writeMagicNumber(KaleiFileUtils::getPatchbaySetupMagicCode());
-  out.writeObject(FileHeader::newFileHeader(spec->mm(), FileHeader::kPartVersion, FileHeader::kSupportFileVersion));
+  out.writeObject(FileHeader::newFileHeader(spec->mm(), FileHeader::kPartVersion, productVersion));
   out.writeObject(spec);
-  if (const int failure = out.close()) spec->error("Dispatcher, %s: error %d\n", path.c_str(), failure);
+  const int failure = out.close();
+  if (failure) spec->error("Dispatcher, %s: error %d\n", path.c_str(), failure);
+  return !failure;
 }
 
 // The dispatcher's own ------------------------------------------------------------------------------------------------

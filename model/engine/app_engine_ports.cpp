@@ -34,6 +34,32 @@ void forEachSpec(const ArrayList* specs, Visit visit) {
   for (size_t i = 0; specs && i < specs->size(); ++i)
     if (auto* spec = specs->get<PortSpec>(i)) visit(*spec, unsigned(i));
 }
+
+// An engine's ports go by their place in the set-up, not by the ids that they have there.
+unsigned audioPairId(unsigned position) { return 2 * position; }
+unsigned busId(const PortSpec& spec, unsigned position) {
+  return spec.portSubType == patchbay_ids::kMixBus ? spec.portId : patchbay_ids::kFirstBus + position;
+}
+
+// The user has renamed them, or a new device has the place of one that is gone.
+void takePortNames(const PatchbaySpec& setup, const Patchbay& patchbay) {
+  const auto rename = [&](const PortSpec& spec, PortMode mode, unsigned id) {
+    Port* port = patchbay.ports().get(spec.getPortType(), mode, id);
+    if (port && spec.name && !spec.name->equals(port->getPortMeta()->name))
+      port->getPortMeta()->name = static_cast<String*>(spec.name->clone());
+  };
+  for (const PortMode mode : {kInputPort, kOutputPort}) {
+    forEachSpec(setup.getSpecList(mode, kMidiPort), [&](PortSpec& spec, unsigned position) {
+      if (position < patchbay_ids::kFirstBus) rename(spec, otherEnd(mode), position);
+    });
+    if (const AudioDeviceInfo* device = mode == kInputPort ? setup.inputAudioDeviceInfo : setup.outputAudioDeviceInfo)
+      forEachSpec(setup.getAudioSpecList(mode, device->getDeviceName()),
+                  [&](PortSpec& spec, unsigned position) { rename(spec, otherEnd(mode), audioPairId(position)); });
+    for (const PortType type : {kCvPort, kMidiPort, kAudioPort})
+      forEachSpec(setup.getSpecList(quarlo_primitive::kBusPort, type),
+                  [&](PortSpec& spec, unsigned position) { rename(spec, mode, busId(spec, position)); });
+  }
+}
 }  // namespace
 
 void AppEngine::setupPatchbayDirectPorts() {
@@ -64,8 +90,6 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
                                                getRenderContext());
       patchbay->addPort(port);
     }
-    if (spec.name && !spec.name->equals(port->getPortMeta()->name))  // it has the place of a device that is gone
-      port->getPortMeta()->name = static_cast<String*>(spec.name->clone());
     if (endpoint && input) endpoint->portId = int(position);
     if (input) {
       port->setMidiInputEndpoint(endpoint);
@@ -83,7 +107,7 @@ void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* devi
   forEachSpec(patchbaySpec_->getAudioSpecList(deviceMode, device->getDeviceName()), [&](PortSpec& spec, unsigned i) {
     if (!spec.enabled || !channel(spec.deviceChannel)) return;
     PortMeta* meta =
-        describe(mm(), spec, otherEnd(deviceMode), 2 * i, paramOf(patchbay_ids::kAudioDevices, deviceMode, i));
+        describe(mm(), spec, otherEnd(deviceMode), audioPairId(i), paramOf(patchbay_ids::kAudioDevices, deviceMode, i));
     meta->numChannels = 2;
     auto* port = AudioDirectPort::newAudioDirectPort(mm(), meta, quarlo_primitive::kEnginePatchbay, getPatchbay(),
                                                      getRenderContext());
@@ -96,7 +120,7 @@ void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* devi
 void AppEngine::createPortsForBusses(PortType type, patchbay_ids::FirstParams params) {
   forEachSpec(patchbaySpec_->getSpecList(quarlo_primitive::kBusPort, type), [&](PortSpec& spec, unsigned position) {
     const bool master = spec.portSubType == patchbay_ids::kMixBus;
-    const unsigned id = master ? spec.portId : patchbay_ids::kFirstBus + position;
+    const unsigned id = busId(spec, position);
     if (master && getPatchbay()->ports().get(type, kInputPort, id)) return;  // older files name a master bus twice
     BusPort* halves[2];
     for (const PortMode mode : {kInputPort, kOutputPort}) {
@@ -173,6 +197,7 @@ void AppEngine::handleMidiEnvironmentChanged(const ArrayList* news) {
   connectMidiInputSources(true);
   setupMidiPorts(kInputPort);
   setupMidiPorts(kOutputPort);
+  takePortNames(*patchbaySpec_, *getPatchbay());
   info("AppEngine.handleMidiEnvironmentChanged DONE\n");
 }
 

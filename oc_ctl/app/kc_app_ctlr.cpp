@@ -11,9 +11,11 @@
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/app/project_navigator.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/patchbay/kc_patchbay_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/remote/kc_remote_ctlr.h"
+#include "oc_ctl/tracks/kc_tracks_ctlr.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
 #include "platform/ui/app.h"
 #include "platform/ui/timer.h"
@@ -151,6 +153,8 @@ void KCAppCtlr::menuChosen(int command) {
       return quit();
     case kPreferences:
       return editPreferences();
+    case kPatchbaySetup:
+      return editPatchbay();
     case kControllerSetup:
       return editControllerSetup();
     case kControllerDisplay:
@@ -205,6 +209,10 @@ void KCAppCtlr::menuChosen(int command) {
       return inStack(&KCGroupCtlr::prevPreset);
     case kEditPreset:
       return inStack(&KCGroupCtlr::editCurrPreset);
+    case kEnableAllTracks:
+      return session_->tracksCtlr().enableAllTracks();
+    case kDisableAllTracks:
+      return session_->tracksCtlr().disableAllTracks();
     case kStartStop:
       return transport.toggleTransport();
     case kResetTransport:
@@ -218,6 +226,11 @@ void KCAppCtlr::menuChosen(int command) {
     case kAutomation:
       return transport.showRtaReport();
   }
+}
+
+void KCAppCtlr::editPatchbay() {
+  if (!patchbayCtlr_) patchbayCtlr_ = ui::make<KCPatchbayCtlr>(*this);
+  patchbayCtlr_->run();
 }
 
 void KCAppCtlr::editPreferences() {

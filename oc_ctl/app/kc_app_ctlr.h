@@ -5,6 +5,7 @@
 #include "model/dispatcher/application.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 
+class KCPatchbayCtlr;
 class KCPrefsCtlr;
 class KCQuitChangesCtlr;
 class KCRemoteCtlr;
@@ -51,6 +52,7 @@ class KCAppCtlr : public KCMainCtlr {
   void updateMenu();
   void showNavigator();
   void editPreferences();
+  void editPatchbay();
 
   void closeThen(const std::function<void()>& next);
   void closeNow();
@@ -67,6 +69,7 @@ class KCAppCtlr : public KCMainCtlr {
   std::unique_ptr<ProjectNavigator> navigator_;
   const quarlo_model::AudioDevices& audioDevices_;
   std::unique_ptr<KCPrefsCtlr> prefsCtlr_;
+  ui::Ref<KCPatchbayCtlr> patchbayCtlr_;
   ui::Ref<KCRemoteCtlr> remoteCtlr_;
   std::unique_ptr<KCQuitChangesCtlr> quitChangesCtlr_;
   std::unique_ptr<KCSaveSubpanelCtlr> saveSubpanelCtlr_;

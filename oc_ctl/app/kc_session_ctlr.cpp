@@ -7,11 +7,13 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/mixer/kc_mixer_ctlr.h"
 #include "oc_ctl/rack/kc_add_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_import_ctlr.h"
 #include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
+#include "oc_ctl/tracks/kc_tracks_ctlr.h"
 #include "oc_ctl/transport/kc_locate_controller.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
 #include "platform/ui/app.h"
@@ -67,7 +69,22 @@ void KCSessionCtlr::init() {
   file_.out<ui::Box>("_transportBox")->setContentView(transportCtlr_->transportView());
   rackCtlr_ = ui::make<KCRackCtlr>(modelEid(), this);
   file_.out<ui::Box>("_contentBox")->setContentView(rackCtlr_->boxView());
+  tracksCtlr_ = ui::make<KCTracksCtlr>(*this);
+  mixerCtlr_ = ui::make<KCMixerCtlr>(modelEid(), this);
 }
+
+void KCSessionCtlr::navigateToView(Panel panel) {
+  if (std::exchange(currentPanel_, panel) == panel) return;
+  ui::Window::releaseMouse();  // a drag ends before its view leaves
+  transportCtlr_->showPanel(int(panel));
+  const ui::Ref<ui::View> views[] = {rackCtlr_->boxView(), tracksCtlr_->bodyView(), mixerCtlr_->bodyView()};
+  file_.out<ui::Box>("_contentBox")->setContentView(views[size_t(panel)]);
+  if (panel == Panel::Rack) rackCtlr_->updateForChangedModel();
+  if (panel == Panel::Timeline) tracksCtlr_->makeFirstResponder();
+  if (panel == Panel::Mixer) mixerCtlr_->makeFirstResponder();
+}
+
+bool KCSessionCtlr::mainRecEnabled() const { return transportCtlr_->mainRecEnabled(); }
 
 // From the engine -----------------------------------------------------------------------------------------------------
 
@@ -94,27 +111,49 @@ void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
       getProperty(kSessionChanged);
       return getProperty(kSessionCurrGroup);
     case kDeleteGroup:
-      return rackCtlr_->groupDeleted(edited->getItemEid());
+      return groupDeleted(edited->getItemEid());
     case kMoveGroup:
-      if (const auto* places = edited->getArgs()) rackCtlr_->groupMoved(intOf(places->get(0)), intOf(places->get(1)));
+      if (const auto* places = edited->getArgs()) groupMoved(intOf(places->get(0)), intOf(places->get(1)));
   }
 }
 
 void KCSessionCtlr::groupAdded(const quarlo_base::Event& event) {
   const auto& added = static_cast<const ModelEditedMessage&>(event);
-  enum { Index, Type };
+  enum { Index, Type, Output, Input };
   const auto* details = added.getArgs();
   if (!details || rackCtlr_->groupCtlrForGroup(added.getItemEid().id)) return;
-  rackCtlr_->createGroupCtlrForGroup(added.getItemEid(), textOf(added.getItemName()), intOf(details->get(Index), -1),
-                                     intOf(details->get(Type)));
-  if (window_->visible()) rackCtlr_->showGroupStackWithId(added.getItemEid().id, true);
+  const auto moduleAt = [details](size_t place) {
+    const auto* module = details->get<quarlo_base::EntityRef>(place);
+    return module ? module->getEntityId() : entityId();
+  };
+  KCGroupCtlr& group = rackCtlr_->createGroupCtlrForGroup(added.getItemEid(), textOf(added.getItemName()),
+                                                          intOf(details->get(Index), -1), intOf(details->get(Type)),
+                                                          moduleAt(Input), moduleAt(Output));
+  const int index = rackCtlr_->indexOf(group.groupId());
+  mixerCtlr_->createMixerChannelForGroup(group, index);
+  tracksCtlr_->createTrackForGroup(group, index);
+  if (window_->visible()) rackCtlr_->showGroupStackWithId(group.groupId(), true);
+}
+
+void KCSessionCtlr::groupDeleted(entityId group) {
+  mixerCtlr_->deleteGroupCtlr(group);
+  tracksCtlr_->deleteGroupCtlr(group);
+  rackCtlr_->groupDeleted(group);
+}
+
+void KCSessionCtlr::groupMoved(int from, int to) {
+  mixerCtlr_->moveGroupAt(from, to);
+  tracksCtlr_->moveGroupAt(from, to);
+  rackCtlr_->groupMoved(from, to);
 }
 
 void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
   if (const auto* readings = dynamic_cast<const ParamValueArray*>(change.value.get())) {
     const bool output = change.propertyId == kSessionAudioOutputLevels || change.propertyId == kSessionMidiOutputLevels;
-    if (change.propertyId <= kSessionAudioOutputLevels) return rackCtlr_->handleAudioMetering(*readings, output);
-    return rackCtlr_->handleMidiMetering(*readings, output);
+    if (change.propertyId > kSessionAudioOutputLevels) return rackCtlr_->handleMidiMetering(*readings, output);
+    if (output) tracksCtlr_->handleAudioLevelChanges(*readings);
+    mixerCtlr_->handleAudioMetering(*readings, output);
+    return rackCtlr_->handleAudioMetering(*readings, output);
   }
   if (change.propertyId == kSessionCurrGroup && !window_->visible()) {
     // The first stack holds the clock: the musician's own come after it.
@@ -259,4 +298,6 @@ void KCSessionCtlr::setMessage(const std::string& text) {
 void KCSessionCtlr::animate(int blinkPhase) {
   if (messageTicks_ > 0 && --messageTicks_ == 0) transportCtlr_->setMessage("");
   rackCtlr_->animate(blinkPhase);
+  tracksCtlr_->animate(blinkPhase);
+  mixerCtlr_->animate(blinkPhase);
 }

@@ -10,11 +10,13 @@ class KCAddGroupCtlr;
 class KCAppCtlr;
 class KCGroupImportCtlr;
 class KCLocateController;
+class KCMixerCtlr;
 class KCRackCtlr;
+class KCTracksCtlr;
 class KCTransportCtlr;
 
-// A project and its window: the transport above, the rack below. It counts the user's edits, and tells the engine of
-// the first one, since that is what auto-saving looks at.
+// A project and its window: the transport above; the rack, the tracks or the mixer below. It counts the user's edits,
+// and tells the engine of the first one, since that is what auto-saving looks at.
 class KCSessionCtlr : public KCController {
  public:
   KCSessionCtlr(entityId session, std::string name, KCController* parent);
@@ -23,11 +25,19 @@ class KCSessionCtlr : public KCController {
 
   KCRackCtlr& rackCtlr() const { return *rackCtlr_; }
   KCTransportCtlr& transportCtlr() const { return *transportCtlr_; }
+  KCTracksCtlr& tracksCtlr() const { return *tracksCtlr_; }
+  KCMixerCtlr& mixerCtlr() const { return *mixerCtlr_; }
   ui::Window& window() const { return *window_; }
   std::string name() const override { return name_; }
   void setName(std::string name);
   void setMessage(const std::string& text);  // in the transport bar, for some seconds
   std::function<void()> shown;               // once, when the window opens
+
+  // The panels that aren't shown go on listening.
+  enum class Panel { Rack, Timeline, Mixer };
+  void navigateToView(Panel);
+  Panel currentPanel() const { return currentPanel_; }
+  bool mainRecEnabled() const;
 
   // Stacks
   void createNewGroup(int type);
@@ -57,6 +67,8 @@ class KCSessionCtlr : public KCController {
 
  private:
   void groupAdded(const quarlo_base::Event&);
+  void groupDeleted(entityId group);
+  void groupMoved(int from, int to);
   void show();
   void runImportStacksCtlr(std::vector<std::string> groupNames, const std::string& pathName);
 
@@ -64,6 +76,9 @@ class KCSessionCtlr : public KCController {
   ui::InterfaceFile file_;
   ui::Ref<ui::Window> window_;
   ui::Ref<KCRackCtlr> rackCtlr_;
+  ui::Ref<KCTracksCtlr> tracksCtlr_;  // after the rack: tracks and strips point to its stacks
+  ui::Ref<KCMixerCtlr> mixerCtlr_;
+  Panel currentPanel_ = Panel::Rack;
   ui::Ref<KCTransportCtlr> transportCtlr_;
   std::unique_ptr<KCLocateController> locateCtlr_;
   std::unique_ptr<KCAddGroupCtlr> addGroupCtlr_;

@@ -43,7 +43,8 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
       menuOf("Edit", {item(titled("Undo", state.undoTitle), kUndo, "Ctrl+Z", !state.undoTitle.empty()),
                       item(titled("Redo", state.redoTitle), kRedo, "Ctrl+Shift+Z", !state.redoTitle.empty()),
                       item("Undo History...", kUndoHistory, "", project), item("--", 0),
-                      item("Controller Setup...", kControllerSetup), item("Preferences...", kPreferences, "Ctrl+,")}),
+                      item("Patchbay Setup...", kPatchbaySetup), item("Controller Setup...", kControllerSetup),
+                      item("Preferences...", kPreferences, "Ctrl+,")}),
       menuOf("Stack",
              {item("New Stack...", kNewStack, "Ctrl+T", project), item("New Aux Stack...", kNewAuxStack, "", project),
               item("Edit Stack...", kEditStack, "Ctrl+E", project),
@@ -61,6 +62,8 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
       menuOf("Transport",
              {item("Start / Stop", kStartStop, "", project), item("Reset", kResetTransport, "", project),
               item("Locate...", kLocate, "Ctrl+L", project), item("Panic", kPanic, "", project), item("--", 0),
+              item("Enable All Tracks", kEnableAllTracks, "", project),
+              item("Disable All Tracks", kDisableAllTracks, "", project), item("--", 0),
               item("Sync Setup...", kSyncSetup, "", project), item("Automation...", kAutomation, "", project)}),
   };
   if (state.offersControllerDisplay)

@@ -91,6 +91,10 @@ void styleLabel(KVLabel& label, const Control& control) {
 }
 
 void styleButton(KVButton& button, const Control& control) {
+  if (control.target.kind == Target::None) {  // no binding will tell it
+    if (control.text && *control.text) button.setLabel(control.text);
+    if (control.mode == Control::Momentary) button.setMode(KVButton::Momentary);
+  }
   button.setMainColor(paletteColor(kOnColor));
   if (control.icon[0] != Icon::None) button.setOnIconType(control.icon[0]);
   if (control.icon[1] != Icon::None) button.setOffIconType(control.icon[1]);

@@ -45,6 +45,7 @@ class KCMainCtlr : public KCController {
   entityId dispatcherEid() const { return quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain); }
   virtual entityId engineEid() const { return quarlo_primitive::domainEntity(quarlo_base::kEngineDomain); }
   virtual bool isPlugin() const { return false; }
+  virtual bool isReWirePanel() const { return false; }
   virtual bool isAudioUnit() const { return false; }      // its sequencers leave starting and stopping to the host
   virtual std::string projectPath() const { return {}; }  // empty: never saved
   virtual bool sessionRecordOK() const { return false; }  // recordings go beside the project's file: it needs one

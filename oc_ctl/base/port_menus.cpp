@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/engine/patchbay_ids.h"
 #include "model/rack/module/port_meta.h"
 
 using quarlo_model::PortMeta;
@@ -30,7 +31,9 @@ void PortMenus::setPorts(PortMode mode, const quarlo_base::ArrayList& portMetas)
     if (const auto* port = dynamic_cast<const PortMeta*>(item.get()); port && port->name)
       ports.push_back({port->name->str(),
                        {uint16_t(port->portType), uint16_t(mode), int16_t(port->portId), int16_t(port->patchbayLevel)},
-                       (port->flags & quarlo_model::kPortOffline) != 0});
+                       (port->flags & quarlo_model::kPortOffline) != 0,
+                       port->portSubType == quarlo_model::patchbay_ids::kPlainBus ||
+                           port->portSubType == quarlo_model::patchbay_ids::kMixBus});
   for (const auto& [key, menu] : menus_)
     if (key.mode == mode) fill(key, *menu);
 }
@@ -42,11 +45,11 @@ void PortMenus::fill(const Key& key, KVMenu& menu) const {
     item->setObjectValue(std::make_shared<KMPortRef>(port.ref));
     item->setEnabled(!port.offline);
   };
-  add({"None", {key.type, key.mode, 0, 0}, false}, 0);
+  add({"None", {key.type, key.mode, 0, 0}, false, false}, 0);
   const auto ports = ports_.find(key.mode);
   if (ports == ports_.end()) return;
   for (const Port& port : ports->second) {
-    if (port.ref.portType != key.type || (!key.withBuses && port.name.find("MIDI Bus") != std::string::npos)) continue;
+    if (port.ref.portType != key.type || (!key.withBuses && port.isBus)) continue;
     add(port, 1 + port.ref.portId - 1000 * (port.ref.moduleId + 1));  // the tag stays the port's
   }
 }

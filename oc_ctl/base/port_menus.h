@@ -40,7 +40,7 @@ class PortMenus {
   struct Port {
     std::string name;
     quarlo_primitive::PortRef ref;
-    bool offline;
+    bool offline, isBus;
   };
   void fill(const Key&, KVMenu&) const;
   std::map<Key, ui::Ref<KVMenu>> menus_;

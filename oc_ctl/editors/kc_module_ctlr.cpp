@@ -266,7 +266,7 @@ void KCModuleCtlr::headerChanged(int tag, int value) {
     case MenuTag:
       return moduleMenu(value);
     case PresetWellTag:
-      return showModuleSettings();
+      return focusBrowser(BrowseMode::Modules, false);
   }
 }
 
@@ -485,9 +485,7 @@ bool KCModuleCtlr::canLoadItem(const KMBrowserItem& item, BrowseMode) {
   return moduleCanLoadPresetFile(item.path(), out<KVModuleBgView>("_bodyView"));
 }
 
-void KCModuleCtlr::loadItem(const KMBrowserItem& item, BrowseMode) {
-  loadPresetFile(item.path(), out<KVModuleBgView>("_bodyView"));
-}
+void KCModuleCtlr::loadItem(const KMBrowserItem& item, BrowseMode) { loadModuleSettings(item.path()); }
 
 void KCModuleCtlr::setFocused(bool focused) {
   if (header_) out<KVPresetWell>("_presetWell").setState(focused ? KVMidiClipWell::Fresh : KVMidiClipWell::Writable);

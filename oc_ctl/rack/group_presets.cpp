@@ -8,11 +8,13 @@
 #include "model/runtime/events/preset.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/mixer/kc_group_mix_channel_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/preset_texts.h"
+#include "oc_ctl/tracks/kc_group_track_ctlr.h"
 #include "views/palette.h"
 
 using namespace quarlo_model;
@@ -157,6 +159,10 @@ void KCGroupCtlr::editPreset(int index) {
   editedPreset_ = -1;
 }
 
+void KCGroupCtlr::editPresetWithId(int presetId) {
+  if (const PresetDetail* detail = presetDetailForId(presetId)) editPreset(presets_->indexOf(detail));
+}
+
 // The preset that the dialog was opened for: another one may be the current by now.
 void KCGroupCtlr::updatePresetDetail(const PresetEdit& edit, int number) {
   PresetDetail* known = presetDetailAtIndex(number);
@@ -179,17 +185,20 @@ void KCGroupCtlr::learnMidiAssign(int number) {
 void KCGroupCtlr::tellPanels(int preset, bool select) {
   if (select) shownPreset_ = preset;
   groupPresetCtlr_->presetDetailUpdatedForGroup(preset, select);
+  if (const auto strip = mixChannelCtlr_.lock()) strip->presetDetailUpdatedForGroup(preset, select);
 }
 
 void KCGroupCtlr::setPresetList(ArrayList* list) {
   if (!list) return;
   presets_ = static_cast<ArrayList*>(list->clone());
   updatePresetNumber(0);
+  if (const auto track = trackCtlr_.lock()) track->presetListUpdated();
 }
 
 void KCGroupCtlr::updatePresetNumber(int playing) {
   playingPreset_ = playing;
   tellPanels(playing, true);
+  if (const auto track = trackCtlr_.lock()) track->recordPresetBlock();
 }
 
 void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
@@ -201,6 +210,7 @@ void KCGroupCtlr::putPreset(PresetDetail* detail, int number, bool select) {
   if (number == editedPreset_) presetDetailCtlr()->midiAssignLearned(*detail);
   autoRenumberPresetControllerAssignments();
   tellPanels(number, select);
+  if (const auto track = trackCtlr_.lock()) track->presetDetailUpdatedForGroup(detail->presetId, textOf(detail->name));
 }
 
 void KCGroupCtlr::presetSnapped(const Event& event) {
@@ -216,7 +226,10 @@ void KCGroupCtlr::presetSnapped(const Event& event) {
 }
 
 void KCGroupCtlr::presetDeleted(int number, int newCurrent) {
-  if (presetDetailAtIndex(number)) presets_->removeItemAt(size_t(number));
+  if (const PresetDetail* detail = presetDetailAtIndex(number)) {
+    if (const auto track = trackCtlr_.lock()) track->deletePresetClipsForPresetID(detail->presetId);
+    presets_->removeItemAt(size_t(number));
+  }
   updatePresetNumber(newCurrent);
   autoRenumberPresetControllerAssignments();
 }

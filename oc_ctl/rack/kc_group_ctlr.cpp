@@ -9,15 +9,18 @@
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/preset.h"
 #include "model/runtime/events/remote_events.h"
+#include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/mixer/kc_group_mix_channel_ctlr.h"
 #include "oc_ctl/rack/kc_export_stack_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "oc_ctl/routing/kc_routing_ctlr.h"
+#include "oc_ctl/tracks/kc_group_track_ctlr.h"
 #include "platform/ui/box.h"
 #include "platform/ui/file_dialogs.h"
 #include "platform/ui/window.h"
@@ -35,10 +38,13 @@ enum Tag { StackTabsTag = -100, ExpandAllTag = -101, CollapseAllTag = -102 };
 constexpr int kScrollPlaceKey = 3;  // among the stack's user interface properties
 }  // namespace
 
-KCGroupCtlr::KCGroupCtlr(std::string groupName, entityId group, int type, KCRackCtlr* parent)
+KCGroupCtlr::KCGroupCtlr(std::string groupName, entityId group, int type, KCRackCtlr* parent, entityId groupIn,
+                         entityId groupOut)
     : KCBindingCtlr(std::move(groupName), group, parent, "Qz05_GroupOut"),
       rack_(parent),
       groupType_(type),
+      groupInEid_(groupIn),
+      groupOutEid_(groupOut),
       groupColor_(paletteColor("KaleiLightBlueClr")) {}
 
 KCGroupCtlr::~KCGroupCtlr() {
@@ -100,6 +106,9 @@ void KCGroupCtlr::setDocEdited(bool edited) {
 
 void KCGroupCtlr::setGroupColor(ui::Color color) {
   groupColor_ = color;
+  if (const auto strip = mixChannelCtlr_.lock()) strip->setGroupColor(color);
+  if (const auto track = trackCtlr_.lock()) track->setGroupColor(color);
+  groupPresetCtlr_->setGroupColor(color);
   stackCtlr_->setGroupColor(color);
   rack_->groupColorChanged(*this);
 }
@@ -144,7 +153,10 @@ void KCGroupCtlr::meterAudioForMode(int mode, float decibels, int channel) {
   stackCtlr_->meterAudioForMode(mode, decibels, channel);
 }
 
-void KCGroupCtlr::meterMidiForMode(int mode, const MidiReading& midi) { stackCtlr_->meterMidiForMode(mode, midi); }
+void KCGroupCtlr::meterMidiForMode(int mode, const MidiReading& midi) {
+  stackCtlr_->meterMidiForMode(mode, midi);
+  if (const auto strip = mixChannelCtlr_.lock()) strip->meterMidiForMode(mode, midi);
+}
 
 void KCGroupCtlr::animate(int blinkPhase) {
   groupPresetCtlr_->animate(blinkPhase);
@@ -213,7 +225,7 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
       autoAssign_.on = value;
       return;
     case kGroupRemoteNavigated:
-      return rack_->showGroupStackWithId(groupId(), true);
+      return editGroupStack();
     case kGroupPlaylistTotal:
       return groupPresetCtlr_->setPlaylistTotal(value);
     case kGroupPlaylistExitLoop:
@@ -241,6 +253,11 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
 }
 
 // The stack itself ----------------------------------------------------------------------------------------------------
+
+void KCGroupCtlr::editGroupStack() {
+  if (KCSessionCtlr* session = rack_->parentSessionCtlr()) session->navigateToView(KCSessionCtlr::Panel::Rack);
+  rack_->showGroupStackWithId(groupId(), true);
+}
 
 void KCGroupCtlr::editGroupDetail() {
   StackEdit stack{groupName(), groupColor_, resetOnPresetChange_, autoAssign_};

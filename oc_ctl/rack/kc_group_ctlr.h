@@ -5,7 +5,9 @@
 #include "oc_ctl/rack/kc_group_detail_ctlr.h"
 
 class KCExportStackCtlr;
+class KCGroupMixChannelCtlr;
 class KCGroupPresetCtlr;
+class KCGroupTrackCtlr;
 class KCModuleCtlr;
 class KCRackCtlr;
 class KCRoutingCtlr;
@@ -19,12 +21,15 @@ class KCGroupCtlr : public KCBindingCtlr {
  public:
   using PresetDetail = quarlo_model::PresetDetail;
 
-  KCGroupCtlr(std::string groupName, entityId group, int type, KCRackCtlr* parent);
+  KCGroupCtlr(std::string groupName, entityId group, int type, KCRackCtlr* parent, entityId groupIn = {},
+              entityId groupOut = {});
   ~KCGroupCtlr() override;
   void init() override;
 
   KCRackCtlr* parentRackCtlr() const { return rack_; }
   entityId groupEid() const { return modelEid(); }
+  entityId groupInEid() const { return groupInEid_; }
+  entityId groupOutEid() const { return groupOutEid_; }
   int groupId() const { return modelEid().id; }
   int groupType() const { return groupType_; }
   const std::string& groupName() const { return moduleName(); }
@@ -33,6 +38,9 @@ class KCGroupCtlr : public KCBindingCtlr {
   KCStackCtlr& stackCtlr() const { return *stackCtlr_; }
   KCRoutingCtlr& routingCtlr() const;
   KCGroupPresetCtlr& groupPresetCtlr() const { return *groupPresetCtlr_; }
+  // A project's stack has a strip and a track too, which it keeps informed.
+  void setMixChannelCtlr(const ui::Ref<KCGroupMixChannelCtlr>& strip) { mixChannelCtlr_ = strip; }
+  void setTrackCtlr(const ui::Ref<KCGroupTrackCtlr>& track) { trackCtlr_ = track; }
   ui::Ref<ui::View> bodyView() const override { return find("_boxView"); }
 
   void setDocEdited(bool) override;
@@ -51,6 +59,7 @@ class KCGroupCtlr : public KCBindingCtlr {
 
   // The stack itself
   void editGroupDetail();
+  void editGroupStack();  // shows it in the rack
   void updateGroupName(const std::string& name, ui::Color);
   void exportGroup();  // to the library
   void exportGroupWithName(const std::string& name, const std::string& category, const std::string& description);
@@ -97,6 +106,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   void setPresetSyncMode(int mode);
   void editCurrPreset() { editPreset(shownPresetNum()); }
   void editPreset(int index);
+  void editPresetWithId(int presetId);
   void updatePresetDetail(const PresetEdit&, int number);
   void learnMidiAssign(int number);  // the next note or program change becomes the preset's
 
@@ -115,6 +125,9 @@ class KCGroupCtlr : public KCBindingCtlr {
 
   KCRackCtlr* const rack_;
   const int groupType_;
+  const entityId groupInEid_, groupOutEid_;
+  std::weak_ptr<KCGroupMixChannelCtlr> mixChannelCtlr_;
+  std::weak_ptr<KCGroupTrackCtlr> trackCtlr_;
   ui::Color groupColor_;
   std::string comment_, author_;
   ui::Ref<KCStackCtlr> stackCtlr_;

@@ -1,6 +1,7 @@
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/mixer/small_mix_strips.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "platform/ui/scroll_view.h"
 #include "views/decorations.h"
@@ -78,7 +79,10 @@ void KCGroupPresetCtlr::init() {
   scroller->setTag(Scroller);
   scroller->setDrawBorder(false);
   scroller->setBackgroundColor(accent);
-  scrollView->whenScrolled(ref<KCGroupPresetCtlr>(), [this] { fitPicker(); });
+  scrollView->whenScrolled(ref<KCGroupPresetCtlr>(), [this] {
+    if (mixStrip_) layoutMixStrip();
+    fitPicker();
+  });
 
   const auto control = [this](auto view, int tag) {
     view->setTag(tag);
@@ -190,6 +194,36 @@ void KCGroupPresetCtlr::presetDetailUpdatedForGroup(int preset, bool select) {
 
 void KCGroupPresetCtlr::scrollWheelTag(const ui::Event& event, int) {
   if (event.dy) file_.out<KVGeneralScrollView>("_presetScrollView")->ui::ScrollView::scrollWheel(event);
+}
+
+// The stack's mix -----------------------------------------------------------------------------------------------------
+
+// Under the presets: the detailed strip where there is room for it, else the compact one.
+void KCGroupPresetCtlr::layoutMixStrip() {
+  constexpr double kLeastHeightForDetail = 640, kGap = 6;
+  if (group_.groupType() == kClockStack || !group_.groupOutEid()) return;
+  const ui::Rect panel = boxView()->bounds();
+  const bool detailed = panel.h >= kLeastHeightForDetail;
+  if (!mixStrip_ || detailed != bool(dynamic_cast<KCGroupDetailMixCtlr*>(mixStrip_.get()))) {
+    if (detailed)
+      mixStrip_ = ui::make<KCGroupDetailMixCtlr>(group_, this);
+    else
+      mixStrip_ = ui::make<KCGroupMiniMixCtlr>(group_, this);
+    mixStrip_->setGroupColor(group_.groupColor());
+    mixStrip_->bodyView()->setResizeMask(ui::FlexWidth | ui::FlexTop);
+    mixStrip_->bodyView()->setFrame({0, 0, panel.w, mixStrip_->bodyView()->frame().h});
+    boxView()->addSubview(mixStrip_->bodyView());
+  }
+  const double low = mixStrip_->bodyView()->frame().h + kGap;
+  for (const char* outlet : {"_presetScroller", "_presetScrollView"}) {
+    const auto view = file_.find(outlet);
+    const ui::Rect was = view->frame();
+    if (was.y != low) view->setFrame({was.x, low, was.w, was.maxY() - low});
+  }
+}
+
+void KCGroupPresetCtlr::setGroupColor(ui::Color color) {
+  if (mixStrip_) mixStrip_->setGroupColor(color);
 }
 
 // The playlist --------------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "platform/ui/interface_file.h"
 
 class KCGroupCtlr;
+class KCGroupSmallMixCtlr;
 class KVItemPicker;
 
 // The panel of a stack's presets. What its picker shows belongs to the stack's controller; its own is the selection.
@@ -21,6 +22,9 @@ class KCGroupPresetCtlr : public KCController {
   int currPresetNum() const;
   void reloadData();
   void presetDetailUpdatedForGroup(int preset, bool select);
+  void setGroupColor(ui::Color);
+  KCGroupSmallMixCtlr* mixStrip() const { return mixStrip_.get(); }  // null: not shown yet, or the clock's stack
+  void layoutMixStrip();
   void setArrangeMode(int mode);
   void setExitLoop(int exits);
   void setPlaylistTotal(int beats);
@@ -35,4 +39,5 @@ class KCGroupPresetCtlr : public KCController {
   KCGroupCtlr& group_;
   ui::InterfaceFile file_;
   ui::Ref<KVItemPicker> picker_;
+  ui::Ref<KCGroupSmallMixCtlr> mixStrip_;
 };

@@ -5,6 +5,7 @@
 
 #include "model/modules/cv/param_modulation.h"
 #include "model/modules/sequencers/param_ids.h"
+#include "model/rack/document/list_edits.h"
 #include "model/rack/document/session.h"
 #include "model/rack/module/module_meta.h"
 #include "model/runtime/base/domain.h"
@@ -16,6 +17,7 @@
 #include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/browser/kc_browser_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/cv/kc_add_modulation_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
@@ -41,7 +43,7 @@ using quarlo_base::Integer;
 using quarlo_base::String;
 
 namespace {
-enum RackTag { LibraryMenu = 6, StackTabs = 10 };
+enum RackTag { LibraryMenu = 6, StackTabs = 10, DetailTabs = 11 };
 enum Library { Standard, Advanced };
 constexpr const char* kLibraryNames[] = {"Standard", "Advanced"};
 constexpr const char* kLibrarySetting = "DefaultModuleLibrary";
@@ -67,6 +69,13 @@ void KCRackCtlr::init() {
   tabs->setPasteboardDataType("KaleiGroupRef");
   tabs->setBackgroundColor(paletteColor("k4NavBg"));
 
+  const auto detail = file_.out<KVTabsButton>("_detailTabs");
+  for (const char* title : {"Presets", "Browser"}) detail->addItem(title);
+  detail->setTag(DetailTabs);
+  detail->setDelegate(this);
+  detail->setMainColor(paletteColor("KaleiLightBlueClr"));
+  detail->setBackgroundColor(paletteColor("k4NavBg"));
+
   const auto menu = std::make_shared<KVMenu>(0, ui::Size{200, 18});
   for (const char* name : kLibraryNames) menu->addItemWithTitle(name, menu->numItems());
   const auto button = file_.out<KVMenuButton>("_libraryMenu");
@@ -87,10 +96,11 @@ KCSessionCtlr* KCRackCtlr::parentSessionCtlr() const { return dynamic_cast<KCSes
 
 // Stacks --------------------------------------------------------------------------------------------------------------
 
-KCGroupCtlr& KCRackCtlr::createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type) {
+KCGroupCtlr& KCRackCtlr::createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type,
+                                                 entityId groupIn, entityId groupOut) {
   const auto place = index < 0 || index > numGroups() ? groups_.end() : groups_.begin() + index;
   const ui::Color color = unusedGroupColor();
-  const auto made = *groups_.insert(place, ui::make<KCGroupCtlr>(name, group, type, this));
+  const auto made = *groups_.insert(place, ui::make<KCGroupCtlr>(name, group, type, this, groupIn, groupOut));
   const int position = indexOf(group.id);
   file_.out<KVTabsButton>("_stackTabs")->insertItem(name, position, color, group.id);
   made->setGroupColor(color);  // until the stack has told its own
@@ -131,10 +141,7 @@ void KCRackCtlr::groupDeleted(entityId group) {
 }
 
 void KCRackCtlr::groupMoved(int from, int to) {
-  if (from < 0 || from >= numGroups() || to < 0 || to > numGroups()) return;
-  const auto moved = groups_[size_t(from)];
-  groups_.erase(groups_.begin() + from);
-  groups_.insert(groups_.begin() + (to > from ? to - 1 : to), moved);
+  if (!moveWithin(groups_, from, to)) return;
   const auto tabs = file_.out<KVTabsButton>("_stackTabs");
   tabs->moveItemAt(from, to);
   if (current_) tabs->selectTabWithTag(current_->groupId());
@@ -155,7 +162,7 @@ void KCRackCtlr::showGroupStackWithId(int groupId, bool notifyTabs) {
   if (index < 0) return;
   current_ = groups_[size_t(index)];
   file_.out<ui::Box>("_stackBox")->setContentView(current_->bodyView());
-  file_.out<ui::Box>("_presetBox")->setContentView(current_->groupPresetCtlr().boxView());
+  showDetail();
   if (notifyTabs) file_.out<KVTabsButton>("_stackTabs")->selectTabWithTag(groupId);
   current_->updateLayout();
   tellShownGroup();
@@ -264,10 +271,28 @@ ui::Ref<KCModuleCtlr> KCRackCtlr::getModuleCtlrForModId(int moduleId) const {
   return nullptr;
 }
 
+KCBrowserCtlr& KCRackCtlr::browserCtlr() {
+  if (!browserCtlr_) browserCtlr_ = ui::make<KCBrowserCtlr>(*this);
+  return *browserCtlr_;
+}
+
+void KCRackCtlr::showBrowser(bool shown) {
+  file_.out<KVTabsButton>("_detailTabs")->setIntValue(shown);
+  showDetail();
+}
+
+void KCRackCtlr::showDetail() {
+  const auto box = file_.out<ui::Box>("_presetBox");
+  if (file_.out<KVTabsButton>("_detailTabs")->intValue()) return box->setContentView(browserCtlr().bodyView());
+  if (!current_) return box->removeAllSubviews();
+  box->setContentView(current_->groupPresetCtlr().boxView());
+  current_->groupPresetCtlr().layoutMixStrip();
+}
+
 void KCRackCtlr::focusModuleCtlr(KCModuleCtlr& editor, BrowseMode mode, bool autoLoad) {
-  if (const auto before = browserFocus_.editor.lock()) before->setFocused(false);
-  browserFocus_ = {editor.ref<KCModuleCtlr>(), mode, autoLoad || browserFocus_.autoLoad};
-  editor.setFocused(true);
+  browserCtlr().setBrowseMode(mode, &editor);
+  if (autoLoad) browserCtlr().setAutoLoad(true);
+  showBrowser(true);
 }
 
 std::string KCRackCtlr::getPasteboardDataForItemForTabsButton(int item, int) {
@@ -284,6 +309,7 @@ void KCRackCtlr::groupTabMovedFrom(int from, int to, int, int) {
 
 void KCRackCtlr::viewChangedIntValue(int tag, int value) {
   if (tag == StackTabs) return showGroupStackWithId(value, false);
+  if (tag == DetailTabs) return showBrowser(value);
   if (tag != LibraryMenu) return;
   mainCtlr()->settings().set(kLibrarySetting, kLibraryNames[value == Advanced ? Advanced : Standard]);
   setupModuleTree();
@@ -291,6 +317,7 @@ void KCRackCtlr::viewChangedIntValue(int tag, int value) {
 
 void KCRackCtlr::animate(int blinkPhase) {
   if (current_) current_->animate(blinkPhase);
+  if (browserCtlr_) browserCtlr_->animate(blinkPhase);
   if (undoHistoryCtlr_) undoHistoryCtlr_->update();
 }
 
@@ -314,6 +341,7 @@ void KCRackCtlr::handleMidiMetering(const ParamValueArray& events, int mode) {
 void KCRackCtlr::setProtoTreeList(ArrayList* catalogue) {
   catalogue_ = catalogue ? static_cast<ArrayList*>(catalogue->clone()) : nullptr;
   setupModuleTree();
+  if (browserCtlr_) browserCtlr_->buildAuTrees();
 }
 
 // Only what has a panel is offered. A hosted unit is described once it is first used.

@@ -8,6 +8,7 @@
 #include "platform/ui/interface_file.h"
 
 class KCAddModulationCtlr;
+class KCBrowserCtlr;
 class KCGroupCtlr;
 class KCImportStackCtlr;
 class KCModuleCtlr;
@@ -35,12 +36,14 @@ class KCRackCtlr : public KCController {
   KCSessionCtlr* parentSessionCtlr() const;  // null: the rack of a plug-in
 
   // Stacks
-  KCGroupCtlr& createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type);
+  KCGroupCtlr& createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type,
+                                       entityId groupIn = {}, entityId groupOut = {});
   void groupDeleted(entityId group);
   void groupMoved(int from, int to);
   KCGroupCtlr* currGroupCtlr() const { return current_.get(); }
   KCGroupCtlr* groupCtlrForGroup(int groupId) const;  // null: there is none
   const std::vector<ui::Ref<KCGroupCtlr>>& groups() const { return groups_; }
+  int indexOf(int groupId) const;  // -1: not here
   int numGroups() const { return int(groups_.size()); }
   int stackTabsStatus() const { return stackTabsStatus_; }  // of all stacks: 0 modules, 1 routing
   void setStackTabsStatus(int tab) { stackTabsStatus_ = tab; }
@@ -65,14 +68,10 @@ class KCRackCtlr : public KCController {
   void settingsListUpdatedForModule(const std::string& folder);
   ui::Ref<KCModuleCtlr> getModuleCtlrForModId(int moduleId) const;  // of any stack; null: there is none
 
-  // The editor that the library's browser loads into
-  struct BrowserFocus {
-    std::weak_ptr<KCModuleCtlr> editor;
-    BrowseMode mode = BrowseMode::Modules;
-    bool autoLoad = false;
-  };
-  void focusModuleCtlr(KCModuleCtlr&, BrowseMode, bool autoLoad);
-  const BrowserFocus& browserFocus() const { return browserFocus_; }
+  // The library's browser shares the right column with the presets.
+  KCBrowserCtlr& browserCtlr();  // made when it is first asked for
+  void showBrowser(bool shown);
+  void focusModuleCtlr(KCModuleCtlr&, BrowseMode, bool autoLoad);  // the browser loads into that editor
 
   // Modules. What goes into a stack takes the place of a hint that asks for its kind.
   void insertModuleWithRef(const std::string& refString, int offset, unsigned modFlags,
@@ -104,20 +103,20 @@ class KCRackCtlr : public KCController {
 
  private:
   void setupModuleTree();
+  void showDetail();
   void tellShownGroup();
   ui::Color unusedGroupColor() const;
   int offsetForNewModule(const std::string& refString, int offset);
   void sendEdit(quarlo_event::ModelEditCommand*, const std::string& refString, int offset, unsigned modFlags);
   void insertModulation(KCModuleCtlr& target, const quarlo_model::ParamMeta&, int oneBasedIndex);
   void send(const UndoList::Commands&);
-  int indexOf(int groupId) const;  // -1: not here
 
   ui::InterfaceFile file_;
   std::vector<ui::Ref<KCGroupCtlr>> groups_;
   ui::Ref<KCGroupCtlr> current_;
   int stackTabsStatus_ = 0;
   UndoList undoList_;
-  BrowserFocus browserFocus_;
+  ui::Ref<KCBrowserCtlr> browserCtlr_;
   ModuleTree moduleTree_;
   quarlo_base::Ref<quarlo_base::ArrayList> catalogue_;
   std::unique_ptr<KCAddModulationCtlr> addModulationCtlr_;

@@ -5,6 +5,7 @@
 #include "model/rack/stack_io/group_out.h"
 #include "model/runtime/base/array_list.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
+#include "oc_ctl/mixer/mix_controls.h"
 #include "oc_ctl/stack_io/kc_group_out_detail_ctlr.h"
 #include "views/kv_button.h"
 #include "views/kv_menu_button.h"
@@ -21,22 +22,15 @@ namespace {
 
 enum Tag { DetailMenu = -1, ClipWell = -110 };
 
-constexpr const char* kAudioRecTip =
-    "Audio Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be sure to set "
-    "the Master Rec Enable on the Transport!";
-constexpr const char* kMidiRecTip =
-    "MIDI Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be sure to set "
-    "the Master Rec Enable on the Transport!";
-
 constexpr Control kOutControls[] = {
     label("_groupTitleLbl", "", Just::Left),
-    toggle("_muteBtn", GroupOut::kMute, "M").noBorder().body(),
-    toggle("_soloBtn", GroupOut::kSolo, "S").noBorder().body(),
-    toggle("_audioRecBtn", property(kGroupAudioRecEnable)).noBorder().body().tip(kAudioRecTip),
-    toggle("_midiRecBtn", property(kGroupMidiRecEnable)).noBorder().body().tip(kMidiRecTip),
+    mix::kMute.noBorder().body(),
+    mix::kSolo.noBorder().body(),
+    mix::kAudioRec.body(),
+    mix::kMidiRec.body(),
     label("_recLbl", "Rec"),
     label("_volumeLbl", "Vol"),
-    slider("_volumeSlider", GroupOut::kVolume, 0, 110),
+    mix::volume(0, mix::kFaderTop),
     label("_panLbl", "Pan"),
     slider("_panSlider", GroupOut::kPan, -1, 1),
     label("_auxLbl", "Aux"),
@@ -84,13 +78,7 @@ void KCGroupOutCtlr::createBindings() {
     button.setCorners(Corners::all(Corner::Rounded));
     button.setCornerRadius(8);
   }
-  const auto recordButton = [this](const char* outlet, int on, int off) {
-    out<KVButton>(outlet).setMainColor(bodyColor());
-    out<KVButton>(outlet).setOnImageId(on);
-    out<KVButton>(outlet).setOffImageId(off);
-  };
-  recordButton("_audioRecBtn", imageNamed("AudioRecOn"), imageNamed("AudioRecOff"));
-  recordButton("_midiRecBtn", imageNamed("MidiRecOn-2"), imageNamed("MidiRecOff"));
+  mix::dressRecordButtons(*this, bodyColor());
 
   auto& delayType = out<KVMenuButton>("_trackDelayTypeMenu");
   const auto types = std::make_shared<KVMenu>(0, ui::Size{40, 16});
@@ -122,12 +110,8 @@ void KCGroupOutCtlr::createBindings() {
 }
 
 void KCGroupOutCtlr::setGroupColor(ui::Color color) {
-  for (const Control& control : controls())
-    if (control.kind == Control::Slider || control.kind == Control::Knob)
-      out<KVView>(control.outlet).setMainColor(color);
-  const bool isGrey = color.r == color.g && color.g == color.b;
-  out<KVView>("_muteBtn").setMainColor(isGrey ? color : paletteColor("KaleiBrightBlueClr"));
-  out<KVView>("_soloBtn").setMainColor(isGrey ? color : ui::Color{1, 0.5f, 0});
+  mix::colorSlidersAndKnobs(*this, color);
+  mix::colorMuteAndSolo(*this, color);
 }
 
 void KCGroupOutCtlr::propertyChanged(PropertyChangedMessage& change) {
@@ -145,11 +129,8 @@ void KCGroupOutCtlr::updateParamId(int id, int index, ParamValue value, int igno
 void KCGroupOutCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
   if (tag == DetailMenu) return value == 1 ? editAdvancedSettings() : void();
   if (tag == ClipWell) return;
-  const bool records = tag == tagOf("_audioRecBtn") || tag == tagOf("_midiRecBtn");
-  if (!records || value != 1 || mainCtlr()->sessionRecordOK())
-    return ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
-  out<KVButton>(tag == tagOf("_audioRecBtn") ? "_audioRecBtn" : "_midiRecBtn").setIntValue(0);
-  mainCtlr()->showInfoMessage("You have to save this project before you can make recordings of it!", "Warning");
+  if (!mix::refuseArming(*this, {mix::kAudioRec.outlet, mix::kMidiRec.outlet}, tag, value))
+    ModuleEditor::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
 }
 
 // The clip of the current preset --------------------------------------------------------------------------------------

@@ -53,20 +53,21 @@ void KCStackIoCtlr::meterAudioLevel(float decibels, int channel) {
   out<KVAudioMeter>("_audioMeter").setFloatValueIndexForTag(decibels, channel, 0);
 }
 
-void KCStackIoCtlr::meterMidi(const MidiReading& midi) {
-  auto& meter = out<KVMidiMeter>("_midiMeter");
-  switch (midi.type) {
+void KCStackIoCtlr::meterMidi(const MidiReading& midi) { midi.showIn(out<KVMidiMeter>("_midiMeter")); }
+
+void MidiReading::showIn(KVMidiMeter& meter) const {
+  switch (type) {
     case kNoteOn:
-      return meter.setNoteNumVelocityChannel(midi.number, midi.value, midi.channel);
+      return meter.setNoteNumVelocityChannel(number, value, channel);
     case kPitchWheel:
     case kAftertouch:
     case kChannelPressure:
-      return meter.setNoteModifierValueChannel(midi.type, midi.value, midi.channel);
+      return meter.setNoteModifierValueChannel(type, value, channel);
     case kControlChange:
     case kRpn:
     case kNrpn:
-      return meter.setCtlTypeNumberValueChannel(midi.type, midi.number, midi.value, midi.channel);
+      return meter.setCtlTypeNumberValueChannel(type, number, value, channel);
     case kProgramChange:
-      return meter.setProgEventChannel(midi.number, midi.channel);
+      return meter.setProgEventChannel(number, channel);
   }
 }

@@ -1,12 +1,16 @@
 #pragma once
 #include "oc_ctl/editors/kc_module_ctlr.h"
 
+class KVMidiMeter;
+
 // MIDI that passed a stack's input or output, as its meter reports it.
 struct MidiReading {
   int type = 0;  // of the event
   int number = 0;
   float value = 0;   // 0 to 1
   int channel = -1;  // from 0
+
+  void showIn(KVMidiMeter&) const;
 };
 
 // The panels of a stack's input and output. They stand above and below the column of its modules, and never collapse.

@@ -40,6 +40,8 @@ constexpr Control kTransportControls[] = {
         .tip("Start or stop playback."),
     toggle("_recBtn", GrooveClock::kRecord)
         .tip("Master Rec-enable: When on and the transport is running, all rec-enabled stacks will be recorded"),
+    multi("_navigateMBtn", {}, "Rack|Timeline|Mixer")
+        .tip("Top-level UI navigation: Click to switch between the Rack, the Timeline and the Mixer views."),
     push("_rtaCountBtn", {}).tip("RTA Status.  Click to see a detailed report."),
     push("_resetBtn", event(kClockToStart)).icons(Icon::Reset, Icon::Reset).tip("Reset the transport."),
     whole("_barValueNumBox", GrooveClock::kCurrBar, -99999, 99999),
@@ -102,7 +104,8 @@ void KCTransportCtlr::createBindings() {
   updateViewsFromBindings();
   const ui::Color bar = paletteColor("k3ModStdHeader"), field = paletteColor("k3StackBg"),
                   text = paletteColor("Gray9Clr");
-  for (const char* outlet : {"_resetBtn", "_transMBtn", "_recBtn", "_panicBtn", "_transLoopStateBtn", "_extSyncBtn"})
+  for (const char* outlet :
+       {"_navigateMBtn", "_resetBtn", "_transMBtn", "_recBtn", "_panicBtn", "_transLoopStateBtn", "_extSyncBtn"})
     out<KVView>(outlet).setBackgroundColor(bar);
   auto& record = out<KVButton>("_recBtn");
   record.setMainColor(ui::Color{0.55f, 0.1f, 0.1f});
@@ -249,6 +252,8 @@ void KCTransportCtlr::setExternalSyncStatus(int status) {
 
 // Playing changes nothing that is saved.
 void KCTransportCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
+  if (tag == tagOf("_navigateMBtn"))
+    return static_cast<KCSessionCtlr*>(parent())->navigateToView(KCSessionCtlr::Panel(value));
   if (tag == tagOf("_rtaCountBtn")) return value ? showRtaReport() : void();
   for (const char* outlet : {"_transMBtn", "_recBtn", "_resetBtn", "_panicBtn"}) plays_ |= tag == tagOf(outlet);
   KCBindingCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
@@ -280,6 +285,7 @@ void KCTransportCtlr::locateToBar(float bar) {
     sendEvent(kClockLocateToBar, nullptr, quarlo_base::Float::newFloat(mm(), bar), modelEid());
 }
 
+void KCTransportCtlr::showPanel(int panel) { out<KVMultiButton>("_navigateMBtn").setIntValue(panel); }
 bool KCTransportCtlr::running() { return out<KVMultiButton>("_transMBtn").intValue(); }
 bool KCTransportCtlr::mainRecEnabled() { return out<KVButton>("_recBtn").intValue(); }
 float KCTransportCtlr::tempo() { return out<KVNumberBox>("_bpmNumBox").floatValue(); }

@@ -24,6 +24,7 @@ class KCTransportCtlr : public KCBindingCtlr {
   float tempo();
   void setMessage(const std::string& text);
 
+  void showPanel(int panel);  // that the session now shows
   void editSyncSetup();
   void showRtaReport();
 

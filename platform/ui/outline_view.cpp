@@ -27,7 +27,7 @@ void OutlineView::rebuild() {
   rows_.clear();
   if (source_) addRows(nullptr, 0);
   const OutlineItem before = selected_;
-  const std::string name = before && source_ ? source_->persistentName(before) : "";
+  const std::string name = before ? selectedName_ : "";
   auto isSame = [&](const Row& row) {
     return row.item == before || (!name.empty() && source_->persistentName(row.item) == name);
   };
@@ -64,6 +64,7 @@ OutlineItem OutlineView::selectedItem() const { return selected_; }
 void OutlineView::select(const OutlineItem& item) {
   if (item == selected_) return;
   selected_ = item;
+  selectedName_ = item && source_ ? source_->persistentName(item) : "";
   for (int i = 0; i < int(rows_.size()); ++i)
     if (rows_[size_t(i)].item == item) scrollToVisible(rowRect(i));
   setNeedsDisplay();

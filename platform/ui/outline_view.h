@@ -67,6 +67,7 @@ class OutlineView : public Widget {
   std::set<std::string> openNames_;
   std::set<OutlineItem> open_;
   OutlineItem selected_;
+  std::string selectedName_;  // taken at once: after a reload the old item may not know it any more
   int dropRow_ = -1;
   bool mayDrag_ = false;
   double rowHeight_ = 18;

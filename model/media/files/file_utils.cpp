@@ -1,5 +1,7 @@
 #include "model/media/files/file_utils.h"
 
+#include <filesystem>
+
 #include "model/media/files/file_names.h"
 #include "model/runtime/base/log.h"
 #include "platform/files.h"
@@ -48,11 +50,19 @@ std::string FileUtils::getFileNameNoExt(std::string_view path) {
 }
 
 bool FileUtils::moveModulePreset(const std::string& from, const std::string& to) {
-  if (platform::moveFile(from, to, platform::IfExists::fail)) return false;
-  const std::string media = mediaFolderOf(from);
-  if (!platform::factsOf(media).exists) return true;
-  if (!platform::moveFile(media, mediaFolderOf(to), platform::IfExists::fail)) return true;
-  platform::moveFile(to, from, platform::IfExists::fail);  // a preset without its sounds is of no use
+  if (std::error_code unknown; std::filesystem::equivalent(from, to, unknown)) return true;
+  const std::string oldMedia = mediaFolderOf(to), media = mediaFolderOf(from);
+  const std::string setAside = firstFree(oldMedia + "-", "replaced");
+  const bool replacesMedia = platform::factsOf(oldMedia).exists, bringsMedia = platform::factsOf(media).exists;
+  // The file goes last, in one step: until then all can be put back.
+  if (replacesMedia && platform::moveFile(oldMedia, setAside)) return false;
+  const bool mediaMoved = !bringsMedia || !platform::moveFile(media, oldMedia, platform::IfExists::fail);
+  if (mediaMoved && !platform::moveFile(from, to)) {
+    if (replacesMedia) platform::removeFile(setAside);
+    return true;
+  }
+  if (bringsMedia && mediaMoved && platform::moveFile(oldMedia, media)) return false;
+  if (replacesMedia) platform::moveFile(setAside, oldMedia);
   return false;
 }
 

@@ -2,14 +2,44 @@
 
 namespace quarlo_model {
 
+void MidiDirectPort::track(const MidiEvent* event) {
+  const bool on = event->isNoteOnEquivalent();
+  if (!on && !event->isNoteOffEquivalent()) return;
+  uint8_t bytes[3];  // the key as the device knows it
+  if (event->writeMidiToBuffer(bytes) == sizeof bytes) sounding_[event->getChannel() * kNotes + bytes[1] % kNotes] = on;
+}
+
+template <class Send>
+void MidiDirectPort::endNotes(Send send) {
+  for (unsigned i = 0; i < sounding_.size(); ++i)
+    if (sounding_[i]) send(MidiEvent::newNoteOffEvent(mm(), i / kNotes, float(i % kNotes), 0));
+  sounding_.reset();
+}
+
+void MidiDirectPort::setMidiInputEndpoint(MidiEndpoint* endpoint) {
+  if (inputEndpoint_ && (!endpoint || endpoint->uniqueId != inputEndpoint_->uniqueId))
+    endNotes([this](MidiEvent* off) { sendLastEvent(off); });
+  inputEndpoint_ = endpoint;
+}
+
+void MidiDirectPort::setMidiOutputEndpoint(MidiOutputEndpoint* endpoint) {
+  if (outputEndpoint_ && (!endpoint || endpoint->getOut() != outputEndpoint_->getOut()))
+    endNotes([this](MidiEvent* off) { outputEndpoint_->addMidiEvents(off, lastDue_ + 1); });
+  outputEndpoint_ = endpoint;
+}
+
 void MidiDirectPort::postRender(RenderContext* context) {
   if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_) {
     const MediaBuffer& midi = *getMediaBuffer(context);
     if (context->getForwardMidi()) {
       context->forwardMidi(midi, outputEndpoint_);
     } else {
-      for (unsigned i = 0; i < context->controlFrames; ++i)
-        outputEndpoint_->addMidiEvents(midi.midi()[i], context->passHostTime + i * context->hostTicksPerControlFrame);
+      for (unsigned i = 0; i < context->controlFrames; ++i) {
+        if (!midi.midi()[i]) continue;
+        lastDue_ = context->passHostTime + i * context->hostTicksPerControlFrame;
+        outputEndpoint_->addMidiEvents(midi.midi()[i], lastDue_);
+        for (const MidiEvent* event = midi.midi()[i]; event; event = event->getNextEvent()) track(event);
+      }
     }
   }
   Port::postRender(context);

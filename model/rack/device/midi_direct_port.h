@@ -1,4 +1,6 @@
 #pragma once
+#include <bitset>
+
 #include "model/rack/device/midi_endpoint.h"
 #include "model/rack/port/port.h"
 
@@ -23,12 +25,20 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   bool isOffline() const override { return isInput() ? !outputEndpoint_ : !inputEndpoint_; }
   void postRender(RenderContext*) override;
 
-  void setMidiInputEndpoint(MidiEndpoint* endpoint) { inputEndpoint_ = endpoint; }
+  // Another device, or none: the notes that came from the old one, or went to it, end first.
+  void setMidiInputEndpoint(MidiEndpoint*);
   MidiEndpoint* getMidiInputEndpoint() const { return inputEndpoint_; }
-  void setMidiOutputEndpoint(MidiOutputEndpoint* endpoint) { outputEndpoint_ = endpoint; }
+  void setMidiOutputEndpoint(MidiOutputEndpoint*);
   MidiOutputEndpoint* getMidiOutputEndpoint() const { return outputEndpoint_; }
+  void track(const MidiEvent*);  // of what its device plays
 
  private:
+  static constexpr unsigned kNotes = 128, kChannels = 16;
+  template <class Send>
+  void endNotes(Send);
+
+  std::bitset<kNotes * kChannels> sounding_;
+  uint64_t lastDue_ = 0;  // of what was sent to the device
   Ref<MidiEndpoint> inputEndpoint_;
   Ref<MidiOutputEndpoint> outputEndpoint_;
 };

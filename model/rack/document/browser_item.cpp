@@ -14,6 +14,12 @@ bool KMBrowserItem::hasParent(const KMBrowserItem* item) const {
   return above;
 }
 
+void KMBrowserItem::removeAllChildren() {
+  for (const Ptr& child : children_)
+    if (child->parent_ == this) child->parent_ = nullptr;
+  children_.clear();
+}
+
 void KMBrowserItem::flush() {
   for (const Ptr& child : children_) child->flush();
 }

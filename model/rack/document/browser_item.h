@@ -35,11 +35,11 @@ enum BrowserItemType : uint32_t {
 
 // A node in the tree of a browser. An outline path names it by the names above it ("/Modules/Bass/Deep"), so that it is
 // found again when the tree has been listed anew.
-class KMBrowserItem {
+class KMBrowserItem : public std::enable_shared_from_this<KMBrowserItem> {
  public:
   using Ptr = std::shared_ptr<KMBrowserItem>;
   explicit KMBrowserItem(std::string name) : name_(std::move(name)) {}
-  virtual ~KMBrowserItem() = default;
+  virtual ~KMBrowserItem() { removeAllChildren(); }
   KMBrowserItem& operator=(const KMBrowserItem&) = delete;
   virtual Ptr copy() const { return std::make_shared<KMBrowserItem>(name_); }  // the name alone
 
@@ -55,6 +55,7 @@ class KMBrowserItem {
   bool hasParent(const KMBrowserItem*) const;  // the item itself, or one above it
 
   void addChild(Ptr child) { children_.push_back(std::move(child)); }
+  void removeAllChildren();  // one that somebody still holds has no parent any more
   virtual size_t numChildren() { return children_.size(); }
   virtual bool hasChildren() const { return !children_.empty(); }
   virtual KMBrowserItem* childAtIndex(size_t index) { return index < numChildren() ? children_[index].get() : nullptr; }
@@ -67,7 +68,8 @@ class KMBrowserItem {
   KMBrowserItem* itemForOutlinePath(std::string_view outlinePath);
 
  protected:
-  KMBrowserItem(const KMBrowserItem& other) : name_(other.name_), delegate_(other.delegate_) {}
+  KMBrowserItem(const KMBrowserItem& other)
+      : enable_shared_from_this(), name_(other.name_), delegate_(other.delegate_) {}
 
   std::string name_;
   std::vector<Ptr> children_;
@@ -91,7 +93,7 @@ class KMFileBrowserItem : public KMBrowserItem {
 
   size_t numChildren() override;
   bool hasChildren() const override { return isDir_; }
-  void flush() override { children_.clear(); }
+  void flush() override { removeAllChildren(); }
 
  private:
   KMFileBrowserItem(const KMFileBrowserItem&) = default;

@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+#include <vector>
+
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/namespaces.h"
 
@@ -10,6 +13,15 @@ inline bool moveWithin(ArrayList& list, int from, int to) {
   const int size = int(list.size());
   if (from < 0 || from >= size || to < 0 || to > size) return false;
   if (to != from) list.move(size_t(from), size_t(to < from ? to : to - 1));
+  return true;
+}
+
+template <class T>
+bool moveWithin(std::vector<T>& list, int from, int to) {
+  const int size = int(list.size());
+  if (from < 0 || from >= size || to < 0 || to > size) return false;
+  const auto moved = list.begin() + from, gap = list.begin() + to;
+  to <= from ? std::rotate(gap, moved, moved + 1) : std::rotate(moved, moved + 1, gap);
   return true;
 }
 

@@ -97,6 +97,7 @@ void Patchbay::queueMidiEvent(MidiEvent* event, int uniqueId, RenderContext* con
   for (const Ref<Port>& item : ports_.list(kMidiPort, kOutputPort)) {
     auto* port = dynamic_cast<MidiDirectPort*>(item.get());
     if (!port || !port->getMidiInputEndpoint() || port->getMidiInputEndpoint()->uniqueId != uniqueId) continue;
+    port->track(event);
     MediaBuffer* buffer = port->getMediaBuffer(context);
     if (buffer->getNumActiveElements()) addMidiEvent(buffer->midi()[0], static_cast<MidiEvent*>(event->clone()));
   }

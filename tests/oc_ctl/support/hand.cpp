@@ -116,9 +116,9 @@ void Hand::choose(const ui::View& menuButton, const std::string& title) {
   click(menuButton);
 }
 
-void Hand::chooseInContextualMenu(const ui::View& view, const std::string& title) {
+void Hand::chooseInContextualMenu(const ui::View& view, const std::string& title, Point at) {
   chooseInNextMenu(title);
-  press(view, middle(view), ui::Control);
+  press(view, at, ui::Control);
   release();
 }
 

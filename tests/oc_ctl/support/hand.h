@@ -20,7 +20,10 @@ class Hand {
   void drop(const ui::View& from, ui::Point, const ui::View& to, ui::Point);  // drags from the one to the other
   void key(ui::Window&, const std::string& keys);                             // "Ctrl+Z", "Space"
   void choose(const ui::View& menuButton, const std::string& title);
-  void chooseInContextualMenu(const ui::View&, const std::string& title);
+  void chooseInContextualMenu(const ui::View&, const std::string& title, ui::Point);
+  void chooseInContextualMenu(const ui::View& view, const std::string& title) {
+    chooseInContextualMenu(view, title, middle(view));
+  }
 
   static std::vector<ui::Window*> windows();            // that are open
   static ui::Window* window(const std::string& title);  // null: there is none

@@ -26,6 +26,8 @@ void Studio::startProgram(const std::string& project) {
   program = ui::make<KCAppCtlr>(*application);
   program->start(project);
   settle();
+  // The engine answers only so many of the panels' questions in a pass.
+  for (int i = 0; i < 10 && program->sessionCtlr() && !session().window().visible(); ++i) settle();
 }
 
 void Studio::endProgram() {

@@ -131,7 +131,7 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   levelIs(0.75f);
   EXPECT_FLOAT_EQ(level.floatValue(), 0.75f);
 
-  hand.click(panel->out<ui::View>("_presetWell"));
+  panel->showModuleSettings();
   ui::Window* window = hand.window("Settings: Stack 1 : LFO");
   ASSERT_TRUE(window);
   auto* picker = allIn<KVItemPicker>(*window->contentView()).at(0);

@@ -37,12 +37,16 @@ TEST_F(FileUtilsTest, APresetMovesWithItsSoundsOrNotAtAll) {
 
   std::filesystem::create_directory(folder + "/c.media");
   write("c.media/other.wav");
-  EXPECT_FALSE(FileUtils::moveModulePreset(folder + "/b.kmod", folder + "/c.kmod"));
-  EXPECT_TRUE(exists("b.kmod") && exists("b.media/kick.wav") && !exists("c.kmod"));
+  write("c.kmod");
+  EXPECT_FALSE(FileUtils::moveModulePreset(folder + "/gone.kmod", folder + "/c.kmod"));
+  EXPECT_TRUE(exists("c.kmod") && exists("c.media/other.wav"));
+  EXPECT_FALSE(FileUtils::moveModulePreset(folder + "/b.kmod", folder + "/nowhere/c.kmod"));
+  EXPECT_TRUE(exists("b.kmod") && exists("b.media/kick.wav"));
 
-  write("alone.kmod");
-  EXPECT_TRUE(FileUtils::moveModulePreset(folder + "/alone.kmod", folder + "/d.kmod"));
-  EXPECT_FALSE(FileUtils::moveModulePreset(folder + "/d.kmod", folder + "/b.kmod"));  // taken
+  EXPECT_TRUE(FileUtils::moveModulePreset(folder + "/b.kmod", folder + "/c.kmod"));  // it replaces both
+  EXPECT_TRUE(exists("c.media/kick.wav") && !exists("c.media/other.wav") && !exists("b.kmod"));
+  EXPECT_TRUE(FileUtils::moveModulePreset(folder + "/c.kmod", folder + "/./c.kmod"));
+  EXPECT_TRUE(exists("c.kmod") && exists("c.media/kick.wav"));
 }
 
 TEST_F(FileUtilsTest, TemporaryPathsAreFreeAndStayInTheirFolder) {

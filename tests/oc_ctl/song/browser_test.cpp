@@ -1,0 +1,111 @@
+// The library's browser on real folders.
+#include <filesystem>
+
+#include "model/media/files/kalei_file_utils.h"
+#include "oc_ctl/browser/browser_tree.h"
+#include "oc_ctl/browser/kc_browser_ctlr.h"
+#include "oc_ctl/song/song_fixture.h"
+#include "platform/files.h"
+#include "platform/sound_file.h"
+#include "platform/ui/text_field.h"
+#include "views/kv_knob.h"
+
+namespace {
+
+using quarlo_model::KaleiFileUtils;
+using Texts = std::vector<std::string>;
+
+class Browser : public Song {
+ protected:
+  KCBrowserCtlr& panel() { return rack().browserCtlr(); }
+  void browse(BrowseMode mode) {
+    rack().showBrowser(true);
+    panel().setBrowseMode(mode, nullptr);
+  }
+  bool select(const std::string& outlinePath) {  // and opens the folders above it
+    BrowserTree& tree = panel().shownTree();
+    quarlo_model::KMBrowserItem* item = tree.root().itemForOutlinePath(outlinePath);
+    if (!item) return false;
+    for (auto* above = item->parent(); above->parent(); above = above->parent())
+      tree.outline().setExpanded(above->shared_from_this(), true);
+    tree.outline().select(item->shared_from_this());
+    did();
+    return true;
+  }
+  Texts preview() {
+    Texts texts;
+    for (const auto* field : allIn<ui::TextControl>(*panel().bodyView()))
+      if (!field->text().empty()) texts.push_back(field->text());
+    return texts;
+  }
+  static void writeSound(const std::string& path) {
+    int status = 0;
+    const std::vector<float> silence(110250);
+    const float* const channels[] = {silence.data()};
+    platform::SoundFile::create(path, platform::SoundContainer::wave, 1, 16, 44100, status)
+        ->write(channels, uint32_t(silence.size()));
+  }
+};
+
+TEST_F(Browser, FollowsTheDiskAndKeepsItsSelection) {
+  const std::string sounds = KaleiFileUtils::getBrowserPathForUserAudio() + "/Voices";
+  platform::makeFolders(sounds);
+  std::filesystem::create_directory_symlink(sounds, sounds + "/Again");
+  writeSound(sounds + "/Front.wav");
+  browse(BrowseMode::Audio);
+  ASSERT_TRUE(select("/Audio/User Audio/Voices/Front.wav"));
+  const Texts described{"Front", "WAV", "44.10/16", " 2.50s Mono"};
+  EXPECT_EQ(preview(), described);
+  platform::writeFile(sounds + "/Cut.wav", platform::readFile(sounds + "/Front.wav", 1 << 20)->substr(0, 20));
+  settle();
+  savePicture("browser");
+  ASSERT_TRUE(panel().shownTree().selectedItem());
+  EXPECT_EQ(preview(), described);
+  const auto answers =
+      hand.answerByChance([](size_t) { return size_t(0); });  // the engine may say that it can't read it
+  ASSERT_TRUE(select("/Audio/User Audio/Voices/Cut.wav"));
+  EXPECT_EQ(preview(), (Texts{"Cut", "WAV"}));
+}
+
+TEST_F(Browser, AnExportedStackIsDescribedAndImported) {
+  stack().exportGroupWithName("Groove", "", "A ^pgood^p one");
+  did();
+  platform::writeFile(KaleiFileUtils::getBrowserPathForUserStacks() + "/Cut.kstk", "kpt1");
+  browse(BrowseMode::Stacks);
+  ASSERT_TRUE(select("/Stacks/User Stacks/Groove"));
+  EXPECT_EQ(preview().size(), 4u);
+  panel().openItem(*panel().shownTree().selectedItem());
+  did();
+  EXPECT_EQ(rack().numGroups(), 3);
+  ASSERT_TRUE(select("/Stacks/User Stacks/Cut"));
+  EXPECT_EQ(preview(), Texts{"Cut"});
+}
+
+TEST_F(Browser, TheFocusedEditorLoadsWhatIsChosenUntilItGoes) {
+  KCModuleCtlr& lfo = addModule("Qz05_Lfo");
+  auto& level = lfo.out<KVKnob>("_levelAKnob");
+  const float stored = level.floatValue();
+  lfo.startExportPresetToPath(lfo.preferredExportPath() + "/Plain.kmod");
+  did();
+  lfo.viewChangedFloatValue(level.tag(), stored / 2 + 0.1f);
+  hand.click(lfo.out<ui::View>("_presetWell"));
+  ASSERT_EQ(panel().focusedCtlr().get(), &lfo);
+  panel().setAutoLoad(true);
+  level.setFloatValue(stored / 2 + 0.1f);
+  ASSERT_TRUE(select("/Focused/Plain.kmod"));
+  run(0.3);
+  EXPECT_FLOAT_EQ(level.floatValue(), stored);
+  savePicture("browser-focus");
+  stack().deleteModule(lfo.moduleEid());
+  did();
+  EXPECT_STREQ(panel().shownTree().kind().title, "Modules");
+}
+
+TEST(BrowserRules, Sizes) {
+  EXPECT_EQ(browser::stringFromFileSize(1022), "1022 bytes");
+  EXPECT_EQ(browser::stringFromFileSize(1023), "1.0 KB");
+  EXPECT_EQ(browser::stringFromFileSize(1023 * 1024), "1.0 MB");
+  EXPECT_EQ(browser::stringFromFileSize(uint64_t(3) << 40), "3072.0 GB");
+}
+
+}  // namespace

@@ -1,0 +1,97 @@
+// The mixer on the real engine.
+#include "model/music/gain.h"
+#include "oc_ctl/mixer/kv_mix_channel_scroll_view.h"
+#include "oc_ctl/mixer/small_mix_strips.h"
+#include "oc_ctl/song/song_fixture.h"
+#include "views/kv_button.h"
+#include "views/kv_menu_button.h"
+#include "views/kv_slider.h"
+
+namespace {
+
+class Mixer : public Song {
+ protected:
+  void moveFader(KCBindingCtlr& panel, const char* outlet, float to) {
+    auto& fader = panel.out<KVSlider>(outlet);
+    ui::App::newGesture();
+    fader.setFloatValue(to);
+    panel.viewChangedFloatValue(fader.tag(), to);
+    did();
+  }
+  static float level(KCBindingCtlr& panel) { return panel.out<KVSlider>("_volumeSlider").floatValue(); }
+  std::vector<int> order() {
+    std::vector<int> ids;
+    for (size_t i = 0; i < mixer().strips().size(); ++i) {
+      ids.push_back(strip(i).groupId());
+      EXPECT_EQ(track(i).groupId(), ids.back());
+      EXPECT_EQ(rack().groups()[i]->groupId(), ids.back());
+      EXPECT_EQ(int(engineStack(i).getGroupId()), ids.back());
+    }
+    return ids;
+  }
+};
+
+TEST_F(Mixer, AllPanelsShowOneFaderThatIsUndoneAndSaved) {
+  savePicture("rack-with-strip");
+  session().navigateToView(Panel::Mixer);
+  EXPECT_FALSE(session().edited());
+  moveFader(strip(), "_volumeSlider", 80);
+  EXPECT_FLOAT_EQ(level(track()), 80);
+  EXPECT_FLOAT_EQ(level(*editor("Qz05_GroupOut")), 80);
+  KCBindingCtlr& small = *stack().groupPresetCtlr().mixStrip();
+  EXPECT_NEAR(level(small), music::faderMMtoDB(80), 0.01);
+  moveFader(small, "_volumeSlider", -20);
+  EXPECT_NEAR(level(strip()), music::dBToFaderMM(-20), 0.01);
+  command(kUndo);
+  EXPECT_FLOAT_EQ(level(strip()), 80);
+
+  moveFader(mixer(), "_mainVolumeSlider", 70);
+  hand.click(mixer().out<ui::View>("_mainMuteBtn"));
+  command(kUndo);
+  EXPECT_EQ(mixer().out<KVButton>("_mainMuteBtn").intValue(), 0);
+  hand.choose(strip().out<ui::View>("_arrangeModeMenu"), "PLYL");
+  savePicture("mixer");
+  saveAndReopen();
+  EXPECT_FLOAT_EQ(level(strip()), 80);
+  EXPECT_FLOAT_EQ(mixer().out<KVSlider>("_mainVolumeSlider").floatValue(), 70);
+  EXPECT_EQ(track().out<KVMenuButton>("_arrangeModeMenu").selectedItemTitle(), "PLYL");
+}
+
+TEST_F(Mixer, TheMasterNeedsAFileToRecordAndRemembersItsOutput) {
+  session().navigateToView(Panel::Mixer);
+  hand.pressInDialog("Ok");
+  hand.click(mixer().out<ui::View>("_mainRecBtn"));
+  EXPECT_EQ(mixer().out<KVButton>("_mainRecBtn").intValue(), 0);
+  auto& output = mixer().out<KVMenuButton>("_mainOutMenu");
+  EXPECT_EQ(output.numItems(), 2);  // no buses
+  EXPECT_EQ(output.selectedItemTitle(), "Out 1-2");
+  hand.choose(output, "None");
+  EXPECT_EQ(program->settings().number("AudioMainOutId"), -999);
+}
+
+TEST_F(Mixer, AStripIsDraggedToAnotherPlaceButNotBeforeTheClock) {
+  for (int i = 0; i < 2; ++i) command(kDuplicateStack);
+  session().navigateToView(Panel::Mixer);
+  const std::vector<int> before = order();
+  ASSERT_EQ(before.size(), 4u);
+  const auto drag = [&](size_t from, size_t onto) {
+    hand.drop(strip(from).out<ui::View>("_groupLbl"), {50, 2}, *strip(onto).bodyView(), {50, 300});
+    settle();
+  };
+  drag(3, 1);
+  const std::vector<int> moved{before[0], before[3], before[1], before[2]};
+  EXPECT_EQ(order(), moved);
+  drag(2, 0);
+  ui::Pasteboard damaged;
+  damaged.data.emplace_back(KVMixChannelScrollView::kStackDragType, std::string(7, '\1'));
+  EXPECT_FALSE(
+      mixer().scrollView().performDragOperation({damaged, strip(1).bodyView()->toWindow(ui::Point{5, 5}), {}}));
+  EXPECT_FALSE(mixer().moveGroupChannelFrom(3, 1, before[3]));  // that stack is no longer there
+  did();
+  EXPECT_EQ(order(), moved);
+  hand.pressInDialog("OK");
+  command(kDeleteStack);
+  EXPECT_EQ(order().size(), 3u);
+}
+
+}  // namespace
