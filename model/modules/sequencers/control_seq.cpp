@@ -184,7 +184,7 @@ void ControlSeq::render(RenderContext* context) {
 void ControlSeq::renderFrame(RenderContext* context, const Buffers& b, unsigned i, float slew) {
   const bool isNew = runEvenSteps(context, i, b.clock[i], b.triggerIn[i]);
   const int step = currStep();
-  b.trigger[i] = isNew;
+  b.trigger[i] = isNew && !stepIsOver();
   b.stepNumber[i] = float(step);
   if (!playsSteps()) {
     b.cv[i] = stepValue(step);

@@ -92,9 +92,7 @@ NoteSequencer::StepState NoteSequencer::playStep(RenderContext* context, const S
   const StepState state = runSequencer(context, b.divide ? music::toWhole(b.divide[i]) : 0, i);
   if (state.isNew) {
     updateRemotesForNewStep(unsigned(state.step));
-    // After a bypass it catches up, a step in each frame: those are not heard.
-    const bool isOver = stepTimer_.getTimeRemaining() <= 0;
-    probabilityMuted_ = random() >= floatValue(kNsProbabilityID, state.step) || isOver;
+    probabilityMuted_ = random() >= floatValue(kNsProbabilityID, state.step) || stepIsOver();
   }
   if (b.midiIn[i] || !realtimeRecEvents_.empty()) recordRealtime(context, b, i, state.step);
   return state;

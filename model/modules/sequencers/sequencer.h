@@ -269,6 +269,8 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   // A whole control frame of a type whose steps are all of one length. True: a step begins.
   bool runEvenSteps(RenderContext*, unsigned frame, double beat, float trigger);
   bool playsSteps() const { return running_ || triggerStarted_; }
+  // After a bypass it catches up, a step in each frame: those are not heard.
+  bool stepIsOver() const { return stepTimer_.getTimeRemaining() <= 0; }
 
   ClockWatcher stepTimer_;
   int running_ = 0;

@@ -14,7 +14,6 @@ class KCControlSeqCtlr : public ModuleEditor<KCControlSeqCtlr, KCSequencerCtlr> 
 
  protected:
   void tweakRunModeCtlr(KCModRunModeCtlr& dialog) override { dialog.setupForCtlSeq(); }
-  const char* midiStartLabel() const override { return "MdTr"; }
   const char* valueRow() const override { return "_controlRow"; }
 };
 

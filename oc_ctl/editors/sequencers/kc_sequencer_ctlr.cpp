@@ -28,8 +28,8 @@ constexpr struct {
                     {SelectAction, "_selectActionMenu", "SelAct", kSeqEditSelection},
                     {MuteAction, "_muteActionMenu", "MuteAct", kSeqEditMutes}};
 
-const char* runModeLabel(int mode, const char* midiStart) {
-  const char* const kLabels[] = {"", "MANU", "CvPLY", "CvGTE", "CvTOG", "CvSTP", "PsTr", midiStart, "MdGt", "MdTo"};
+const char* runModeLabel(int mode) {
+  constexpr const char* kLabels[] = {"", "MANU", "CvPLY", "CvGTE", "CvTOG", "CvSTP", "PsTr", "MdPl", "MdGt", "MdTo"};
   return mode >= 0 && mode < int(std::size(kLabels)) ? kLabels[mode] : nullptr;
 }
 
@@ -238,7 +238,7 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
       run.runMode = number;
       auto& sign = out<KVLabel>("_playModeValueLbl");
       sign.setHidden(number == 0);
-      if (const char* text = runModeLabel(number, midiStartLabel())) sign.setStringValue(text);
+      if (const char* text = runModeLabel(number)) sign.setStringValue(text);
       if (mainCtlr()->isAudioUnit()) updateTransControlsForRunMode(number);
       break;
     }

@@ -62,8 +62,7 @@ class KCSequencerCtlr : public KCModuleCtlr {
 
   int numSteps() const;
   virtual void tweakRunModeCtlr(KCModRunModeCtlr&) = 0;
-  virtual const char* valueRow() const { return ""; }            // of the steps' main values
-  virtual const char* midiStartLabel() const { return "MdPl"; }  // of the run mode in which a note starts it
+  virtual const char* valueRow() const { return ""; }  // of the steps' main values
   virtual bool showsCursorIn(int recMode) const { return recMode == quarlo_module::kStepRecording; }
 
  private:

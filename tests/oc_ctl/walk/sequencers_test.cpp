@@ -12,6 +12,7 @@
 #include "oc_ctl/editors/sequencers/poly/kc_poly_note_ctlr.h"
 #include "oc_ctl/support/studio.h"
 #include "platform/files.h"
+#include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
 #include "views/kv_module_bg_view.h"
@@ -36,8 +37,8 @@ class SequencerPanels : public Studio {
     Studio::startProgram(project);
     session().window().setSize({1280, 1050});
   }
-  void saveAndOpen() {
-    const std::string song = folder.path() + "/Song.kmp";
+  void saveAndOpen(const std::string& name = "Song") {
+    const std::string song = folder.path() + "/" + name + ".kmp";
     hand.nameFileInDialog(song);
     program->saveProjectAs();
     settle();
@@ -157,6 +158,20 @@ TEST_P(NoteGrids, AChordIsDrawnPlayedKeptAndExported) {
   EXPECT_TRUE(readByMidicsv(path) == expected);
 }
 
+TEST_P(NoteGrids, TheNamesStayBesideTheNotesInEveryHeight) {
+  startProgram();
+  KCModuleCtlr& panel = addModule(GetParam());
+  auto& sizes = panel.out<KVMenuButton>("_modSizeMenu");
+  for (const auto& [title, height] : {std::pair{"Large", 826}, {"X-Lg", 982}, {"Small", 514}}) {
+    hand.choose(sizes, title);
+    savePicture(std::string(GetParam()) + "-" + title);
+    EXPECT_EQ(panel.bodyView()->frame().h, height);
+    const ui::Rect notes = panel.out<ui::ScrollView>("_pitchScrollView").documentVisibleRect(),
+                   names = panel.out<ui::ScrollView>("_noteNameScrollView").documentVisibleRect();
+    EXPECT_EQ(std::pair(names.y, names.h), std::pair(notes.y, notes.h)) << title;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Both, NoteGrids, testing::Values("Qz05_PolyNote", "Qz05_GridSeq"));
 
 TEST_F(SequencerPanels, ADrumLoopFindsItsTracks) {
@@ -253,6 +268,50 @@ TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
   EXPECT_EQ(typeOf(0), "Maj");
   EXPECT_THAT(labelsOf(0), ElementsAre(60, 64, 67));
   EXPECT_THAT(firstChord(), ElementsAre(60, 64, 67));
+}
+
+TEST_F(SequencerPanels, SlowALongRowOfChordsShowsWhatEachPresetHolds) {
+  const std::string type = "Qz05_ChordSeq";
+  const auto panel = [&]() -> KCChordSeqCtlr& { return static_cast<KCChordSeqCtlr&>(*editor(type)); };
+  const auto shown = [&](int step) {
+    KCChordStepCtlr& views = panel().stepCtlr(step);
+    std::string text;
+    for (const char* menu : {"_chordBaseMenu", "_chordFamilyMenu", "_chordNameMenu", "_inversionMenu"})
+      text += views.menu(menu).selectedItemTitle() + " ";
+    return text + views.voiceLabel(0).stringValue();
+  };
+  startProgram();
+  addModule(type);
+  const std::string plain = shown(1);
+  hand.click(stack().groupPresetCtlr().out<ui::View>("_dupPresetBtn"));
+  hand.choose(panel().out<KVMenuButton>("_quantizeMenu"), "Major");
+  for (const auto& [menu, title] :
+       {std::pair{"_chordBaseMenu", "V"}, {"_chordFamilyMenu", "7ths"}, {"_inversionMenu", "1"}})
+    hand.choose(panel().stepCtlr(1).menu(menu), title);
+  const std::string chosen = "V 7ths Dom7 1 11 : B3";
+  EXPECT_EQ(shown(1), chosen);
+
+  panel().setParam(15, kSeqEndStepID);
+  for (const int pressed : {1, 0}) panel().setParam(pressed, kSeqDoubleSeqID);
+  settle();
+  ASSERT_EQ(moduleOf(type).getIntParamById(kSeqSizeID), 32);
+  EXPECT_EQ(shown(17), chosen) << "doubled";
+  hand.choose(panel().out<KVMenuButton>("_seqSizeMenu"), "64");
+  EXPECT_EQ(shown(40), plain) << "grown";
+  saveAndOpen();
+  EXPECT_EQ(shown(17), chosen) << "opened";
+
+  stack().setPreset(0);
+  settle();
+  saveAndOpen("Short");
+  EXPECT_EQ(shown(1), plain);
+  stack().setPreset(1);
+  settle();
+  EXPECT_EQ(shown(1), chosen) << "another preset";
+  EXPECT_EQ(shown(17), chosen) << "another preset";
+  savePicture("chords-long");
+  hand.choose(panel().out<KVMenuButton>("_keyMenu"), "D");
+  EXPECT_EQ(shown(17), "V 7ths Dom7 1 11 : Db4");
 }
 
 TEST_F(SequencerPanels, TheArpeggiatorShowsTheKeysThatAreHeld) {

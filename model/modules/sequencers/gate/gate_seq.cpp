@@ -74,11 +74,11 @@ void GateSeq::render(RenderContext* context) {
     const bool isNew = runEvenSteps(context, i, clock[i], trigger[i]);
     if (isNew) {
       divideIn_ = divide[i];
-      const float gate = gateOf(currStep());
+      const float gate = stepIsOver() ? 0 : gateOf(currStep());
       gateGenerator_.reset(beatsPerStep(), gate * beatsPerStep(), pulsesOf(gate), gate);
     }
     gateOut[i] = playsSteps() && !stepTimer_.isInPreroll() ? gateGenerator_.getGateValue() : 0;
-    triggerOut[i] = isNew;
+    triggerOut[i] = isNew && !stepIsOver();
     stepOut[i] = float(currStep());
   }
 }

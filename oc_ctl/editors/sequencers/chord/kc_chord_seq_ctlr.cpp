@@ -41,8 +41,6 @@ constexpr Lane kChordTimingLanes[] = {
     kStepLanes[kEditRepeats], kStepLanes[kEditDivides], {"", ChordSeq::kArpStepValue, KVSliderRow2::Bipolar}};
 constexpr unsigned kArpLane = std::size(kChordTimingLanes) - 1;
 
-float initialChordValue(unsigned id) { return std::ranges::find(ChordSeq::kParams, id, &ParamDecl::id)->initialValue; }
-
 }  // namespace
 
 KCChordStepCtlr::KCChordStepCtlr() : file_(ui::InterfaceFile::load(resourcePath("views/ChordStepProto.view"))) {}
@@ -82,7 +80,7 @@ void KCChordSeqCtlr::layoutChordRow() {
     stepCtlr(step).chordBox()->setHidden(step >= numSteps());
 }
 
-// It shows a new step's values until the module tells others.
+// The values of new steps may have been reported before the size.
 void KCChordSeqCtlr::addStep() {
   const int step = int(chordStepCtlrs_.size());
   KCChordStepCtlr& panel = chordStepCtlrs_.emplace_back();
@@ -100,14 +98,14 @@ void KCChordSeqCtlr::addStep() {
     bindParam(button.tag(), control.target.id, step, MenuSpec::newSpec(mm()));
     updateViewFromBinding(button.ref<KVView>());
     button.setKVMenu(control.text ? KVViewManager::instance().getMenu(control.text) : chordFamilyMenu_);
-    button.setIntValue(int(initialChordValue(control.target.id)));
+    button.setIntValue(knownValue(control.target.id, step).asInt());
     button.setViewStyle(KVView::Flat);
     button.setDrawBorder(false);
     button.setBackgroundColor(slateLook().border);
     button.setTextColor(paletteColor("VeryLightTextColor"));
   }
   panel.menu("_chordBaseMenu").setFontAttrs(KVViewManager::instance().getFontAttrs("ChordName"));
-  updateChordFamily(int(initialChordValue(ChordSeq::kFamily)), step);
+  updateChordFamily(knownValue(ChordSeq::kFamily, step).asInt(), step);
 
   for (int voice = 0; voice < KCChordStepCtlr::kVoices; ++voice) {
     KVLabel& label = panel.voiceLabel(voice);
@@ -115,7 +113,6 @@ void KCChordSeqCtlr::addStep() {
     label.setDrawBorder(false);
     label.setFontAttrKey("NarrowFont2");
     label.setTextColor(paletteColor("LightTextColor"));
-    panel.voices[voice] = initialChordValue(ChordSeq::kAdjustedNote1 + voice);
     updateChordLabelForVoice(voice, step);
   }
 }
@@ -131,12 +128,13 @@ bool KCChordSeqCtlr::isMappedByStep(unsigned id) const {
 void KCChordSeqCtlr::updateChordFamily(int family, int step) {
   if (family < 0 || size_t(family) >= chordMenus_.size())
     return warn("updateChordFamily, no family at index: %d\n", family);
-  stepCtlr(step).menu("_chordNameMenu").setKVMenu(chordMenus_[size_t(family)]);
+  KVMenuButton& chords = stepCtlr(step).menu("_chordNameMenu");
+  chords.setKVMenu(chordMenus_[size_t(family)]);
+  chords.setIntValue(knownValue(ChordSeq::kType, step).asInt());  // the family before may have lacked it
 }
 
 void KCChordSeqCtlr::updateChordLabelForVoice(int voice, int step) {
-  KCChordStepCtlr& panel = stepCtlr(step);
-  const float offset = panel.voices[voice];
+  const float offset = knownValue(ChordSeq::kAdjustedNote1 + voice, step).asFloat();
   char text[32] = "";
   if (offset > music::kNoChordNote) {
     const float note =
@@ -144,7 +142,7 @@ void KCChordSeqCtlr::updateChordLabelForVoice(int voice, int step) {
     const std::string name = music::isPlayable(note) ? K2NoteNameFromNum(int(note)) : "--";
     std::snprintf(text, sizeof text, offset >= 10 ? "%d : %s" : " %d : %s", music::toWhole(offset), name.c_str());
   }
-  panel.voiceLabel(voice).setStringValue(text);
+  stepCtlr(step).voiceLabel(voice).setStringValue(text);
 }
 
 void KCChordSeqCtlr::updateArpMode(int mode) {
@@ -165,8 +163,8 @@ void KCChordSeqCtlr::setTimingEditMode(unsigned mode) {
 void KCChordSeqCtlr::updateParamId(int id, int step, ParamValue value, int ignoreTag) {
   const bool hasPanel = step >= 0 && size_t(step) < chordStepCtlrs_.size();
   if (id == ChordSeq::kFamily) {
-    hasPanel ? updateChordFamily(value.asInt(), step)
-             : warn("updateChordFamily, no chordStepCtlr at index: %d\n", step);
+    if (hasPanel) updateChordFamily(value.asInt(), step);
+    if (step < 0 || step >= music::StepZone::kMaxSize) warn("updateChordFamily, no chordStepCtlr at index: %d\n", step);
   } else if (id == ChordSeq::kArpMode) {
     updateArpMode(value.asInt());
   } else if (id == kNsBasePitchNoteID || id == kNsBasePitchOctaveID) {
@@ -174,7 +172,6 @@ void KCChordSeqCtlr::updateParamId(int id, int step, ParamValue value, int ignor
       for (int voice = 0; voice < KCChordStepCtlr::kVoices; ++voice) updateChordLabelForVoice(voice, each);
   } else if (const int voice = id - int(ChordSeq::kAdjustedNote1);
              hasPanel && voice >= 0 && voice < KCChordStepCtlr::kVoices) {
-    stepCtlr(step).voices[voice] = value.asFloat();
     updateChordLabelForVoice(voice, step);
   }
   ModuleEditor::updateParamId(id, step, value, ignoreTag);

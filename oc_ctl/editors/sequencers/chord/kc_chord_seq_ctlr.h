@@ -13,8 +13,6 @@ class KCChordStepCtlr {
   KVMenuButton& menu(const std::string& outlet) { return *file_.out<KVMenuButton>(outlet); }
   KVLabel& voiceLabel(int voice) { return *file_.out<KVLabel>("_voice" + std::to_string(voice) + "Label"); }
 
-  std::array<float, kVoices> voices{};  // semitones above the key
-
  private:
   ui::InterfaceFile file_;
 };

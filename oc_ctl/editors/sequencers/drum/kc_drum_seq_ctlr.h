@@ -14,7 +14,6 @@ class KCDrumSeqCtlr final : public ModuleEditor<KCDrumSeqCtlr, KCNoteSequencerCt
 
  protected:
   void tweakRunModeCtlr(KCModRunModeCtlr& dialog) override { dialog.setupForDrumSeq(); }
-  const char* midiStartLabel() const override { return "MdTr"; }
   bool showsCursorIn(int recMode) const override { return true; }
   bool isMappedByStep(unsigned paramId) const override;
   void updateTransControlsForRunMode(int mode) override {}

@@ -12,7 +12,6 @@ class KCGateSeqCtlr final : public ModuleEditor<KCGateSeqCtlr, KCSequencerCtlr> 
 
  protected:
   void tweakRunModeCtlr(KCModRunModeCtlr& dialog) override { dialog.setupForGateSeq(); }
-  const char* midiStartLabel() const override { return "MdTr"; }
   const char* valueRow() const override { return "_gateRow"; }
   bool showsCursorIn(int recMode) const override { return false; }
 };

@@ -15,6 +15,7 @@
 namespace quarlo_module {
 namespace {
 
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using namespace quarlo_event;
@@ -37,6 +38,20 @@ class Keys final : public ModuleType<Keys> {
   std::vector<std::pair<int, bool>> moves;
 };
 
+// Keeps every value of the signal that it is cabled to.
+class SignalLog final : public ModuleType<SignalLog> {
+ public:
+  static constexpr ModuleDecl kClass{{typeCode("tslg"), "TestSignalLog", "TestSignalLog"}, "Log", "Test_SignalLog"};
+  enum Param : unsigned { kIn = 43 };
+  static constexpr auto kParams = extend(StandardModule::kParams, {portParam(kIn, "In", 0)});
+  static constexpr PortDecl kPorts[] = {{"In", kCvPort, kInputPort, 0, kIn}};
+  void render(RenderContext* context) override {
+    std::copy_n(cvOf(context, kIn), context->controlFrames, std::back_inserter(values));
+  }
+  std::vector<float> take() { return std::exchange(values, {}); }
+  std::vector<float> values;
+};
+
 class Sequencers : public SoundFixture {
  protected:
   Sequencers() { library.readLibrary(mm(), platform::Settings(folder.path() + "/settings"), false); }
@@ -51,6 +66,11 @@ class Sequencers : public SoundFixture {
     Keys* keys = add<Keys>(1, false);
     cable(keys, kNsMidiOutPortID, module, kNsMidiInPortID);
     return keys;
+  }
+  SignalLog* logOf(StandardModule* module, unsigned output) {
+    SignalLog* log = add<SignalLog>(~0u, false);
+    cable(module, output, log, SignalLog::kIn);
+    return log;
   }
   static void draw(NoteSequencer* module, int step, std::initializer_list<int> notes) {
     if (auto* sets = dynamic_cast<NoteSetSequencer*>(module))
@@ -234,6 +254,70 @@ TEST_F(Sequencers, GatesDriveANoteGenerator) {
   for (size_t i = 0; i < 8; ++i) EXPECT_NEAR(notes[i].frame, double(i) * kBeat / 32, 2) << i;
 }
 
+TEST_F(Sequencers, GatesAreShutWhileNoStepPlays) {
+  const std::tuple<const char*, unsigned, unsigned> types[] = {{"GateSeq", kSeqCtlOutPortID, kSeqStepValueID},
+                                                               {"DrumSeq", DrumSeq::kGateOut, kNsGateLenID},
+                                                               {"MatrixSeq", kNsGateOutPortID, kNsGateLenID}};
+  for (const auto& [type, output, lane] : types) {
+    SCOPED_TRACE(type);
+    auto* module = fromLibrary<Sequencer>(type);
+    for (unsigned step = 0; step < 16; ++step) module->setFloatParamById(lane, step, step == 0 ? 0.9f : 0);
+    SignalLog* gate = logOf(module, output);
+    clock->locate(-1.0);
+    run(true);
+    passUntil(-0.05);
+    EXPECT_THAT(gate->take(), Each(0)) << "before the first beat";
+    passUntil(0.05);
+    EXPECT_EQ(gate->take().back(), 1);
+
+    clock->locate(0.55);
+    module->locate(0.55);
+    passUntil(0.7);
+    EXPECT_THAT(gate->take(), Each(0)) << "on an empty step";
+
+    passUntil(4.05);
+    EXPECT_EQ(gate->take().back(), 1);
+    run(false);
+    for (int i = 0; i < 2; ++i) gate->take(), pass();
+    EXPECT_THAT(gate->take(), Each(0)) << "stopped";
+    remove(gate);
+    remove(module);
+  }
+}
+
+TEST_F(Sequencers, GatesThatABypassMissedAreNotMadeUpFor) {
+  GateSeq* gates = fromLibrary<GateSeq>("GateSeq");
+  SignalLog *gate = logOf(gates, kSeqCtlOutPortID), *trigger = logOf(gates, kSeqTriggerOutPortID),
+            *step = logOf(gates, kSeqStepOutPortID);
+  run(true);
+  passUntil(1.3);
+  gates->setIntParamById(StandardModule::kBypass, 1);
+  passUntil(3.3);
+  for (SignalLog* log : {gate, trigger}) log->take();
+  gates->setIntParamById(StandardModule::kBypass, 0);
+  passUntil(3.4);
+  EXPECT_THAT(gate->take(), Each(0));
+  EXPECT_EQ(std::ranges::count(trigger->take(), 1.f), 1);
+  EXPECT_EQ(step->take().back(), 13);
+
+  run(false);
+  for (int i = 0; i < 2; ++i) trigger->take(), step->take(), pass();
+  EXPECT_THAT(trigger->take(), Each(0));
+  EXPECT_THAT(step->take(), Each(13));
+}
+
+TEST_F(Sequencers, KeysSetTheRowsOfAMatrixInTurn) {
+  NoteSequencer* matrix = fromLibrary("MatrixSeq");
+  Keys* keys = keysFor(matrix);
+  matrix->setIntParamById(kSeqMidiTransposeID, MatrixSeq::kCycleRows);
+  matrix->setIntParamById(kMnMidiChannelID, 3);
+  for (unsigned row = 3; row < MatrixSeq::kRows; ++row) matrix->setIntParamById(MatrixSeq::kRowMute, row, 1);
+  matrix->setIntParamById(kPnPitchBitmap1ID, 0, -1);
+  keys->moves = {{40, true}, {41, true}, {41, false}, {42, true}, {43, true}};
+  pass();
+  EXPECT_EQ(at(play(0.1), 0), "92 2B 40, 92 29 40, 92 2A 40");
+}
+
 // Running -------------------------------------------------------------------------------------------------------------
 
 TEST_F(Sequencers, APlayThatWaitsCanBeTakenBack) {
@@ -329,6 +413,45 @@ TEST_F(Sequencers, SettingsArriveWholeWhileStepsAreSelected) {
   for (unsigned step : {1, 2})
     for (unsigned lane : {kNsGateLenID, kDsStepValues1ID})
       EXPECT_EQ(to->getFloatParamById(lane, step), 0.1f * float(step));
+}
+
+TEST_F(Sequencers, SettingsBringEveryStepOfALongSequence) {
+  for (const char* type : {"PolyNote", "GridSeq", "ChordSeq", "DrumSeq", "MatrixArp", "GateSeq"}) {
+    auto *from = fromLibrary<Sequencer>(type), *to = fromLibrary<Sequencer>(type);
+    from->setIntParamById(kSeqSizeID, 32);
+    from->setIntParamById(kSeqEndStepID, 27);
+    for (int i = 0; i < 4; ++i) command(from, kSeqRandomize);
+    to->loadParamValuesFromModule(from);
+    EXPECT_EQ(to->getIntParamById(kSeqEndStepID), 27) << type;
+    std::vector<unsigned> lanes{kSeqStepValueID};
+    std::ranges::remove_copy(from->patternLanes(), std::back_inserter(lanes), ChordSeq::kTag);
+    for (const unsigned lane : lanes)
+      for (unsigned step = 0; step < 32; ++step)
+        ASSERT_TRUE(to->getParamById(lane, step) == from->getParamById(lane, step))
+            << type << ", parameter " << lane << ", step " << step;
+  }
+}
+
+TEST_F(Sequencers, DrumsAreRecordedAsTheyArePlayed) {
+  DrumSeq* drums = fromLibrary<DrumSeq>("DrumSeq");
+  Keys* keys = keysFor(drums);
+  drums->clearSequence();
+  drums->setIntParamById(kSeqRecModeID, kRealtimeRecording);
+  drums->setIntParamById(kSeqRecOnID, 1);
+  const int first = drums->getNoteNumForTrack(0), second = drums->getNoteNumForTrack(1);
+  run(true);
+  passUntil(0.26);
+  keys->moves = {{first, true}};
+  passUntil(0.68);
+  keys->moves = {{second, true}, {second, false}};  // late: it is heard with the next step
+  passUntil(1);
+  drums->setIntParamById(kSeqRecOnID, 0);
+  pass();
+  EXPECT_EQ(drums->hitOf(0, 1), 0.5f);
+  EXPECT_EQ(drums->hitOf(1, 3), 0.5f);
+  const std::vector<Sent> notes = sent();
+  EXPECT_THAT(begun(notes), ElementsAre(first, second));
+  EXPECT_EQ(notes.size(), 4u);
 }
 
 TEST_F(Sequencers, DoublingTakesTheControllersAlong) {
