@@ -25,9 +25,15 @@ void keepOnly(Domain& domain, Object* document, const std::vector<Ref<Entity>>& 
     if (!kept.contains(entity) && domain.findEntity(entity->getEntityId()) == entity) domain.removeEntity(entity);
 }
 
+// What a file's header says of who wrote it.
+struct Writer {
+  float build = 0;  // 0: unknown
+  bool hasLaterFormat = false;
+};
+
 // The last one of its kind that the file holds.
 template <class Document>
-Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestVersion, float& buildVersion) {
+Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestVersion, Writer& writer) {
   const NewScope scope(dispatcher);
   quarlo_base::TextFileObjectInputStream stream(dispatcher.mm(), path);
   stream.setDefaultScope(scope.scope);
@@ -43,15 +49,32 @@ Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestV
     if (auto* found = dynamic_cast<Document*>(object)) document = found;
     const auto* header = dynamic_cast<FileHeader*>(object);
     if (!header) continue;
-    buildVersion = header->getBuildVersion();
-    if (header->getFileVersion() <= newestVersion) continue;
-    dispatcher.userError("This project was made with a later version of Kaleidorum and cannot be opened!\n");
+    writer = {header->getBuildVersion(), header->getFileVersion() > newestVersion};
+    if (!writer.hasLaterFormat) continue;
     document = nullptr;
     break;
   }
   keepOnly(dispatcher, document, entities);
   if (!document) dispatcher.getDirectory().freeScope(scope.scope);
   return document;
+}
+
+// The user hears once why a project cannot be had.
+Session* readProject(Dispatcher& dispatcher, const std::string& path) {
+  Writer writer;
+  if (auto* session = read<Session>(dispatcher, path, FileHeader::kNewestReadable, writer)) return session;
+  if (writer.build > FileHeader::kBuildVersion) {
+    dispatcher.userError(
+        "The project: %s, was created with a newer version of Kaleidorum (Build: %f) and cannot be opened\n",
+        path.c_str(), double(writer.build));
+  } else if (writer.hasLaterFormat) {
+    dispatcher.userError("This project was made with a later version of Kaleidorum and cannot be opened!\n");
+  } else {
+    dispatcher.userError(
+        "There was an error reading the Kaleidorum project at %s, please contact Quarlo for further support.",
+        path.c_str());
+  }
+  return nullptr;
 }
 
 // Repairs what older files hold, and finds the media beside the file.
@@ -65,19 +88,16 @@ void wasLoaded(Dispatcher& dispatcher, Entity* document, const std::string& path
 
 }  // namespace
 
-Session* readSession(Dispatcher& dispatcher, const std::string& path, float* buildVersion) {
-  *buildVersion = 0;
-  auto* session = read<Session>(dispatcher, path, FileHeader::kNewestReadable, *buildVersion);
+Session* readSession(Dispatcher& dispatcher, const std::string& path) {
+  Session* session = readProject(dispatcher, path);
   if (!session) return nullptr;
   session->setPathName(String::newFromCString(dispatcher.mm(), path));
   wasLoaded(dispatcher, session, path);
   return session;
 }
 
-Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, const std::string& path,
-                              float* buildVersion) {
-  *buildVersion = 0;
-  auto* session = read<Session>(dispatcher, file, FileHeader::kNewestReadable, *buildVersion);
+Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, const std::string& path) {
+  Session* session = readProject(dispatcher, file);
   if (!session) return nullptr;
   session->setPathName(path.empty() ? nullptr : String::newFromCString(dispatcher.mm(), path));
   wasLoaded(dispatcher, session, path.empty() ? file : path);  // its media lie beside the project
@@ -86,7 +106,7 @@ Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, c
 }
 
 Group* readGroup(Dispatcher& dispatcher, const std::string& path) {
-  float ignored;
+  Writer ignored;
   auto* group = read<Group>(dispatcher, path, ~0u, ignored);
   if (!group) return nullptr;
   wasLoaded(dispatcher, group, path);

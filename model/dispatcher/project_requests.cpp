@@ -3,7 +3,6 @@
 #include "model/dispatcher/entity_handover.h"
 #include "model/engine/app_engine.h"
 #include "model/library/stack_templates.h"
-#include "model/media/files/file_header.h"
 
 namespace quarlo_model {
 
@@ -22,20 +21,10 @@ void createNewSession(Dispatcher& dispatcher, ModelEditCommand* command) {
 void openSession(Dispatcher& dispatcher, ModelEditCommand* command) {
   if (!command->getItemName()) return;
   const std::string path = command->getItemName()->str();
-  float build = 0;
   const auto* recovered = dynamic_cast<const String*>(command->getArg());  // the path whose place it takes
-  if (Session* session = recovered ? readRecoveredSession(dispatcher, path, recovered->str(), &build)
-                                   : readSession(dispatcher, path, &build))
-    return sendToEngine(dispatcher, session, command->getRefNum());
-  if (build > FileHeader::kBuildVersion) {
-    dispatcher.userError(
-        "The project: %s, was created with a newer version of Kaleidorum (Build: %f) and cannot be opened\n",
-        path.c_str(), double(build));
-  } else {
-    dispatcher.userError(
-        "There was an error reading the Kaleidorum project at %s, please contact Quarlo for further support.",
-        path.c_str());
-  }
+  Session* session =
+      recovered ? readRecoveredSession(dispatcher, path, recovered->str()) : readSession(dispatcher, path);
+  if (session) return sendToEngine(dispatcher, session, command->getRefNum());
   auto* answer = StandardMessage::newStandardMsg(dispatcher.mm(), kOpenSessionFailed, dispatcher.getEntityId(),
                                                  command->getSourceEid(), nullptr, nullptr);
   answer->setRefNum(command->getRefNum());

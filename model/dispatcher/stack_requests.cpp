@@ -55,8 +55,7 @@ void preImportStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
   String* path = command->getItemName();
   if (!path) return;
   dropPendingImport(dispatcher);
-  float build;
-  Session* session = readSession(dispatcher, path->str(), &build);
+  Session* session = readSession(dispatcher, path->str());
   if (!session) return;
   dispatcher.setPendingImport(session);
   MemoryManager* mm = dispatcher.mm();

@@ -186,7 +186,7 @@ TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {
   const struct {
     const char* file;
     const char* text;
-  } kCases[] = {{"later.kmp", "please contact Quarlo"},
+  } kCases[] = {{"later.kmp", "a later version of Kaleidorum"},
                 {"newer.kmp", "newer version of Kaleidorum (Build: 300.0"},
                 {"none.kmp", "please contact Quarlo"},
                 {"text.kmp", "please contact Quarlo"},

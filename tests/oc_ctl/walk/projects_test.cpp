@@ -110,6 +110,7 @@ TEST_F(Projects, SlowOneThatCannotBeReadLeavesAMessageAndAWindow) {
       }
       run(0.3);
       EXPECT_NE(message.find(expected), std::string::npos) << message;
+      EXPECT_EQ(message.find("later version"), std::string::npos) << "said twice: " << message;
       ASSERT_EQ(Hand::windows().size(), 1u);
       EXPECT_EQ(program->settings().texts("RecentProjects").front(), way == AtStart ? bad : good);
 
@@ -121,6 +122,21 @@ TEST_F(Projects, SlowOneThatCannotBeReadLeavesAMessageAndAWindow) {
       EXPECT_EQ(pitch(), 5);
     }
   }
+}
+
+TEST_F(Projects, OneWhoseStacksCannotBeImportedSaysSo) {
+  const std::string bad = folder.path() + "/Bad.kmp";
+  platform::writeFile(bad, "Dear diary");
+  startProgram();
+  hand.nameFileInDialog(bad);
+  program->menuChosen(kImportProjectStacks);
+  std::string message;
+  hand.inNextDialog([&](ui::Window& dialog) {
+    message = allIn<ui::TextView>(*dialog.contentView()).at(0)->text();
+    hand.pressButton(dialog, "Ok");
+  });
+  run(0.3);
+  EXPECT_NE(message.find("error reading"), std::string::npos) << message;
 }
 
 TEST_F(Projects, NothingOpensAtTheStartForWhoAsksForNothing) {
