@@ -104,6 +104,8 @@ void Group::copyFrom(Object* object) {
   renumberPresets();
   for (size_t n = 0; n < presetDetails_->size(); ++n) subscribeToKey(getPresetDetail(n)->keyAssn, true);
   notifyProperty(kGroupPresetDetailList, presetDetails_->clone());
+  // With a new list the windows start from its first preset.
+  notifyProperty(kGroupCurrPreset, quarlo_base::Integer::newInteger(mm(), int(currPresetNum_)));
   playlistCalcTotal();
 }
 
