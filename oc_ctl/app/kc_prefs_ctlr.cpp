@@ -146,7 +146,7 @@ void KCPrefsCtlr::run() {
   userPrefs_ = UserPrefs::newPrefs(main_.mm());
   userPrefs_->readPrefs(main_.settings());
   updateSelfFromUserPrefs();
-  needToShowRestartWarning_ = inputWasChosen_ = outputWasChosen_ = false;
+  needToShowRestartWarning_ = inputWasChosen_ = outputWasChosen_ = bufferSizeWasChosen_ = false;
   out<ui::TabView>("prefsTabView")->selectPage(0);
   if (runPanel() != Ok) return;
   updateUserPrefsFromSelf();
@@ -204,6 +204,7 @@ void KCPrefsCtlr::viewChangedIntValue(int tag, int value) {
   }
   inputWasChosen_ |= tag == InputDevice;
   outputWasChosen_ |= tag == OutputDevice;
+  bufferSizeWasChosen_ |= tag == BufferSize;
   if (tag == InputDevice || tag == OutputDevice) updateAudioDetailMenus();
   needToShowRestartWarning_ |= tag < kFirstChoice || kChoices[tag - kFirstChoice].fromNextStart;
 }
@@ -215,9 +216,11 @@ void KCPrefsCtlr::updateUserPrefsFromSelf() {
   const auto chosen = [this](const char* outlet) { return out<KVMenuButton>(outlet)->selectedItemTag(); };
   // What the menus show may only stand in for a device that is unplugged: it is stored when the user has chosen it.
   if (inputWasChosen_) userPrefs_->audioInputDevice = nameOf(find(devices_.inputs(), chosen("audioInputMenuBtn")));
-  if (const auto* output = find(devices_.outputs(), chosen("audioOutputMenuBtn")); output && outputWasChosen_)
-    userPrefs_->audioOutputDevice = nameOf(output);
-  userPrefs_->audioBufferSize = chosen("bufferSizeMenuBtn");
+  const auto* output = find(devices_.outputs(), chosen("audioOutputMenuBtn"));
+  if (output && outputWasChosen_) userPrefs_->audioOutputDevice = nameOf(output);
+  const std::string wanted = textOf(userPrefs_->audioOutputDevice);
+  const bool sizesAreTheDevices = output && (wanted.empty() || wanted == output->name);
+  if (sizesAreTheDevices || bufferSizeWasChosen_) userPrefs_->audioBufferSize = chosen("bufferSizeMenuBtn");
   for (const Choice& choice : kChoices) userPrefs_->*choice.field = chosen(choice.outlet);
   for (const Switch& option : kSwitches) userPrefs_->*option.field = out<ui::CheckBox>(option.outlet)->on();
   userPrefs_->midiAudioSampleOffset = out<KVNumberBox>("midiAudioSampleOffsetNumBox")->intValue();

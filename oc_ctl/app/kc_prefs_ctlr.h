@@ -33,5 +33,6 @@ class KCPrefsCtlr : public KCDialog, public ViewDelegate {
   KCMainCtlr& main_;
   const quarlo_model::AudioDevices& devices_;
   quarlo_base::Ref<quarlo_model::UserPrefs> userPrefs_;
-  bool needToShowRestartWarning_ = false, inputWasChosen_ = false, outputWasChosen_ = false;
+  bool needToShowRestartWarning_ = false, inputWasChosen_ = false, outputWasChosen_ = false,
+       bufferSizeWasChosen_ = false;
 };

@@ -82,15 +82,36 @@ void KVMappingListItem::showDetail(const ParamDetail* detail) {
   const int type = detail ? detail->midiAssnType : kNoAssignment;
   midiTypeMenuBtn_->setKVMenu(midiTypes(type));
   midiTypeMenuBtn_->selectItemWithTag(type);
-  midiDataNumBox_->setDisplayMode(type == kNoteAssignment ? KVNumberBox::NoteName : KVNumberBox::Number);
+  updateLayoutForMidiEventType(type);
   midiDataNumBox_->setIntValue(detail ? detail->midiAssnNum : 0);
-  midiDataNumBox_->setHidden(type == kNoAssignment);
   const auto* address = detail ? detail->oscAssignAddr.get() : nullptr;
   if (!oscAddrField_->isEditing()) oscAddrField_->setText(address ? address->str() : "");
-  oscTypeMenuBtn_->selectItemWithTag(address != nullptr);
+  if (address) awaitsOscAddress_ = false;
+  const bool oscIsOn = address || awaitsOscAddress_;
+  oscTypeMenuBtn_->selectItemWithTag(oscIsOn);
+  updateLayoutForOscEventType(oscIsOn);
   if (detail) oscPortMenuBtn_->selectItemWithTag(int(detail->oscPortNum));
   midiLearnBtn_->setIntValue(0);
   oscLearnBtn_->setIntValue(0);
+}
+
+void KVMappingListItem::updateLayoutForMidiEventType(int type) {
+  midiDataNumBox_->setDisplayMode(type == kNoteAssignment ? KVNumberBox::NoteName : KVNumberBox::Number);
+  midiDataNumBox_->setHidden(type == kNoAssignment);
+}
+
+void KVMappingListItem::updateLayoutForOscEventType(bool on) {
+  oscAddrField_->setHidden(!on);
+  oscPortMenuBtn_->setHidden(!on);
+}
+
+void KVMappingListItem::viewChangedIntValue(int tag, int value) {
+  if (tag == MidiType) updateLayoutForMidiEventType(value);
+  if (tag == OscOn) {
+    awaitsOscAddress_ = value != 0;
+    updateLayoutForOscEventType(value != 0);
+  }
+  KVPanelListItem::viewChangedIntValue(tag, value);
 }
 
 int KVMappingListItem::setDefaultOscPort() {

@@ -35,6 +35,11 @@ class KVMappingListItem : public KVPanelListItem {
   int setDefaultOscPort();                            // selects the first one; 0: there is none
 
  private:
+  void viewChangedIntValue(int tag, int value) override;
+  void updateLayoutForMidiEventType(int type);
+  void updateLayoutForOscEventType(bool on);
+
+  bool awaitsOscAddress_ = false;  // OSC was switched on here; for the module it is on only with an address
   ui::Ref<KVLabel> idLbl_, nameLbl_;
   ui::Ref<KVMenuButton> midiTypeMenuBtn_, oscTypeMenuBtn_, oscPortMenuBtn_;
   ui::Ref<KVNumberBox> midiDataNumBox_;

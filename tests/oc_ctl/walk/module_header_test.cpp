@@ -66,6 +66,27 @@ TEST_F(ModuleHeader, AKnobIsLearnedSeenChangedAndLetGo) {
   EXPECT_EQ(module().getParamDetailById(kLevel, 0, false)->midiAssnType, quarlo_model::kNoAssignment);
 }
 
+TEST_F(ModuleHeader, ARowAsksForAnAddressOnlyWhileOscIsOn) {
+  inDetailMenu("Edit MIDI/OSC Mappings");
+  settle();
+  auto& row = *allIn<KVMappingListItem>(*hand.window("MIDI/OSC Mappings for Stack 1 LFO")->contentView()).at(0);
+  auto& osc = *findIn<KVMenuButton>(row, KVMappingListItem::OscOn);
+  const auto asks = [&] {
+    return std::ranges::any_of(
+        row.subviews(), [](const auto& view) { return dynamic_cast<ui::TextField*>(view.get()) && !view->hidden(); });
+  };
+  EXPECT_FALSE(asks());
+  hand.choose(osc, "On");
+  EXPECT_TRUE(asks());
+  hand.choose(*findIn<KVMenuButton>(row, KVMappingListItem::MidiType), "MIDI CC");
+  settle();
+  EXPECT_TRUE(asks()) << "the module's answer has no address yet";
+  EXPECT_EQ(osc.selectedItemTitle(), "On");
+  hand.choose(osc, "Off");
+  settle();
+  EXPECT_FALSE(asks());
+}
+
 TEST_F(ModuleHeader, ARowFindsItsOscPortOnceThatIsListed) {
   constexpr unsigned kPort = 2600;
   const unsigned level = quarlo_module::DualLfo::kLevel;

@@ -67,10 +67,12 @@ TEST_F(Preferences, AreWrittenAndToldWhenTheyAreSaved) {
 TEST_F(Preferences, KeepADeviceThatIsUnplugged) {
   const auto& settings = program->settings();
   settings.set({{"AudioInputDevice", "Interface"}, {"AudioOutputDevice", "Interface"}});
+  settings.set("AudioBufferSize", 2048);  // no size of the card that stands in
   hand.inNextDialog([&](ui::Window& dialog) { hand.pressButton(dialog, "Save"); });
   program->menuChosen(kPreferences);
   EXPECT_EQ(settings.text("AudioInputDevice"), "Interface");
   EXPECT_EQ(settings.text("AudioOutputDevice"), "Interface");
+  EXPECT_EQ(settings.number("AudioBufferSize"), 2048);
   EXPECT_FALSE(settings.number("AudioSampleRate"));
 }
 
