@@ -1,4 +1,5 @@
 // The mixer on the real engine.
+#include "model/modules/audio/sine_osc.h"
 #include "model/music/gain.h"
 #include "oc_ctl/mixer/kv_mix_channel_scroll_view.h"
 #include "oc_ctl/mixer/small_mix_strips.h"
@@ -55,6 +56,47 @@ TEST_F(Mixer, AllPanelsShowOneFaderThatIsUndoneAndSaved) {
   EXPECT_FLOAT_EQ(level(strip()), 80);
   EXPECT_FLOAT_EQ(mixer().out<KVSlider>("_mainVolumeSlider").floatValue(), 70);
   EXPECT_EQ(track().out<KVMenuButton>("_arrangeModeMenu").selectedItemTitle(), "PLYL");
+}
+
+TEST_F(Mixer, SlowFadersPanAndMuteAreHeard) {
+  endProgram();
+  platform::Settings(folder.path() + "/settings").set("EnableExtras", true);
+  startProgram();
+  KCModuleCtlr& sine = addModule("Qz05_SineOsc");
+  const quarlo_primitive::PortRef stackOutput{quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort, 0,
+                                              int16_t(stack().groupOutEid().id)};
+  sine.sendCommand(quarlo_event::ParamChangeCommand::newParamChangeCmd(
+      sine.mm(), quarlo_event::kAddPortRef, sine.eid(), sine.moduleEid(), quarlo_module::SineOsc::kAudioOut, 0,
+      stackOutput, 0));
+  const auto peak = [this](unsigned channel) {
+    did();
+    run(1);
+    float highest = 0;
+    for (int pass = 0; pass < 50; ++pass) {
+      device->run(kFrames);
+      for (const float sample : device->output(channel)) highest = std::max(highest, std::abs(sample));
+    }
+    return highest;
+  };
+  const float full = peak(0);
+  ASSERT_NEAR(full, 1, 0.001);
+  session().navigateToView(Panel::Mixer);
+  moveFader(strip(), "_volumeSlider", 80);
+  EXPECT_NEAR(peak(0) / full, 0.482, 0.001);
+  moveFader(mixer(), "_mainVolumeSlider", 80);
+  EXPECT_NEAR(peak(0) / full, 0.233, 0.001);
+  savePicture("mixer-playing");
+  for (int i = 0; i < 2; ++i) command(kUndo);
+  strip().viewChangedFloatValue(strip().tagOf("_panKnob"), 0.5f);
+  EXPECT_NEAR(peak(0) / full, 0.5, 0.001);
+  EXPECT_NEAR(peak(1) / full, 1, 0.001);
+  hand.click(strip().out<ui::View>("_muteBtn"));
+  EXPECT_EQ(peak(1), 0);
+  session().window().setSize({1216, 600});
+  savePicture("mixer-muted-low");
+  session().navigateToView(Panel::Rack);
+  savePicture("rack-low");
+  EXPECT_TRUE(dynamic_cast<KCGroupMiniMixCtlr*>(stack().groupPresetCtlr().mixStrip()));
 }
 
 TEST_F(Mixer, TheMasterNeedsAFileToRecordAndRemembersItsOutput) {

@@ -1,4 +1,6 @@
 // Arranging and recording on the real engine.
+#include <random>
+
 #include "oc_ctl/song/song_fixture.h"
 #include "oc_ctl/tracks/kv_timeline_ruler.h"
 #include "views/kv_menu_button.h"
@@ -68,6 +70,73 @@ TEST_F(Tracks, ClipsAreAddedSavedAndGoWithTheirPreset) {
   stack().confirmDeletePreset();
   did();
   EXPECT_EQ(spans(), (Spans{{0, 4}}));
+}
+
+TEST_F(Tracks, SlowOnlyClipsAreHeardAndNotOneThatIsDeletedUnderTheWiper) {
+  const uint32_t organ = midi->addDestination("Organ");
+  run(0.3);
+  session().navigateToView(Panel::Mixer);
+  hand.choose(strip().out<ui::View>("_midiOutputMenu"), "Organ");
+  addModule("Qz05_MonoNote");
+  session().navigateToView(Panel::Timeline);
+  add(0, 0);
+  add(1, 8);
+  add(0, 16);
+  command(kStartStop);
+  playUntil(16.3);
+  line().clipWithId(5)->setSelected(true);
+  tracks().ctlrDeleteSelectedClips();
+  playUntil(21);
+  std::vector<long> beats;
+  int sounding = 0;
+  const auto sent = midi->sent(organ);
+  for (const auto& message : sent) {
+    constexpr double kNsPerBeat = 5e8;
+    if (message.bytes[0] == 0x90) beats.push_back(std::lround(double(message.hostNs - sent[0].hostNs) / kNsPerBeat));
+    sounding += (message.bytes[0] == 0x90) - (message.bytes[0] == 0x80);
+  }
+  EXPECT_EQ(beats, (std::vector<long>{0, 1, 2, 3, 8, 9, 10, 11, 16}));
+  EXPECT_EQ(sounding, 0);
+}
+
+TEST_F(Tracks, ARegionAsksForItsPreset) {
+  ui::Event event;
+  event.mods = ui::Command;
+  event.at = line().toWindow(ui::Point{line().scale().xOf(2), 30});
+  line().mouseDown(event);
+  event.at.x += 6 * line().scale().pixelsPerBeat;
+  line().mouseDragged(event);
+  hand.inNextDialog([this](ui::Window& window) {
+    savePicture(window, "clip-preset");
+    hand.pressButton(window, "OK");
+  });
+  line().mouseUp(event);
+  did();
+  EXPECT_EQ(spans(), (Spans{{2, 8}}));
+}
+
+TEST_F(Tracks, SlowWhateverTheHandDoesTheViewsAreTheSong) {
+  for (const double beat : {0, 8, 12}) add(0, beat);
+  command(kDuplicateStack);
+  command(kStartStop);
+  hand.rest = {};
+  std::mt19937 random(1);
+  for (int gesture = 0; gesture < 120; ++gesture) {
+    const uint32_t mods[] = {0, 0, ui::Option, ui::Shift, ui::Option | ui::Shift};
+    const ui::Point at{double(random() % 260), double(random() % 30)};
+    KVTimeline& touched = line(1 + random() % 2);
+    tracks().bodyScrollView().scrollTo({0, 0});
+    hand.press(touched, at, mods[random() % std::size(mods)]);
+    for (int i = 0; i < 3; ++i)
+      hand.moveTo(touched, at + ui::Point{double(random() % 160) - 80, double(random() % 80) - 40});
+    hand.release();
+    if (random() % 12 == 0 && line(1).clips().size() > 4) tracks().ctlrDeleteSelectedClips();
+    if (random() % 2) continue;  // the next one begins before the engine has answered
+    did();
+    run(0.3);
+    spans(1);
+    spans(2);
+  }
 }
 
 TEST_F(Tracks, ClipsAreMovedClonedAndDeletedOnAllTracks) {
