@@ -154,11 +154,11 @@ class PadDevice {
     if (make == Push && status == 0xB0) return value == 0 || value == 127;  // its buttons
     for (int i = 0; make != Push && i < 8; ++i) {
       if (status == (make == Classic || make == Mk2 ? 0xB0 : 0x90) && number == topOf(i))
-        return top_[size_t(i)] = letterOf(value);
-      if (status == 0x90 && number == noteOf(i, 8)) return scenes_[size_t(i)] = letterOf(value);
+        return (top_[size_t(i)] = letterOf(value)) != 0;
+      if (status == 0x90 && number == noteOf(i, 8)) return (scenes_[size_t(i)] = letterOf(value)) != 0;
     }
     for (int i = 0; status == 0x90 && i < 64; ++i)
-      if (number == noteOf(i / 8, i % 8)) return pads_[size_t(i)] = letterOf(value);
+      if (number == noteOf(i / 8, i % 8)) return (pads_[size_t(i)] = letterOf(value)) != 0;
     return false;
   }
 
