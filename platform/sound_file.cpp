@@ -103,9 +103,11 @@ std::unique_ptr<SoundFile> SoundFile::create(const std::string& path, SoundConta
   SF_INFO info{};
   info.samplerate = int(rate);
   info.channels = channels;
-  info.format = (container == SoundContainer::aiff ? SF_FORMAT_AIFF : SF_FORMAT_WAV) |
-                (bits == 24 ? SF_FORMAT_PCM_24 : SF_FORMAT_PCM_16);
-  if ((bits != 16 && bits != 24) || !sf_format_check(&info)) {
+  info.format =
+      (container == SoundContainer::aiff ? SF_FORMAT_AIFF : SF_FORMAT_WAV) | (bits == kFloatBits ? SF_FORMAT_FLOAT
+                                                                              : bits == 24       ? SF_FORMAT_PCM_24
+                                                                                                 : SF_FORMAT_PCM_16);
+  if ((bits != 16 && bits != 24 && bits != kFloatBits) || !sf_format_check(&info)) {
     status = EINVAL;
     return nullptr;
   }

@@ -14,11 +14,13 @@ struct SoundFacts {
   double rate = 0;
 };
 
-// Any readable sound file, or a new AIFF or WAVE file of signed 16 or 24 bit samples, as separate float channels.
+// Any readable sound file, or a new AIFF or WAVE file of 16 or 24 bit or float samples, as separate float channels.
 // Status: 0 = success, an errno (2 missing, 17 exists, 27 too large, 28 disk full), else 1000 + libsndfile's number.
 // One thread at a time, never the render thread; the destructor closes.
 class SoundFile {
  public:
+  static constexpr int kFloatBits = 32;  // such a file keeps every sample as it is, and never clips
+
   static std::unique_ptr<SoundFile> open(const std::string& path, int& status);
   // Never touches an existing file. What is written stays readable if the process dies.
   static std::unique_ptr<SoundFile> create(const std::string& path, SoundContainer, int channels, int bits, double rate,
@@ -32,7 +34,7 @@ class SoundFile {
   // frames: wanted in, read out; 0 = end. Further channels of the file are dropped, further buffers stay as they are.
   int read(std::span<float* const> channels, uint32_t& frames);
   int write(std::span<const float* const> channels,
-            uint32_t frames);  // beyond -1 to 1 clips; missing channels: silence
+            uint32_t frames);  // whole numbers clip beyond -1 to 1; missing channels: silence
   int close();                 // 0, or the first error since opening
 
  private:

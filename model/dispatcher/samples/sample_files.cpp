@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 
 #include "model/dispatcher/samples/sample_service.h"
 #include "model/media/files/file_utils.h"
@@ -34,6 +35,17 @@ int writeFrames(KAudioFile& file, const MediaBufferAudio& audio, unsigned start,
   return 0;
 }
 
+// What a crash has left would else keep undo switched off for good.
+void removeStaleUndoFiles(const std::string& folder) {
+  constexpr int64_t kDay = 24 * 60 * 60;
+  for (const std::string& name : platform::entriesOf(folder)) {
+    const std::string path = folder + "/" + name;
+    const platform::FileFacts facts = platform::factsOf(path);
+    if (name.starts_with("Velmora-Buff") && !facts.folder && facts.modified < std::time(nullptr) - kDay)
+      platform::removeFile(path);
+  }
+}
+
 unsigned copyFrames(const MediaBufferAudio& from, unsigned start, unsigned end, MediaBufferAudio& to) {
   for (unsigned c = 0; c < std::min(from.getNumChannels(), to.getNumChannels()); ++c)
     copyLiveSamples(from.channel(c) + start, end - start, to.channel(c));
@@ -62,12 +74,16 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
     return "";
   }
   const UserPrefs& prefs = *service_.getUserPrefs();
-  const unsigned depth = unsigned(prefs.audioRecordDepth), channels = audio.getNumChannels();
+  // An undo must bring a loop back bit for bit, also where its layers add up to more than full scale.
+  const unsigned depth = unsigned(undo ? platform::SoundFile::kFloatBits : prefs.audioRecordDepth);
+  const unsigned channels = audio.getNumChannels();
   const double limit = service_.getSettings()
                            .number(undo ? "maxTmpDirAudioSamplesMB" : "maxAutoSaveDirAudioSamplesMB")
                            .value_or(kDefaultLimit);
-  if (limit < std::ceil(FileUtils::sizeOfAllFilesInDirectory(folder)) +
-                  std::ceil(megabytes(unsigned(end - start), channels, depth / 8))) {
+  const double needed = std::ceil(megabytes(unsigned(end - start), channels, depth / 8));
+  const auto fits = [&] { return std::ceil(FileUtils::sizeOfAllFilesInDirectory(folder)) + needed <= limit; };
+  if (undo && !fits()) removeStaleUndoFiles(folder);
+  if (!fits()) {
     saves_[undo] = false;
     service_.tellUser(
         undo ? "Velmor could not save an undo audio file, as it would exceed the allowed limit for undo files.  Undo "

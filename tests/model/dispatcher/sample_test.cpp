@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
 
 #include "model/media/files/file_utils.h"
 #include "model/media/recordings/media_buffer_audio_ng.h"
@@ -146,6 +147,33 @@ TEST_F(SampleTest, BuffersAreMadeAndFreed) {
 
 // Files that are written ----------------------------------------------------------------------------------------------
 
+TEST_F(SampleTest, AnUndoFileKeepsEveryBitAndTakesThePlaceOfStaleOnes) {
+  namespace fs = std::filesystem;
+  const std::string folder = FileUtils::getTmpSamplesPath();
+  const std::string stale = folder + "/Velmora-Buff9_stale.aiff", fresh = folder + "/Velmora-Buff9_fresh.aiff";
+  for (const std::string& path : {stale, fresh}) ASSERT_FALSE(platform::writeFile(path, ""));
+  fs::resize_file(stale, 300 << 20);
+  fs::last_write_time(stale, fs::file_time_type::clock::now() - std::chrono::hours(25));
+
+  const Ref<MediaBufferAudioNg> buffer = newBuffer(1000);
+  const std::vector<float> samples{1.5f, -3.1f, 1e-9f};
+  std::ranges::copy(samples, buffer->channel(0));
+  const StandardMessage* answer = ask(kAutoSaveRecordingToFile, {0, 0, 3, 1}, buffer);
+  EXPECT_TRUE(platform::removeFile(stale)) << "it was still there";
+  EXPECT_FALSE(platform::removeFile(fresh));
+  ASSERT_TRUE(answer);
+  const std::string path = static_cast<String*>(answer->getValue())->str();
+  int status = 0;
+  std::vector<float> read(3);
+  float* channels[] = {read.data()};
+  uint32_t frames = 3;
+  const auto file = platform::SoundFile::open(path, status);
+  ASSERT_TRUE(file);
+  file->read(channels, frames);
+  EXPECT_EQ(read, samples);
+  platform::removeFile(path);
+}
+
 TEST_F(SampleTest, ARecordingIsSavedWhereItBelongs) {
   const Ref<MediaBufferAudioNg> buffer = newBuffer(50000);
   for (int i = 0; i < 50000; ++i) buffer->channel(0)[i] = -(buffer->channel(1)[i] = float(i % 1000) / 1024);
@@ -188,10 +216,11 @@ TEST_F(SampleTest, EachFolderHasItsLimit) {
   for (const auto& [undo, setting, complaint, samples] : kinds) {
     app->getDispatcher().getSettings().set(setting, 2);
     platform::writeFile(samples + "/Old.wav", std::string(1 << 20, 0));
-    const StandardMessage* answer = ask(kAutoSaveRecordingToFile, {0, 1, 262145, undo}, buffer);
+    const int oneMegabyte = undo ? 131072 : 262144;  // in frames: undo files hold floats
+    const StandardMessage* answer = ask(kAutoSaveRecordingToFile, {0, 1, oneMegabyte + 1, undo}, buffer);
     ASSERT_TRUE(answer) << userError();
     platform::removeFile(static_cast<String*>(answer->getValue())->str());
-    EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, 262145, undo}, buffer), nullptr);
+    EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, oneMegabyte + 1, undo}, buffer), nullptr);
     EXPECT_THAT(userError(), HasSubstr(complaint));
     EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, 1, undo}, buffer), nullptr);
     EXPECT_EQ(userError(), "");

@@ -1,0 +1,111 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <optional>
+
+namespace music {
+
+// The head that records into one buffer of a looper and plays what lies under it. It works frame by frame, so nothing
+// that it writes depends on the size of a pass. It owns no samples and never allocates.
+class RecordHead {
+ public:
+  static constexpr unsigned kMaxChannels = 2;
+  static constexpr unsigned kFadeFrames = 512;
+  static constexpr unsigned kShortestTake = 1024;     // a shorter one was a slip of the foot
+  static constexpr unsigned kMultiplyMargin = 44100;  // a multiply ends this far before the buffer does
+  static constexpr unsigned kBeatJitter = 64;         // how far a beat may lie from its exact frame
+
+  enum class State { Idle, StartQueued, Recording, StopQueued, Overdub, Replace, Multiply };
+  enum class Quantize { Off, WholeLoop, Beat, Bar };
+
+  struct Tape {
+    std::array<float*, kMaxChannels> main{};
+    std::array<float*, kMaxChannels> multiply{};  // half the capacity is always enough
+    unsigned channels = 0, capacity = 0, multiplyCapacity = 0;
+  };
+  struct Settings {
+    bool loop = true;  // else a sample: it keeps its length, and the head stands while it doesn't record
+    bool beatSync = false, backwards = false;
+    float feedback = 1, inputLevel = 1, speed = 1;
+  };
+  struct Pass {
+    std::array<const float*, kMaxChannels> input{};  // null: silence
+    std::array<float*, kMaxChannels> tap{};          // gets what lay under the head; may be null
+    unsigned frames = 0;
+    std::optional<unsigned> beat;  // the frame of this pass on which one falls
+    double framesPerBeat = 0;
+    bool clockRuns = true;
+  };
+
+  Settings settings;
+
+  // New audio, also after an undo. The running mode is forgotten, the old tape isn't touched, the head keeps its place.
+  void setTape(const Tape& tape, unsigned length);
+
+  // Each start ends the mode that runs. A new take also sets speed and direction back.
+  void startRecording();
+  void stopRecording();
+  void startOverdub();
+  void startReplace();
+  bool startMultiply();  // false: there is no room for it, and no multiply runs
+  void stopMultiply(Quantize quantize, double framesPerBeat, unsigned beatsPerBar);
+  void stop();   // whatever runs or waits, at once
+  void clear();  // the whole buffer is the loop again; no audio is erased and no layer counted
+
+  void process(const Pass& pass);
+
+  State state() const { return state_; }
+  unsigned length() const { return length_; }
+  unsigned index() const { return index_; }
+  unsigned multiplyCount() const { return state_ == State::Multiply ? index_ / length_ + 1 : 0; }
+  unsigned finishedLayers() const { return finishedLayers_; }  // goes up whenever there is something new to save
+
+ private:
+  using Frame = std::array<float, kMaxChannels>;
+  struct Change {
+    unsigned index;
+    Frame amount;
+  };
+  // A stop comes without warning, so a fade-out is made afterwards, from what the last frames were changed by.
+  struct Trail {
+    void add(const Change& change) { changes[count++ % changes.size()] = change; }
+    void fadeOut(const Tape& tape);
+    std::array<Change, kFadeFrames + kBeatJitter> changes{};
+    uint64_t count = 0;
+  };
+
+  bool records() const { return state_ != State::Idle && state_ != State::StartQueued; }
+  bool takesLoop() const { return loopTake_ && (state_ == State::Recording || state_ == State::StopQueued); }
+  void enter(State state);
+  void beginTake();
+  void onBeat(double framesPerBeat);
+  bool closeTake(unsigned length);
+  void endTake(unsigned length);
+  void endMultiply();
+  void fadeOutLayer();
+  void fadeOutWear();
+  void followSettings();
+  float kept(unsigned channel) const;
+  float heard(float kept) const;
+  void step(const Frame& input);
+  void advance();
+  void playFrame(const Pass& pass, unsigned frame);
+
+  Tape tape_;
+  State state_ = State::Idle;
+  unsigned length_ = 0, index_ = 0, finishedLayers_ = 0;
+  bool loopTake_ = false, backwards_ = false;
+  unsigned endIndex_ = 0;  // where a loop take or a multiply ends by itself
+  unsigned indexBeforeTake_ = 0, multiplyStart_ = 0;
+
+  float fade_ = 0, level_ = 1, feedback_ = 1, wear_ = 0, speed_ = 1;
+  double phase_ = 0;  // how far the head is on its way to the next frame
+  Frame lastInput_{}, played_{}, lastTap_{}, jump_{};
+  bool jumped_ = false;
+  unsigned jumpFramesLeft_ = 0;
+
+  Trail layer_, worn_;                              // by the input, and by the feedback
+  std::array<Frame, kShortestTake> overwritten_{};  // by the beginning of a take, in case it is dropped
+};
+
+}  // namespace music
