@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "support/application_fixture.h"
 #include "support/fake_units.h"
+#include "support/test_seed.h"
 
 namespace quarlo_model {
 namespace {
@@ -105,13 +106,16 @@ TEST_F(DamagedProject, AWholeOneLeavesNothingBehind) {
 
 // From one wrong number to hundreds. The render thread neither crashes nor works for long.
 TEST_F(DamagedProject, PlaysOrIsRefusedWithAMessage) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "it takes minutes here, and plays every role on one thread";
+#endif
   const std::string whole = fileWithEverything();
   const auto numbers = numbersOf(whole);
   ASSERT_GT(numbers.size(), 1000u);
   const char* const kDamage[] = {"-1",      "0",          "1",           "3",
                                  "1000000", "2147483647", "-2147483648", "4294967295",
                                  "nan",     "0.000001",   "-inf",        "99999999999999999999.000000"};
-  unsigned seed = std::getenv("SEED") ? unsigned(std::atoll(std::getenv("SEED"))) : std::random_device{}();
+  unsigned seed = testSeed();
   int played = 0;
   for (int round = 0; round < 40; ++round, ++seed) {
     std::printf("seed %u\n", seed);  // at once: a crash would take a trace with it

@@ -2,6 +2,7 @@
 
 #include "platform/settings.h"
 #include "support/sound_fixture.h"
+#include "support/test_seed.h"
 
 namespace quarlo_module {
 namespace {
@@ -28,7 +29,7 @@ TEST_F(ClockSync, FollowsAnotherProgramWithJitter) {
   clock->setIntParamById(GrooveClock::kRunState, 1);
   EXPECT_FALSE(clock->isRunning()) << "who leads decides";
 
-  const unsigned seed = std::random_device{}();
+  const unsigned seed = testSeed();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   constexpr double kTick = 60e9 / 100 / 24;  // 100 BPM

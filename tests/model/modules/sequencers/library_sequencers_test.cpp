@@ -11,6 +11,7 @@
 #include "model/rack/libraries/chord_library.h"
 #include "support/scratch_folder.h"
 #include "support/sound_fixture.h"
+#include "support/test_seed.h"
 
 namespace quarlo_module {
 namespace {
@@ -524,7 +525,7 @@ class AnySequencer : public Sequencers, public testing::WithParamInterface<const
     param->type == kIntParam ? module->setIntParamById(id, index, int(value))
                              : module->setFloatParamById(id, index, value);
   }
-  const unsigned seed = std::random_device{}();
+  const unsigned seed = testSeed();
   std::mt19937 random{seed};
 };
 

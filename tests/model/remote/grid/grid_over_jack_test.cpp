@@ -65,6 +65,9 @@ class GridOverJack : protected ServerWithDevice, public ApplicationFixture {
 };
 
 TEST_F(GridOverJack, SlowTheSetUpMessageAndThePicturesArriveWhole) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
+#endif
   app->createSession("Song");
   run(32);
   platform::LocalMidi wire;
