@@ -168,8 +168,7 @@ void NoteSequencer::handleEvent(Event* event) {
       return;
     case kMidiPanic:
       panicPending_ = true;
-      midiInChords_.clear();  // a key may have lost its note-off
-      return;
+      return letKeysGo();
   }
   Sequencer::handleEvent(event);
 }

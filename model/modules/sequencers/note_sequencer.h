@@ -242,6 +242,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   };
   StepTimes plainTimes();
   void leaveNotes();
+  void letKeysGo();
   void fallSilent(RenderContext*, unsigned frame);
   bool records(RecMode mode) const { return intValue(kSeqRecOnID) && intValue(kSeqRecModeID) == mode; }
   void followRecordingSwitches();

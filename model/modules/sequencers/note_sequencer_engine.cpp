@@ -23,7 +23,7 @@ NoteSequencer::StepBuffers NoteSequencer::stepBuffers(RenderContext* context, fl
 bool NoteSequencer::beginBlock(RenderContext* context, const StepBuffers& b) {
   if (bypassed()) {  // it hears no key that is let go meanwhile
     std::fill_n(b.gate, context->controlFrames, 0.f);
-    midiInChords_.clear();
+    letKeysGo();
     clearRealtimeRecEvents();
     perfCtlrEvents_.clear();
     fallSilent(context, 0);
@@ -192,6 +192,12 @@ int NoteSequencer::checkMidiInput(int playMode, int transposeMode, const MidiEve
   if (!request.playStop) return requested;
   setIntParamById(kSeqRunStateID, *request.playStop);
   return *request.playStop;
+}
+
+// Their note-offs may never come, so what runs only while they are held stops now.
+void NoteSequencer::letKeysGo() {
+  midiInChords_.clear();
+  if (intValue(kSeqRunModeID) == music::kMidiGated && intValue(kSeqRunStateID)) setIntParamById(kSeqRunStateID, 0);
 }
 
 // Resets and locates -------------------------------------------------------------------------------------------------

@@ -28,6 +28,7 @@ void KCNoteSequencerCtlr::setupNoteSequencer(std::span<const Lane> timingLanes, 
   setupMarkRows();
   setTimingEditMode(kEditGates);
   setupEditButton("_evolveEditBtn", kEvolveEdit, "Choose how the sequence evolves");
+  if (has("_genAlgMenuBtn")) out<KVMenuButton>("_genAlgMenuBtn").setBackgroundColor(bodyColor());
   getProperty(kPropGeneratorSupportedAlgs);
   getProperty(kPropAutoEvolveEnabled);
 }
@@ -113,7 +114,6 @@ void KCNoteSequencerCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& 
     if (tagOf("_genAlgMenuBtn") == 0) {
       setup(menu("_genAlgMenuBtn", property(kPropGeneratorAlgIndex), nullptr));
       updateViewFromBinding(out<KVMenuButton>("_genAlgMenuBtn").ref<KVView>());
-      out<KVMenuButton>("_genAlgMenuBtn").setBackgroundColor(bodyColor());
     }
     out<KVMenuButton>("_genAlgMenuBtn").setKVMenu(buildMenuFromAlgNames(*names));
     return getProperty(kPropGeneratorAlgIndex);

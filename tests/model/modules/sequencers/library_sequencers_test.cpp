@@ -238,6 +238,30 @@ TEST_F(Sequencers, TheArpeggiatorKeepsTheKeysThatAreHeld) {
   EXPECT_THAT(begun(sent()), IsEmpty());
 }
 
+TEST_F(Sequencers, TheArpeggiatorStopsWhenItsKeysAreLost) {
+  NoteSequencer* arpeggiator = fromLibrary("MatrixArp");
+  Keys* keys = keysFor(arpeggiator);
+  const auto playsOn = [&] {
+    pass();
+    sent();
+    passUntil(clock->getCurrBeat() + 2);
+    return !begun(sent()).empty();
+  };
+  run(true);
+  keys->moves = {{60, true}, {64, true}};
+  ASSERT_TRUE(playsOn());
+  arpeggiator->setIntParamById(StandardModule::kBypass, 1);
+  keys->moves = {{60, false}, {64, false}};
+  pass();
+  arpeggiator->setIntParamById(StandardModule::kBypass, 0);
+  EXPECT_FALSE(playsOn()) << "let go in bypass";
+
+  keys->moves = {{62, true}};
+  ASSERT_TRUE(playsOn());
+  command(arpeggiator, kMidiPanic);
+  EXPECT_FALSE(playsOn()) << "panic";
+}
+
 TEST_F(Sequencers, GatesDriveANoteGenerator) {
   StandardModule* divider = fromLibrary<StandardModule>("CtlSeq");
   GateSeq* gates = fromLibrary<GateSeq>("GateSeq");
