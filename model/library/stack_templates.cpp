@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/modules/clock/groove_clock.h"
+#include "model/modules/sequencers/control_seq.h"
 #include "model/rack/stack_io/group_in.h"
 #include "model/rack/stack_io/placeholder.h"
 
@@ -17,21 +18,48 @@ using quarlo_module::PlaceholderType;
 
 namespace {
 
+struct TemplateModule {
+  const char* refString;
+  const char* name;
+  void (*setUp)(StandardModule&) = nullptr;
+};
+
+void setUpDivideSeq(StandardModule& sequencer) {
+  using namespace quarlo_module;
+  constexpr int kDivideRange = 3;
+  constexpr unsigned kSteps = 16;
+  sequencer.setIntParamById(kSeqRangeID, kDivideRange);
+  sequencer.setIntParamById(ControlSeq::kOutputType, ControlSeq::kDivides);
+  for (unsigned step = 0; step < kSteps; ++step) sequencer.setFloatParamById(kSeqStepValueID, step, 1.f);
+}
+
+// A note sequencer in pieces: one for each property of a note, and the module that makes notes of them.
+constexpr TemplateModule kIntervalSeq{"Qz05_PtchSeq", "Interval Seq"}, kGateSeq{"Qz05_GateSeq", "Gate Seq"},
+    kNoteGen{"Qz05_NoteGen", "NoteGen"};
+constexpr TemplateModule kDiscreteSeq1[] = {kIntervalSeq, kGateSeq, kNoteGen};
+constexpr TemplateModule kDiscreteSeq2[] = {
+    kIntervalSeq, {"Qz05_CtlSeq", "Divide Seq", setUpDivideSeq}, kGateSeq, {"Qz05_VelSeq", "Velocity Seq"}, kNoteGen};
+
 struct Template {
   const char* name;
   unsigned stackType;
+  bool offered;                            // in the menus; the others can only be asked for by name
   std::span<const PlaceholderType> slots;  // between the stack's input and its output
   const char* comment = nullptr;
+  std::span<const TemplateModule> modules = {};  // before the slots
 };
 constexpr PlaceholderType kInstrument[] = {kNoteSequencerSlot, kSoundSourceSlot, kEffectSlot};
+constexpr PlaceholderType kSoundAndEffect[] = {kSoundSourceSlot, kEffectSlot};
 constexpr PlaceholderType kEffect[] = {kEffectSlot};
 constexpr Template kTemplates[] = {
-    {"Standard Seq", kStandardStack, kInstrument},
-    {"Empty Stack", kStandardStack, {}},
-    {"Standard Aux", kAuxStack, kEffect, "Standard Aux"},
-    {"Empty Stack", kAuxStack, {}},
+    {"Standard Seq", kStandardStack, true, kInstrument},
+    {"Empty Stack", kStandardStack, true, {}},
+    {"Discrete Seq 1", kStandardStack, false, kSoundAndEffect, nullptr, kDiscreteSeq1},
+    {"Discrete Seq 2", kStandardStack, false, kSoundAndEffect, nullptr, kDiscreteSeq2},
+    {"Standard Aux", kAuxStack, true, kEffect, "Standard Aux"},
+    {"Empty Stack", kAuxStack, true, {}},
 };
-constexpr Template kDefault{"", 0, kInstrument};
+constexpr Template kDefault{"", 0, false, kInstrument};
 
 const char* inviteFor(PlaceholderType slot) {
   switch (slot) {
@@ -61,7 +89,7 @@ Group* newGroup(MemoryManager* mm, std::string_view name, unsigned type) {
 std::vector<std::string_view> createTemplateGroupNameList(unsigned stackType) {
   std::vector<std::string_view> names;
   for (const Template& t : kTemplates)
-    if (t.stackType == stackType) names.push_back(t.name);
+    if (t.stackType == stackType && t.offered) names.push_back(t.name);
   std::ranges::sort(names);
   return names;
 }
@@ -74,6 +102,8 @@ Group* createGroupFromTemplate(MemoryManager* mm, const ModuleLibrary& library, 
   Group* group = newGroup(mm, name, stackType);
   if (wanted.comment) group->comment = String::newFromCString(mm, wanted.comment);
   add(group, library, "Qz05_GroupIn", "Stack Input");
+  for (const TemplateModule& row : wanted.modules)
+    if (StandardModule* module = add(group, library, row.refString, row.name); module && row.setUp) row.setUp(*module);
   for (const PlaceholderType slot : wanted.slots)
     if (auto* module = dynamic_cast<Placeholder*>(add(group, library, "Qz05_Placeholder", inviteFor(slot))))
       module->placeholderType = slot;

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "model/dispatcher/application.h"
 #include "model/media/files/midi_file_reader.h"
@@ -32,6 +33,19 @@ class LiveEdits final : private platform::AudioClient {
   }
 
   std::function<void(const std::function<void()>& pass)> watch;  // runs each pass of the engine, if there is one
+
+  // From here on the dispatcher works beside the engine, as in the program: an edit is done some time after its call.
+  void startDispatcherThread() {
+    dispatcherThread_.emplace(std::chrono::milliseconds(1), [this] { app_.getDispatcher().pass(0); });
+  }
+  bool playUntil(const std::function<bool()>& done) {
+    using namespace std::chrono;
+    for (const auto end = steady_clock::now() + seconds(30); !done(); std::this_thread::sleep_for(microseconds(200))) {
+      if (steady_clock::now() > end) return false;
+      run(1);
+    }
+    return true;
+  }
 
   quarlo_model::Session* session() { return app_.getEngine().getSession(0); }
   quarlo_model::Group* stack() { return session()->getGroup(1); }
@@ -117,7 +131,7 @@ class LiveEdits final : private platform::AudioClient {
   void run(unsigned passes = 12) {
     for (unsigned i = 0; i < passes; ++i) {
       device_.run(64);
-      app_.getDispatcher().pass(0);
+      if (!dispatcherThread_) app_.getDispatcher().pass(0);
       app_.pass();
     }
   }
@@ -142,4 +156,5 @@ class LiveEdits final : private platform::AudioClient {
   ScratchFolder folder_;
   quarlo_model::Application app_{surroundings(folder_)};
   platform::ManualAudio device_{*this, 2, 2, 48000};
+  std::optional<quarlo_model::PassThread> dispatcherThread_;
 };

@@ -169,7 +169,7 @@ void StandardModule::copyFrom(Object* object) {
   staticPreset_ = clone(source->staticPreset_);
   defaultPreset_ = clone(source->defaultPreset_);
   setPresetsModuleMeta();
-  currPresetNum_ = source->currPresetNum_;
+  currPresetNum_ = quarlo_base::currentValue(source->currPresetNum_);  // the source may be playing
   currPreset_ = getPreset(currPresetNum_);
   paramDetailMap_ = clone(source->paramDetailMap_);
   moduleSize_ = source->moduleSize_;

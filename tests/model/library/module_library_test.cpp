@@ -85,8 +85,10 @@ TEST_F(ModuleLibraryTest, NewStacksFollowTheirTemplate) {
     const char* name;
     unsigned type;
     unsigned modules;
-  } kCases[] = {{"Standard Seq", kStandardStack, 5}, {"Empty Stack", kStandardStack, 2}, {"Standard Aux", kAuxStack, 3},
-                {"Empty Stack", kAuxStack, 2},       {"Standard Seq", kAuxStack, 5},     {"", kStandardStack, 5}};
+  } kCases[] = {{"Standard Seq", kStandardStack, 5},   {"Empty Stack", kStandardStack, 2},
+                {"Standard Aux", kAuxStack, 3},        {"Empty Stack", kAuxStack, 2},
+                {"Standard Seq", kAuxStack, 5},        {"", kStandardStack, 5},
+                {"Discrete Seq 1", kStandardStack, 7}, {"Discrete Seq 2", kStandardStack, 9}};
   for (const auto& c : kCases) {
     Group* stack = createGroupFromTemplate(mm(), library, "Mine", c.type, c.name);
     EXPECT_STREQ(stack->nameText(), "Mine");

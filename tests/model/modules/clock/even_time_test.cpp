@@ -38,27 +38,30 @@ class EvenTime : public SoundFixture, public testing::WithParamInterface<unsigne
     }
   }
 
+  // The clock's stack changes its preset on every beat, and the device its rate every few rounds, at any place in them.
+  void playRoundsThroughChanges(int rounds) {
+    constexpr double kRates[] = {96000, 44100, 48000}, kSecondsARate = 2.7 * kBarSeconds;
+    Group* clockStack = session->getGroup(0);
+    clockStack->snapshotPreset();
+    clockStack->setPresetSyncMode(kSyncBeat);
+    int presetChanges = 0, rateChanges = 0;
+    playRounds(rounds, [&](int) {
+      if (clockStack->getNextPresetNum() == clockStack->getCurrPresetNum())
+        clockStack->setNextPresetNum(unsigned(++presetChanges % 2));
+      if (seconds > (rateChanges + 1) * kSecondsARate) nextRate = kRates[rateChanges++ % 3];
+    });
+    EXPECT_GE(presetChanges, 4 * rounds);
+    EXPECT_GE(rateChanges, rounds / 3);
+  }
+
   double seconds = 0, roundStart = 0, last = 0, nextRate = 0;
 };
 
 TEST_P(EvenTime, EveryRoundOfALoopIsOneBar) { playRounds(10); }
 TEST_P(EvenTime, SlowlyManyRounds) { playRounds(blockSamples == 64 ? 125 : 1000); }  // as many passes each
 
-TEST_P(EvenTime, ThroughPresetChangesOfTheClocksStackAndOtherRates) {
-  Group* clockStack = session->getGroup(0);
-  clockStack->snapshotPreset();
-  clockStack->setPresetSyncMode(kSyncBeat);
-  int changes = 0;
-  const int passesARound = int(kBarSeconds * 48000 / blockSamples);
-  playRounds(8, [&](int pass) {
-    if (clockStack->getNextPresetNum() == clockStack->getCurrPresetNum())
-      clockStack->setNextPresetNum(unsigned(++changes % 2));
-    if (pass == passesARound * 5 / 2) nextRate = 96000;
-    if (pass == passesARound * 6) nextRate = 44100;
-  });
-  EXPECT_GE(changes, 32);
-  EXPECT_EQ(context->sampleRate, 44100);
-}
+TEST_P(EvenTime, ThroughPresetChangesOfTheClocksStackAndOtherRates) { playRoundsThroughChanges(8); }
+TEST_P(EvenTime, SlowlyManyRoundsThroughChanges) { playRoundsThroughChanges(blockSamples == 64 ? 25 : 200); }
 
 // The loop's beat is told twice, in the frame of the jump and in the next, which may be the first of another pass.
 TEST_P(EvenTime, EachBeatOfALoopIsCountedOnce) {

@@ -47,5 +47,38 @@ TEST(LiveEdits, AskNothingOfTheSystemWhilePlaying) {
   EXPECT_TRUE(stage.session()->getMasterClockRunning());
 }
 
+// The original goes from preset to preset while the dispatcher copies it.
+TEST(LiveEdits, AStackIsDuplicatedBesideTheEngine) {
+  LiveEdits stage;
+  Group* original = stage.stack();
+  RealtimeFaults faults;
+  unsigned passes = 0;
+  stage.watch = [&](const auto& pass) {
+    const RealtimeScope realtime(faults);
+    {
+      const quarlo_base::DomainScope scope(*original->getDomain());
+      original->queueSetPreset(++passes % LiveEdits::kPresets, 1);
+    }
+    pass();
+  };
+  stage.startDispatcherThread();
+  for (int round = 0; round < 3; ++round) {
+    stage.duplicateStack();
+    Session* session = stage.session();
+    ASSERT_TRUE(
+        stage.playUntil([&] { return session->getNumGroups() == 3 && session->getGroup(2)->isInRenderLoop(); }));
+    const Group* copy = session->getGroup(2);
+    ASSERT_EQ(copy->getNumModules(), original->getNumModules());
+    for (unsigned i = 1; i <= LiveEdits::kSequencers; ++i) {
+      EXPECT_EQ(copy->getModule(i)->numPresets(), LiveEdits::kPresets);
+      EXPECT_EQ(copy->getModule(i)->currPresetNum(), copy->getCurrPresetNum());
+    }
+    stage.deleteLastStack();
+    ASSERT_TRUE(stage.playUntil([&] { return session->getNumGroups() == 2; }));
+  }
+  EXPECT_EQ(faults.total(), 0);
+  stage.watch = nullptr;
+}
+
 }  // namespace
 }  // namespace quarlo_model
