@@ -28,16 +28,6 @@ std::vector<std::string> modulesFor(int type) {
   }
 }
 
-// Of the standard menu what the library can make.
-ui::Ref<KVMenu> availableTypes() {
-  const auto all = KVViewManager::instance().getMenu("AddModTypeMenu");
-  const auto menu = std::make_shared<KVMenu>(all->refNum(), all->size());
-  for (int i = 0; i < all->numItems(); ++i)
-    if (std::ranges::all_of(modulesFor(all->tagAtIndex(i)), quarlo_model::lookupModuleMetaByRef))
-      menu->addItem(all->itemAtIndex(i));
-  return menu;
-}
-
 }  // namespace
 
 KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPanel") {
@@ -62,7 +52,7 @@ KCAddModulationCtlr::KCAddModulationCtlr() : KCDialog("AddModProto", "_dialogPan
   own(control<KVNumberBox>("_maxValueNumBox"), MaxTag);
   own(control<KVNumberBox>("_paramIndexNumBox"), IndexTag);
   auto& type = control<KVMenuButton>("_typeMenu");
-  type.setKVMenu(availableTypes());
+  type.setKVMenu(KVViewManager::instance().getMenu("AddModTypeMenu"));
   type.selectItemWithTag(0);
   auto& index = control<KVNumberBox>("_paramIndexNumBox");
   index.setMode(KVView::Whole);

@@ -46,6 +46,24 @@ TEST_F(CvAndMidiPanels, LettersPlayTheKeyboardOnceItHasTheKeys) {
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F}, Bytes{0x80, 0x3C, 0x5F}));
 }
 
+TEST_F(CvAndMidiPanels, ASequencedEnvelopeStandsBetweenItsTriggerAndItsTarget) {
+  const auto knob = [&]() -> KVKnob& { return editor("Qz05_MonoNote")->out<KVKnob>("_gateAdjKnob"); };
+  addModule("Qz05_MonoNote");
+  hand.inNextDialog([&](ui::Window& window) {
+    EXPECT_TRUE(findIn<KVMenuButton>(*window.contentView(), -100)->selectItemWithTitle("Envelope (sequence trigger)"));
+    hand.pressInDialog("OK");
+  });
+  hand.chooseInContextualMenu(knob(), "Add Modulation ...");
+  settle();
+  const auto placeOf = [&](const char* type) {
+    const auto panel = stack().stackCtlr().getModuleCtlrForRefString(type);
+    return panel ? stack().stackCtlr().positionOf(panel->moduleEid()) : -1;
+  };
+  const int target = placeOf("Qz05_MonoNote");
+  EXPECT_EQ(placeOf("Qz05_Envelope"), target - 1);
+  EXPECT_EQ(placeOf("Qz05_GateSeq"), target - 2);
+}
+
 TEST_F(CvAndMidiPanels, AnAddedEnvelopeTurnsItsKnobAlsoAfterReopening) {
   const auto knob = [&]() -> KVKnob& { return editor("Qz05_MonoNote")->out<KVKnob>("_gateAdjKnob"); };
   addModule("Qz05_MonoNote");

@@ -127,6 +127,18 @@ TEST_F(WindowsAndEngine, ThePresetThatPlaysStaysSelectedWhileOthersAreMoved) {
   EXPECT_EQ(stack().currPresetNum(), 1);
 }
 
+TEST_F(WindowsAndEngine, AStackThatTakesAStateShowsThePresetThatPlays) {
+  addPresets(2);
+  settle();
+  ASSERT_EQ(stack().currPresetNum(), 2);
+  {
+    const quarlo_base::DomainScope inEngine(application->getEngine());
+    group().copyFrom(group().clone());
+  }
+  settle();
+  EXPECT_EQ(stack().currPresetNum(), 2);
+}
+
 TEST_F(WindowsAndEngine, ACopyOfAPresetKeepsItsPlayCount) {
   stack().pickerPlayCountChanged(4, 0, 0);
   addPresets(1);
