@@ -29,6 +29,7 @@
 #include "model/modules/cv/sources/envelope.h"
 #include "model/modules/cv/sources/fader_box.h"
 #include "model/modules/cv/sources/triple_xy.h"
+#include "model/modules/hosted/wrapped_effects.h"
 #include "model/modules/io/audio_endpoints.h"
 #include "model/modules/io/cv_endpoints.h"
 #include "model/modules/io/midi_endpoints.h"
@@ -165,9 +166,9 @@ constexpr LibraryEntry kAudioProcessors[] = {
     {"Ping Pong Delay", "Qz05_PingPong", &kindOf<PingPong>},
     {"Ring Mod", "Qz05_RingMod", &kindOf<RingMod>},
     {"Sine Osc", "Qz05_SineOsc", &kindOf<SineOsc>, 0, "EnableExtras"},
-    {"Reverb", "Qz05_Cu_aufx_mrev_appl"},
-    {"Pitch Shifter", "Qz05_Cu_aufx_tmpt_appl"},
-    {"Dynamics", "Qz05_Cu_aufx_dcmp_appl"},
+    {"Reverb", "Qz05_Cu_aufx_mrev_appl", &kindOf<ReverbAu>},
+    {"Pitch Shifter", "Qz05_Cu_aufx_tmpt_appl", &kindOf<PitchAu>},
+    {"Dynamics", "Qz05_Cu_aufx_dcmp_appl", &kindOf<DynamicsAu>},
     {"AudioEnvelope", "Qz05_AudioEnvelope", &kindOf<AudioEnvelope>, kHiddenEntry},
     {"Simple Audio Delay", "Qz05_SimpleDelay", &kindOf<SimpleDelay>, kHiddenEntry},
     {"Simple Audio Delay", "Qz05_MidiDelay", &kindOf<MidiDelay>, kHiddenEntry},

@@ -16,6 +16,7 @@
 #include "oc_ctl/editors/cv/operator_editors.h"
 #include "oc_ctl/editors/cv/pad_editors.h"
 #include "oc_ctl/editors/cv/processor_editors.h"
+#include "oc_ctl/editors/hosted/wrapped_effect_editors.h"
 #include "oc_ctl/editors/io/kc_endpoint_ctlrs.h"
 #include "oc_ctl/editors/io/kc_osc_in_ctlr.h"
 #include "oc_ctl/editors/io/text_editors.h"
@@ -105,6 +106,9 @@ constexpr EditorClass kEditors[] = {
     editor<KCNoteGenCtlr>(),
     editor<KCDualLfoCtlr>(),
     editor<KCEnvFollowerCtlr>(),
+    editor<KCDynamicsAuCtlr>(),
+    editor<KCPitchAuCtlr>(),
+    editor<KCReverbAuCtlr>(),
     editor<KCSineOscCtlr>(),
     editor<KCAudioEnvelopeCtlr>(),
     editor<KCMidiInCtlr>(),
