@@ -30,6 +30,7 @@ void Keyboard::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
   if (id != kSlotOffset || unsigned(index) >= kSlots) return;
   keyDown_[index].reset();
   if (newValue.asInt() < 0) return;
+  keyDown_[index] = kPanelKey;
   unheard_[index] = newValue.asInt();
   show(kSlotVelocity, unsigned(index), floatValue(kVelocity));
 }
@@ -72,7 +73,7 @@ void Keyboard::handleMidiNoteOn(const MidiEvent& event) {
   if (intValue(kPolyphonic) <= 0) clearAllOffsets();
   if (const auto filled = slotWith(offset)) {
     if (intValue(kHold)) return emptySlot(*filled);
-    if (!keyDown_[*filled]) keyDown_[*filled] = note;
+    if (keyDown_[*filled].value_or(kPanelKey) == kPanelKey) keyDown_[*filled] = note;
   } else if (const auto free = slotWith(kEmpty)) {
     setIntParamById(kSlotOffset, *free, offset);
     show(kSlotVelocity, *free, event.getVelocity());

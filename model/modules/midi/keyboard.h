@@ -52,6 +52,8 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
   void gr_HandleWrappedMidiEvent(MidiEvent*) override;  // notes fill slots, all else goes out, with the next pass
 
  private:
+  static constexpr int kPanelKey = -1;  // in place of a note: the mouse or a letter has filled the slot
+
   int firstNote() const { return 12 * music::limitIntValue(intValue(kOctave), 0, 10); }
   std::optional<unsigned> slotWith(int offset) const;
   void emptySlot(unsigned slot);

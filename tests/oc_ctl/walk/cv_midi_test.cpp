@@ -6,6 +6,7 @@
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
 #include "views/kv_menu_button.h"
+#include "views/kv_number_box.h"
 
 namespace {
 
@@ -88,6 +89,21 @@ TEST_F(CvAndMidiPanels, ACommentThatIsStillBeingTypedIsSaved) {
   comment.out<ui::TextView>("textView").setText(text);
   saveAndOpen();
   EXPECT_EQ(editor("Qz05_CommentMod")->out<ui::TextView>("textView").text(), text);
+}
+
+TEST_F(CvAndMidiPanels, AProjectThatHoldsAnInfiniteResultOpensAgain) {
+  constexpr int kReciprocal = 3;
+  const auto operation = [&]() -> KVMenuButton& { return editor("Qz05_UnaryOp")->out<KVMenuButton>("opMenu"); };
+  KCModuleCtlr& unary = addModule("Qz05_UnaryOp");
+  addModule("Qz05_ScaleOffset");
+  operation().setIntValue(kReciprocal);
+  unary.viewChangedIndexIntValueModFlags(operation().tag(), 0, kReciprocal, 0);
+  settle();
+  ASSERT_GT(unary.out<KVNumberBox>("outputNumBox").floatValue(), 1e6f);
+  saveAndOpen();
+  ASSERT_TRUE(editor("Qz05_UnaryOp") && editor("Qz05_ScaleOffset"));
+  EXPECT_EQ(operation().intValue(), kReciprocal);
+  EXPECT_EQ(editor("Qz05_ScaleOffset")->out<KVNumberBox>("_scaleNumBox").floatValue(), 1);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "model/modules/clock/clock_position.h"
+#include "model/modules/midi/midi_numbers.h"
 #include "model/music/units.h"
 #include "model/runtime/events/midi_event.h"
 
@@ -75,14 +76,12 @@ void FaderBox::render(RenderContext* context) {
 }
 
 void FaderBox::renderFader(RenderContext* context, unsigned n) {
-  constexpr int kHighestByte = 127;
   Fader& fader = faders_[n];
   fader.glide.follow(floatValue(kTarg, n), floatValue(kGlideBeats, n / kFadersPerGlide),
                      music::beatsPerFrame(context->tempo, context->msPerControlFrame));
   const bool stands = bypassed(), whole = intValue(kQuantize, n);
   const auto shown = [whole](float value) { return whole ? std::round(value) : value; };
-  const int controller = music::limitIntValue(intValue(kController, n), 0, kHighestByte);
-  const auto channel = unsigned(music::limitIntValue(intValue(kChannel, 0), 1, 16) - 1);
+  const unsigned controller = dataByteOf(intValue(kController, n)), channel = channelField(intValue(kChannel, 0));
   const float min = floatValue(kMin, n), span = floatValue(kMax, n) - min;
   MidiEvent** midi = controller && isConnected(kMidiOut) ? midiOf(context, kMidiOut) : nullptr;
   float* out = getMediaBuffer(context, kCvPort, kOutputPort, n)->cv();
@@ -91,9 +90,9 @@ void FaderBox::renderFader(RenderContext* context, unsigned n) {
     out[i] = shown(value);
     if (!midi) continue;
     const float share = music::limitValue((value - min) / span, 0, 1);
-    const int byte = int(std::round(share * kHighestByte));  // as the wire has it
+    const int byte = wireValueOf(share);
     if (std::exchange(fader.lastSent, byte) != byte)
-      addMidiOutputEvent(midi, i, MidiEvent::newCcEvent(mm(), channel, unsigned(controller), share));
+      addMidiOutputEvent(midi, i, MidiEvent::newCcEvent(mm(), channel, controller, share));
   }
   show(kCurr, n, shown(fader.glide.position()));
 }

@@ -15,7 +15,8 @@ void TripleXY::initProductionData() {
 
 void TripleXY::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   NamedItems::paramWasSet(id, index, oldValue, newValue);
-  if (unsigned(index) >= kPads) return;
+  const bool moves = id == kCurrX || id == kCurrY || id == kTargX || id == kTargY || id == kGlideBeats;
+  if (!moves || unsigned(index) >= kPads) return;
   if (id == kCurrX) x_[index].place(newValue.asFloat());
   if (id == kCurrY) y_[index].place(newValue.asFloat());
   x_[index].setOffAgain();  // both, so that they arrive together

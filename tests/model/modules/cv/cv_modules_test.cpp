@@ -115,6 +115,29 @@ TEST_F(CvModules, OneMessageMovesAPadWhichGlidesThere) {
   EXPECT_EQ(now(pads, 0), 0);
 }
 
+TEST_F(CvModules, APadGlidesOnAtItsSpeedAfterABypass) {
+  auto* pads = add<TripleXY>();
+  pads->setFloatParamById(TripleXY::kGlideBeats, 0, 1);
+  pads->setFloatParamById(TripleXY::kTargX, 0, 1);
+  const long before = std::ssize(record(pads, 1500));
+  pads->setIntParamById(StandardModule::kBypass, 1);
+  pass();
+  pads->setIntParamById(StandardModule::kBypass, 0);
+  EXPECT_NEAR(before + first(record(pads, 3100), 1), 3000, 1);
+}
+
+TEST_F(CvModules, TheDelayKeepsItsTimeAtAnotherRateAndBlockSize) {
+  auto* delay = add<CvDelay>();
+  auto* source = feed(delay, CvDelay::kCvIn, [](long) { return 0; });
+  record(delay, 500);
+  blockSamples = 128;
+  changeRate(96000);
+  settle();
+  record(delay, 500);
+  source->signal = [](long) { return 1; };
+  EXPECT_NEAR(first(record(delay, 4600), 1), 0.375 * 96000 / context->controlRate, 1);
+}
+
 TEST_F(CvModules, NamesSurviveFilesAndCopiesAndNoListGrows) {
   auto* faders = add<FaderBox>();
   for (const int item : {-1, 7, 8})

@@ -167,6 +167,13 @@ TEST_F(MidiModules, ASeedDecidesTheSameWayAgain) {
   }
   processor->setIntParamById(NoteProcessor::kMute, 1);
   EXPECT_EQ(play(), "80 32 40 80 30 40 80 32 40 80 30 40");
+
+  processor->setIntParamById(NoteProcessor::kMute, 0);
+  const Ref<NoteProcessor> loaded = fromFile(processor);
+  remove(processor);
+  put(static_cast<NoteProcessor*>(loaded->clone()), size_t(stack->getIndexForModule(listener)));
+  loaded->removeFromDomain();
+  EXPECT_EQ(play(std::vector<Bytes>(8, {0x90, 60, 0x64})), "90 32 64 90 30 64");
 }
 
 TEST_F(MidiModules, AnUnchangedNoteIsNotDoubled) {
@@ -211,6 +218,20 @@ TEST_F(MidiModules, TheKeyboardLatchesAndLetsGo) {
   keys->setCurrPreset(keys->currPresetNum() ^ 1);
   keys->setCurrPreset(keys->currPresetNum() ^ 1);
   EXPECT_EQ(play(), "80 32 01") << "a key that was down stays in no preset";
+}
+
+TEST_F(MidiModules, AKeyOfThePanelStaysInAPresetOnlyWithHold) {
+  numPresets = 2;
+  auto* keys = between<Keyboard>(0);
+  for (const int hold : {0, 1}) {
+    keys->setIntParamById(Keyboard::kHold, hold);
+    keys->setIntParamById(Keyboard::kSlotOffset, 0, 24);
+    EXPECT_EQ(play(), "90 3C 5F");
+    keys->setCurrPreset(keys->currPresetNum() ^ 1);
+    EXPECT_EQ(play(), "80 3C 5F");
+    keys->setCurrPreset(keys->currPresetNum() ^ 1);
+    EXPECT_EQ(play(), hold ? "90 3C 5F" : "");
+  }
 }
 
 TEST_F(MidiModules, ButtonsEndTheNoteThatTheyBegan) {
