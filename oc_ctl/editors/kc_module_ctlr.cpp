@@ -192,10 +192,11 @@ void KCModuleCtlr::createBindings() {
     block.setViewStyle(KVView::InsetOutline);
     block.setBackgroundColor(accentColor());
     block.setCornerRadius(10);
-    if (frame.round == LeftEnd) {
+    if (frame.round & LeftEnd) {
       block.setTopLeftCornerStyle(Corner::Rounded);
       block.setBottomLeftCornerStyle(Corner::Rounded);
-    } else if (frame.round == RightEnd) {
+    }
+    if (frame.round & RightEnd) {
       block.setTopRightCornerStyle(Corner::Rounded);
       block.setBottomRightCornerStyle(Corner::Rounded);
     }
