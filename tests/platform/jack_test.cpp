@@ -221,7 +221,10 @@ TEST_F(Jack, TimedMidiArrivesWithTheAudioOfItsTime) {
     out->post(due.back(), note);
   };
   stream->start();
-  ASSERT_TRUE(within(5, [&] { return other.messages >= 100; }));
+  ASSERT_TRUE(within(20, [&] {
+    midi->takeSetupChanged();  // as the dispatcher does: a link that came too early is tried again
+    return other.messages >= 100;
+  }));
   stream->stop();
 
   double theirs = 0, tightest = 1e18;  // the server's clock is not the host's
