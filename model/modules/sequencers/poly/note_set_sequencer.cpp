@@ -27,6 +27,12 @@ void NoteSetSequencer::setNoteValue(int step, int row) {
   setNotes(step, notes);
 }
 
+void NoteSetSequencer::addOneRandomNote(unsigned laneId, int step) {
+  constexpr int kRows = music::NoteSet::kWordSize;
+  const uint32_t row = 1u << std::min(int(random() * kRows), kRows - 1);
+  setIntParamById(laneId, unsigned(step), int(uint32_t(getIntParamById(laneId, unsigned(step))) ^ row));
+}
+
 void NoteSetSequencer::handleEvent(Event* event) {
   if (event->getEventType() == kSeqZeroPitches) clearSequence();
   MonoNote::handleEvent(event);

@@ -22,6 +22,7 @@ class NoteSetSequencer : public Declared<NoteSetSequencer, MonoNote> {
   music::NoteSet notesOf(int step) const;
   void setNotes(int step, const music::NoteSet&);
   void setNoteValue(int step, int row);  // flips it
+  void addOneRandomNote(unsigned laneId, int step);  // flips one of that lane's rows
   bool bitValueForNoteNum(int row, int step) const { return notesOf(step).has(row); }
 
   void handleEvent(Event*) override;
