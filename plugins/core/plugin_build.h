@@ -1,0 +1,40 @@
+#pragma once
+
+namespace quarlo_plugin {
+
+// What differs between the three plug-in libraries.
+struct PluginBuild {
+  enum Kind { kAuInstrument, kAuMidiEffect, kVst };
+  Kind kind;
+  const char* bundleId;
+  bool makesDefaultVirtualOutput;  // a MIDI source of its own, "KaleidorumAU Out 1"
+  bool hasSchedulingOffset;        // it plays as much earlier as the preferences say
+  const char* nameInWriteError;
+};
+
+inline constexpr PluginBuild kAuInstrumentBuild{PluginBuild::kAuInstrument, "com.quarlo.KaleidorumAU", true, true,
+                                                "Kaleidorum"};
+inline constexpr PluginBuild kAuMidiEffectBuild{PluginBuild::kAuMidiEffect, "com.quarlo.KaleidorumAUMX", false, false,
+                                                "Kaleidorum"};
+inline constexpr PluginBuild kVstBuild{PluginBuild::kVst, "com.quarlo.KaleidorumVST", false, false, "Quarlo"};
+
+inline constexpr char kPluginVersion[] = "4.0";
+
+// What a host, or an editor through it, may ask of an instance by number.
+enum PluginProperty : unsigned {
+  kPluginUiDomain = 10001,
+  kPluginEngine = 10002,
+  kPluginGroupEid = 10006,
+  kPluginAudioUnitHandle = 10007,
+  kPluginController = 10008,
+  kPluginTopView = 10009,
+  kPluginFlags = 10010,
+  kPluginGroupOutEid = 10011,
+  kPluginGroupInEid = 10012,
+};
+
+enum PluginFlag : unsigned {
+  kPluginHasModel = 1,  // there is a stack, or one is on its way: an editor must not make another
+};
+
+}  // namespace quarlo_plugin
