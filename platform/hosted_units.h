@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -37,13 +38,34 @@ struct UnitBuses {
   std::optional<std::vector<Channels>> channels;  // none: it doesn't say, and takes any
 };
 
-// One thread at a time, never the one that renders. Nothing here throws, asks the user or fails because of one bad
-// unit: that one is left out.
+class Unit;
+
+// What a unit is to be given: a state as its file holds it, or one of its own presets, or neither.
+struct UnitSetting {
+  std::string state = {};
+  int factoryPreset = -1;
+};
+
+// A unit is tried where its crash harms nobody. A trial that is dropped ends at once.
+class UnitTrial {
+ public:
+  enum Verdict { kPending, kPassed, kFailed };
+  virtual ~UnitTrial() = default;
+  virtual Verdict poll() = 0;  // never waits
+};
+
+// Any threads, but never the one that renders. Nothing here throws, asks the user or fails because of one bad unit:
+// that one is left out.
 class HostedUnits {
  public:
+  static std::unique_ptr<HostedUnits> ofThisMachine();
   virtual ~HostedUnits() = default;
   virtual std::vector<UnitDesc> installedUnits(UnitKind) = 0;   // may take a while: asked once, at the start
-  virtual std::optional<UnitBuses> busesOf(const UnitId&) = 0;  // opens it for a moment; none: it won't
+  virtual std::optional<UnitBuses> busesOf(const UnitId&) = 0;  // none: it isn't here
+
+  // Comes before each open(), and before a unit is given anything from a file. Null: this unit needs no trial.
+  virtual std::unique_ptr<UnitTrial> tryOut(const UnitId&, double rate, const UnitSetting&) { return nullptr; }
+  virtual std::shared_ptr<Unit> open(const UnitId&, double rate) = 0;  // may take a second; null: it won't
 };
 
 }  // namespace platform

@@ -104,7 +104,7 @@ class Writer {
 
 class Reader {
  public:
-  std::optional<PropertyList> read(const std::string& xml) {
+  std::optional<PropertyList> read(std::string_view xml) {
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate(nullptr),
                                                                               XML_ParserFree);
     parser_ = parser.get();
@@ -205,16 +205,25 @@ std::optional<std::string> textOf(const PropertyList& list, const std::string& k
   return valueOf<std::string>(list, key);
 }
 
+std::optional<PropertyList> parsePropertyList(std::string_view xml) {
+  return xml.size() <= kMaxFileSize ? Reader().read(xml) : std::nullopt;
+}
+
+std::optional<std::string> propertyListText(const PropertyList& list) {
+  const Writer writer(list);
+  // Texts that are no UTF-8 or hold control characters have no form in XML: better no file than one that can't be read.
+  if (!parsePropertyList(writer.text())) return {};
+  return writer.text();
+}
+
 std::optional<PropertyList> readPropertyList(const std::string& path) {
   const std::optional<std::string> xml = readFile(path, kMaxFileSize);
-  return xml ? Reader().read(*xml) : std::nullopt;
+  return xml ? parsePropertyList(*xml) : std::nullopt;
 }
 
 std::error_code writePropertyList(const std::string& path, const PropertyList& list) {
-  const Writer writer(list);
-  // Texts that are no UTF-8 or hold control characters have no form in XML: better no file than one that can't be read.
-  if (!Reader().read(writer.text())) return std::make_error_code(std::errc::illegal_byte_sequence);
-  return writeFile(path, writer.text());
+  const std::optional<std::string> xml = propertyListText(list);
+  return xml ? writeFile(path, *xml) : std::make_error_code(std::errc::illegal_byte_sequence);
 }
 
 }  // namespace platform

@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <system_error>
 #include <variant>
 #include <vector>
@@ -26,5 +27,8 @@ std::optional<std::string> textOf(const PropertyList&, const std::string& key);
 // Files may come from anywhere: entities, deep nesting and files above 64 MB are refused, like all that is no list.
 std::optional<PropertyList> readPropertyList(const std::string& path);
 std::error_code writePropertyList(const std::string& path, const PropertyList&);  // whole or not at all
+// The same for what such a file holds. No text: something in the list has no form in XML.
+std::optional<PropertyList> parsePropertyList(std::string_view xml);
+std::optional<std::string> propertyListText(const PropertyList&);
 
 }  // namespace platform

@@ -1,0 +1,45 @@
+// The units of all formats, as one list.
+#include <algorithm>
+
+#include "platform/units/unit.h"
+
+namespace platform {
+
+namespace {
+class MachineUnits final : public HostedUnits {
+ public:
+  MachineUnits() {
+    // A line for each format.
+  }
+
+  std::vector<UnitDesc> installedUnits(UnitKind kind) override {
+    std::vector<UnitDesc> all;
+    for (const auto& format : formats_) std::ranges::move(format->installedUnits(kind), std::back_inserter(all));
+    return all;
+  }
+  std::optional<UnitBuses> busesOf(const UnitId& id) override {
+    HostedUnits* format = formatOf(id);
+    return format ? format->busesOf(id) : std::nullopt;
+  }
+  std::unique_ptr<UnitTrial> tryOut(const UnitId& id, double rate, const UnitSetting& setting) override {
+    HostedUnits* format = formatOf(id);
+    return format ? format->tryOut(id, rate, setting) : nullptr;
+  }
+  std::shared_ptr<Unit> open(const UnitId& id, double rate) override {
+    HostedUnits* format = formatOf(id);
+    return format ? format->open(id, rate) : nullptr;
+  }
+
+ private:
+  HostedUnits* formatOf(const UnitId& id) const {
+    const auto found = std::ranges::find_if(formats_, [&](const auto& format) { return bool(format->busesOf(id)); });
+    return found == formats_.end() ? nullptr : found->get();
+  }
+
+  std::vector<std::unique_ptr<HostedUnits>> formats_;
+};
+}  // namespace
+
+std::unique_ptr<HostedUnits> HostedUnits::ofThisMachine() { return std::make_unique<MachineUnits>(); }
+
+}  // namespace platform

@@ -1,0 +1,159 @@
+#include "platform/units/unit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <thread>
+
+namespace platform {
+
+namespace {
+unsigned channelsOfAll(const std::vector<unsigned>& buses) { return std::accumulate(buses.begin(), buses.end(), 0u); }
+
+bool endsNotes(const UnitMidi& message) {
+  constexpr uint8_t kNoteOff = 0x80, kNoteOn = 0x90, kController = 0xB0;
+  constexpr uint8_t kSustain = 64, kPedalDown = 64, kAllSoundOff = 120, kAllNotesOff = 123;
+  const uint8_t kind = message.status & 0xF0;
+  if (kind != kController) return kind == kNoteOff || (kind == kNoteOn && message.data2 == 0);
+  return message.data1 == kAllSoundOff || message.data1 == kAllNotesOff ||
+         (message.data1 == kSustain && message.data2 < kPedalDown);
+}
+
+// Both end notes.
+bool endTheSame(const UnitMidi& a, const UnitMidi& b) {
+  const auto isNote = [](const UnitMidi& message) { return (message.status & 0xE0) == 0x80; };
+  return isNote(a) == isNote(b) && (a.status & 0x0F) == (b.status & 0x0F) && a.data1 == b.data1;
+}
+}  // namespace
+
+bool isStateOf(const UnitId& unit, const PropertyList& state) {
+  const auto is = [&](const char* key, uint32_t code) {
+    const auto number = integerOf(state, key);
+    return number && uint32_t(*number) == code;
+  };
+  return is("type", unit.kind) && is("subtype", unit.subtype) && is("manufacturer", unit.maker);
+}
+
+PropertyList emptyStateOf(const UnitId& unit, const std::string& name) {
+  return {{"type", int64_t(unit.kind)},
+          {"subtype", int64_t(unit.subtype)},
+          {"manufacturer", int64_t(unit.maker)},
+          {"name", name}};
+}
+
+Unit::Unit(UnitFacts facts)
+    : facts_(std::move(facts)),
+      values_(facts_.params.size()),
+      inputs_(channelsOfAll(facts_.inputs)),
+      outputs_(channelsOfAll(facts_.outputs)),
+      silence_(inputs_.empty() ? 0 : kLongestBlock),
+      unheard_(outputs_.size() * kLongestBlock) {
+  for (size_t i = 0; i < values_.size(); ++i) values_[i] = facts_.params[i].initial;
+  midi_.reserve(kMostMidi);
+}
+
+// Parameters ----------------------------------------------------------------------------------------------------------
+
+std::optional<size_t> Unit::placeOf(uint32_t id) const {
+  const auto found = std::ranges::lower_bound(facts_.params, id, {}, &UnitParam::id);
+  if (found == facts_.params.end() || found->id != id) return {};
+  return size_t(found - facts_.params.begin());
+}
+
+float Unit::param(uint32_t id) const {
+  const auto place = placeOf(id);
+  return place ? valueAt(*place) : 0;
+}
+
+bool Unit::setParam(uint32_t id, float value) {
+  const auto place = placeOf(id);
+  if (!place || std::isnan(value)) return false;
+  const UnitParam& described = facts_.params[*place];
+  value = std::clamp(value, described.min, described.max);
+  return values_[*place].exchange(value, std::memory_order_relaxed) != value;
+}
+
+// State ---------------------------------------------------------------------------------------------------------------
+
+// For its life run() is not called. It waits for the block that is being rendered, if there is one.
+class Unit::Pause {
+ public:
+  explicit Pause(Unit& unit) : lock_(unit.stateMutex_), inUse_(unit.inUse_) {
+    while (inUse_.test_and_set(std::memory_order_acquire)) std::this_thread::yield();
+  }
+  ~Pause() { inUse_.clear(std::memory_order_release); }
+
+ private:
+  const std::lock_guard<std::mutex> lock_;
+  std::atomic_flag& inUse_;
+};
+
+std::optional<PropertyList> Unit::state(const std::string& name) {
+  const std::lock_guard lock(stateMutex_);
+  PropertyList list = emptyStateOf(facts_.id, name);
+  if (!saveState(list)) return {};
+  return list;
+}
+
+bool Unit::restore(const PropertyList& state) {
+  if (!isStateOf(facts_.id, state)) return false;
+  const Pause pause(*this);
+  return loadState(state);
+}
+
+bool Unit::selectFactoryPreset(int number) {
+  if (number < 0 || size_t(number) >= facts_.factoryPresets.size()) return false;
+  const Pause pause(*this);
+  return loadFactoryPreset(unsigned(number));
+}
+
+// Rendering -----------------------------------------------------------------------------------------------------------
+
+void Unit::sendMidi(UnitMidi message) {
+  // No note begins behind the room, so one end for each is enough there.
+  if (midi_.size() >= kMidiRoom &&
+      (!endsNotes(message) || std::any_of(midi_.begin() + kMidiRoom, midi_.end(),
+                                          [&](const UnitMidi& queued) { return endTheSame(queued, message); })))
+    return;
+  if (!midi_.empty()) message.frame = std::max(message.frame, midi_.back().frame);
+  midi_.push_back(message);
+}
+
+void Unit::process(std::span<const float* const> inputs, std::span<float* const> outputs, unsigned frames,
+                   const UnitTransport& transport) {
+  if (frames == 0 || inUse_.test_and_set(std::memory_order_acquire)) {
+    for (float* out : outputs)
+      if (out) std::fill_n(out, frames, 0.0f);
+    for (UnitMidi& message : midi_) message.frame = 0;
+    return;
+  }
+  auto waiting = midi_.begin();
+  for (unsigned first = 0; first < frames; first += kLongestBlock) {
+    const unsigned end = std::min(first + kLongestBlock, frames);
+    const auto later =
+        end == frames ? midi_.end() : std::ranges::lower_bound(waiting, midi_.end(), end, {}, &UnitMidi::frame);
+    runSlice(inputs, outputs, first, end - first, {waiting, later}, transport);
+    waiting = later;
+  }
+  midi_.clear();
+  inUse_.clear(std::memory_order_release);
+}
+
+void Unit::runSlice(std::span<const float* const> inputs, std::span<float* const> outputs, unsigned first,
+                    unsigned frames, std::span<UnitMidi> midi, const UnitTransport& transport) {
+  const auto given = [](auto channels, size_t c) { return c < channels.size() && channels[c]; };
+  for (size_t c = 0; c < inputs_.size(); ++c) inputs_[c] = given(inputs, c) ? inputs[c] + first : silence_.data();
+  for (size_t c = 0; c < outputs_.size(); ++c)
+    outputs_[c] = given(outputs, c) ? outputs[c] + first : &unheard_[c * kLongestBlock];
+  for (UnitMidi& message : midi) message.frame = std::min(message.frame - first, frames - 1);
+
+  Block block{inputs_, outputs_, frames, midi, transport};
+  if (transport.playing) block.transport.beat += first / facts_.rate * transport.tempo / 60;
+  run(block);
+
+  for (size_t c = 0; c < outputs_.size(); ++c)
+    if (given(outputs, c))
+      for (float& sample : std::span(outputs_[c], frames)) sample = std::isfinite(sample) ? sample : 0;
+}
+
+}  // namespace platform
