@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "model/runtime/base/logger.h"
+#include "model/runtime/base/heap_held.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/base/trace_log.h"
 #include "model/runtime/events/subscribe.h"
@@ -245,7 +246,9 @@ void Domain::service() {
     serve(domain);
     domain->idle();
   }
-  if (domainId_ == kDispatcherDomain) MemoryManager::serviceRetired();
+  if (domainId_ != kDispatcherDomain) return;
+  Discard::deleteAll();
+  MemoryManager::serviceRetired();
 }
 
 // Events for the domain itself ----------------------------------------------------------------------------------------
