@@ -163,9 +163,6 @@ void KCAppCtlr::menuChosen(int command) {
   if (!session_) return;
   KCRackCtlr& rack = session_->rackCtlr();
   KCTransportCtlr& transport = session_->transportCtlr();
-  const auto inStack = [&](void (KCGroupCtlr::*action)()) {
-    if (KCGroupCtlr* stack = rack.currGroupCtlr()) (stack->*action)();
-  };
   switch (command) {
     case kSaveProject:
       return saveProject();
@@ -173,42 +170,16 @@ void KCAppCtlr::menuChosen(int command) {
       return saveProjectAs();
     case kCloseProject:
       return closeProject();
-    case kUndo:
-      return rack.undo();
-    case kRedo:
-      return rack.redo();
-    case kUndoHistory:
-      return rack.showUndoHistoryWindow();
     case kNewStack:
       return session_->createNewGroup(kStandardStack);
     case kNewAuxStack:
       return session_->createNewGroup(kAuxStack);
-    case kEditStack:
-      return inStack(&KCGroupCtlr::editGroupDetail);
     case kDuplicateStack:
       return rack.duplicateGroup();
     case kDeleteStack:
       return rack.confirmDeleteGroup();
-    case kExportStackFile:
-      return inStack(&KCGroupCtlr::exportGroup);
-    case kImportLibraryStack:
-      return rack.importStack();
     case kImportProjectStacks:
       return session_->importGroup();
-    case kImportModuleFile:
-      return inStack(&KCGroupCtlr::importModule);
-    case kAddModulation:
-      return rack.performAddModulation();
-    case kSwitchStackTab:
-      return inStack(&KCGroupCtlr::tabNavigation);
-    case kScrollStackToTop:
-      return inStack(&KCGroupCtlr::scrollStackToTop);
-    case kNextPreset:
-      return inStack(&KCGroupCtlr::nextPreset);
-    case kPrevPreset:
-      return inStack(&KCGroupCtlr::prevPreset);
-    case kEditPreset:
-      return inStack(&KCGroupCtlr::editCurrPreset);
     case kEnableAllTracks:
       return session_->tracksCtlr().enableAllTracks();
     case kDisableAllTracks:
@@ -225,6 +196,8 @@ void KCAppCtlr::menuChosen(int command) {
       return transport.editSyncSetup();
     case kAutomation:
       return transport.showRtaReport();
+    default:
+      return rack.menuChosen(command);
   }
 }
 

@@ -11,7 +11,6 @@
 #include "oc_ctl/rack/kc_add_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_import_ctlr.h"
-#include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/tracks/kc_tracks_ctlr.h"
 #include "oc_ctl/transport/kc_locate_controller.h"
@@ -46,9 +45,7 @@ void KCSessionCtlr::init() {
   mainCtlr()->setupController(*this, modelEid().scope);
   window_ = ui::Window::open(kWindowSize, name_);
   window_->setMinSize(kLeastSize);
-  window_->didResignKey = [player = &keyboardFocus_] {
-    if (const auto editor = player->lock()) editor->keysWereLost();
-  };
+  window_->didResignKey = [this] { rackCtlr_->keysWereLost(); };
   window_->setBackgroundColor(paletteColor("k4NavBg"));
   const auto rect = mainCtlr()->settings().numbers(kWindowRect);
   if (rect.size() == 4 && rect[2] > 0) {
@@ -104,9 +101,7 @@ void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
     case kGroupAdded:
       return groupAdded(*event);
     case kStackUiState:
-      if (KCGroupCtlr* group = rackCtlr_->groupCtlrForGroup(edited->getItemEid().id); group && edited->getArgs())
-        group->updateUiStateFromProps(edited->getArgs()->get(0));
-      return;
+      return rackCtlr_->stackUiStateCame(*edited);
     case kSessionUiState:  // all has been told
       getProperty(kSessionChanged);
       return getProperty(kSessionCurrGroup);
@@ -118,17 +113,9 @@ void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
 }
 
 void KCSessionCtlr::groupAdded(const quarlo_base::Event& event) {
-  const auto& added = static_cast<const ModelEditedMessage&>(event);
-  enum { Index, Type, Output, Input };
-  const auto* details = added.getArgs();
-  if (!details || rackCtlr_->groupCtlrForGroup(added.getItemEid().id)) return;
-  const auto moduleAt = [details](size_t place) {
-    const auto* module = details->get<quarlo_base::EntityRef>(place);
-    return module ? module->getEntityId() : entityId();
-  };
-  KCGroupCtlr& group = rackCtlr_->createGroupCtlrForGroup(added.getItemEid(), textOf(added.getItemName()),
-                                                          intOf(details->get(Index), -1), intOf(details->get(Type)),
-                                                          moduleAt(Input), moduleAt(Output));
+  KCGroupCtlr* added = rackCtlr_->groupAdded(static_cast<const ModelEditedMessage&>(event));
+  if (!added) return;
+  KCGroupCtlr& group = *added;
   const int index = rackCtlr_->indexOf(group.groupId());
   mixerCtlr_->createMixerChannelForGroup(group, index);
   tracksCtlr_->createTrackForGroup(group, index);
@@ -216,15 +203,8 @@ void KCSessionCtlr::runImportStacksCtlr(std::vector<std::string> groupNames, con
                                                    mainCtlr()->dispatcherEid(), modelEid(), 0));
 }
 
-KCPresetDetailCtlr* KCSessionCtlr::presetDetailCtlr() {
-  if (!presetDetailCtlr_) presetDetailCtlr_ = std::make_unique<KCPresetDetailCtlr>();
-  return presetDetailCtlr_.get();
-}
-
-KCGroupDetailCtlr* KCSessionCtlr::groupDetailCtlr() {
-  if (!groupDetailCtlr_) groupDetailCtlr_ = std::make_unique<KCGroupDetailCtlr>();
-  return groupDetailCtlr_.get();
-}
+KCPresetDetailCtlr* KCSessionCtlr::presetDetailCtlr() { return rackCtlr_->presetDetailCtlr(); }
+KCGroupDetailCtlr* KCSessionCtlr::groupDetailCtlr() { return rackCtlr_->groupDetailCtlr(); }
 
 // Edits ---------------------------------------------------------------------------------------------------------------
 
@@ -252,31 +232,17 @@ void KCSessionCtlr::setName(std::string name) {
 
 // The user ------------------------------------------------------------------------------------------------------------
 
-// What no control takes: the space bar, the notes of whoever plays on the keys, and the keys that choose presets.
+// What no control takes: the space bar, and the keys that play.
 void KCSessionCtlr::keyDown(const ui::Event& event) {
-  if (event.keys.empty() || event.mods & (ui::Control | ui::Option | ui::Command)) return KCController::keyDown(event);
-  if (event.keys == U" ") {
-    if (!event.repeat && !mainCtlr()->settings().flag("DisableSpacebar").value_or(false))
-      transportCtlr_->toggleTransport();
-    return;
+  if (event.keys != U" " || event.mods & (ui::Control | ui::Option | ui::Command)) {
+    if (!rackCtlr_->playKey(event, true)) KCController::keyDown(event);
+  } else if (!event.repeat && !mainCtlr()->settings().flag("DisableSpacebar").value_or(false)) {
+    transportCtlr_->toggleTransport();
   }
-  if (const auto player = keyboardFocus_.lock()) return player->handleKeyEvent(event, true);
-  const char32_t key = event.keys.front();
-  if (event.repeat || key <= ' ' || key > '~') return KCController::keyDown(event);
-  sendEvent(quarlo_event::kKeyPressed, nullptr, Integer::newInteger(mm(), int(key)), mainCtlr()->engineEid());
 }
 
 void KCSessionCtlr::keyUp(const ui::Event& event) {
-  if (const auto player = keyboardFocus_.lock())
-    player->handleKeyEvent(event, false);
-  else
-    KCController::keyUp(event);
-}
-
-void KCSessionCtlr::controllerWantsKeyboardFocus(KCController& who) {
-  if (const auto before = keyboardFocus_.lock(); before && before.get() != &who) before->setKeyboardFocus(false);
-  keyboardFocus_ = who.ref<KCController>();
-  who.setKeyboardFocus(true);
+  if (!rackCtlr_->playKey(event, false)) KCController::keyUp(event);
 }
 
 void KCSessionCtlr::runLocateDialog() {

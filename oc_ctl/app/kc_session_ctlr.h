@@ -45,10 +45,6 @@ class KCSessionCtlr : public KCController {
   KCPresetDetailCtlr* presetDetailCtlr() override;
   KCGroupDetailCtlr* groupDetailCtlr() override;
 
-  // The keyboard as a musical one: whoever asked last has it.
-  void controllerWantsKeyboardFocus(KCController&) override;
-  void controllerReleaseKeyboardFocus() override { keyboardFocus_.reset(); }
-
   // Edits
   void setDocEdited(bool edited) override;
   void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;  // the rack keeps them
@@ -82,10 +78,7 @@ class KCSessionCtlr : public KCController {
   ui::Ref<KCTransportCtlr> transportCtlr_;
   std::unique_ptr<KCLocateController> locateCtlr_;
   std::unique_ptr<KCAddGroupCtlr> addGroupCtlr_;
-  std::unique_ptr<KCGroupDetailCtlr> groupDetailCtlr_;
   std::unique_ptr<KCGroupImportCtlr> groupImportCtlr_;
-  std::unique_ptr<KCPresetDetailCtlr> presetDetailCtlr_;
-  std::weak_ptr<KCController> keyboardFocus_;
   int messageTicks_ = 0;  // for which it still stands
   bool edited_ = false;
   uint64_t numEdits_ = 0;

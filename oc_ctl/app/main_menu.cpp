@@ -21,6 +21,13 @@ ui::MenuEntry menuOf(std::string title, std::vector<ui::MenuEntry> items) {
   return entry;
 }
 
+std::string titled(const char* verb, const std::string& what) {
+  constexpr size_t kLongest = 60;  // the end of it names what was changed
+  size_t from = what.size() > kLongest ? what.size() - kLongest : 0;
+  while (from && from < what.size() && (what[from] & 0xC0) == 0x80) ++from;  // never inside a character
+  return verb + std::string(what.empty() ? "" : from ? " …" : " ") + what.substr(from);
+}
+
 }  // namespace
 
 std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
@@ -28,12 +35,6 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
   std::vector<ui::MenuEntry> recent;
   for (const std::string& path : state.recentProjects)
     recent.push_back(item(std::filesystem::path(path).stem(), kFirstRecentProject + int(recent.size())));
-  const auto titled = [](const char* verb, const std::string& what) {
-    constexpr size_t kLongest = 60;  // the end of it names what was changed
-    size_t from = what.size() > kLongest ? what.size() - kLongest : 0;
-    while (from && from < what.size() && (what[from] & 0xC0) == 0x80) ++from;  // never inside a character
-    return verb + std::string(what.empty() ? "" : from ? " …" : " ") + what.substr(from);
-  };
   std::vector<ui::MenuEntry> menus{
       menuOf("Project",
              {item("New", kNewProject, "Ctrl+N"), item("Open...", kOpenProject, "Ctrl+O"),
@@ -70,4 +71,19 @@ std::vector<ui::MenuEntry> mainMenu(const MenuState& state) {
     std::ranges::find(menus, "Edit", &ui::MenuEntry::title)
         ->sub.push_back(item("Controller Display", kControllerDisplay));
   return menus;
+}
+
+// The keys are the host's.
+std::vector<ui::MenuEntry> pluginMenu(const MenuState& state) {
+  constexpr int kLine = 0;
+  std::vector<ui::MenuEntry> all, menu;
+  for (const ui::MenuEntry& ofProgram : mainMenu(state))
+    all.insert(all.end(), ofProgram.sub.begin(), ofProgram.sub.end());
+  for (const int command :
+       std::initializer_list<int>{kUndo, kRedo, kUndoHistory, kLine, kEditStack, kImportLibraryStack, kExportStackFile,
+                                  kLine, kImportModuleFile, kAddModulation, kLine, kEditPreset, kAutomation, kLine,
+                                  kControllerSetup, kControllerDisplay})
+    if (const auto found = std::ranges::find(all, command, &ui::MenuEntry::tag); found != all.end())
+      menu.push_back(command == kLine ? item("--", kLine) : item(found->title, command, "", found->enabled));
+  return menu;
 }

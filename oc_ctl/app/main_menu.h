@@ -51,3 +51,4 @@ struct MenuState {
   bool offersControllerDisplay = false;
 };
 std::vector<ui::MenuEntry> mainMenu(const MenuState&);
+std::vector<ui::MenuEntry> pluginMenu(const MenuState&);  // the one menu of a plug-in: its part of the above

@@ -49,6 +49,8 @@ void KCMainCtlr::startTicking() {
   timer_ = std::make_unique<ui::Timer>(kTickSeconds, true, [this] { handleDomainEvents(); });
 }
 
+void KCMainCtlr::stopTicking() { timer_ = nullptr; }
+
 void KCMainCtlr::handleDomainEvents() {
   constexpr int kTicksPerBlink = 13;
   ui_.handleAllEvents();
@@ -76,7 +78,7 @@ void KCMainCtlr::handleEvent(Event* event) {
   }
   if (type > quarlo_event::kLogLine && type <= quarlo_event::kLogLine + unsigned(quarlo_base::kLogPanic)) {
     if (const auto* line = dynamic_cast<StandardMessage*>(event))
-      userMessages_.emplace_back(type - quarlo_event::kLogLine, textOf(line->getValue()));
+      addUserMessage(type - quarlo_event::kLogLine, textOf(line->getValue()));
   } else if (auto* change = dynamic_cast<quarlo_event::PropertyChangedMessage*>(event)) {
     propertyChanged(*change);
   } else {

@@ -28,7 +28,7 @@ class Timer;
 // The root of all controllers: it runs the passes of the user interface's domain, and hears what is said to the domain
 // itself. The program's and the plug-ins' main controllers derive from it.
 //
-// The calling thread is bound to the domain as long as controllers live.
+// Controllers run with their thread bound to the domain: in the program for good, in a plug-in by its ui::Tenant.
 class KCMainCtlr : public KCController {
  public:
   static constexpr double kTickSeconds = 1 / 30.0;
@@ -37,6 +37,7 @@ class KCMainCtlr : public KCController {
   ~KCMainCtlr() override;
   void init() override;
   void startTicking();
+  void stopTicking();
 
   // Gives a controller its address. Scope -1: the domain's own.
   void setupController(KCController&, int scope = -1);
@@ -45,6 +46,7 @@ class KCMainCtlr : public KCController {
   entityId dispatcherEid() const { return quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain); }
   virtual entityId engineEid() const { return quarlo_primitive::domainEntity(quarlo_base::kEngineDomain); }
   virtual bool isPlugin() const { return false; }
+  virtual bool isVst() const { return false; }
   virtual bool isReWirePanel() const { return false; }
   virtual bool isAudioUnit() const { return false; }      // its sequencers leave starting and stopping to the host
   virtual std::string projectPath() const { return {}; }  // empty: never saved
@@ -78,6 +80,9 @@ class KCMainCtlr : public KCController {
   }
   const ui::Ref<KVMenu>& externalMidiInputMenu();
   const ui::Ref<KVMenu>& externalMidiOutputMenu();
+  // A plug-in's devices, by their place in its engine's list. In the program they have no items.
+  const ui::Ref<KVMenu>& midiInputMenu() const { return midiInputMenu_; }
+  const ui::Ref<KVMenu>& midiOutputMenu() const { return midiOutputMenu_; }
   StackLibrary& stackLibrary();
   virtual float tempo() const { return 120; }                            // beats a minute
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
@@ -103,6 +108,7 @@ class KCMainCtlr : public KCController {
  protected:
   void askForPorts();  // once the engine is there
   virtual void protoTreesChanged() {}
+  void addUserMessage(unsigned level, std::string text) { userMessages_.emplace_back(level, std::move(text)); }
 
  private:
   void showUserMessages();
@@ -115,6 +121,8 @@ class KCMainCtlr : public KCController {
   PortMenus portMenus_;
   quarlo_base::Ref<quarlo_base::ArrayList> protoTreeList_;
   const ui::Ref<KVMenu> oscPortsMenu_ = std::make_shared<KVMenu>(0, ui::Size{50, 16});
+  const ui::Ref<KVMenu> midiInputMenu_ = std::make_shared<KVMenu>(0, ui::Size{150, 16});
+  const ui::Ref<KVMenu> midiOutputMenu_ = std::make_shared<KVMenu>(0, ui::Size{150, 16});
   int blinkCounter_ = 0, blinkPhase_ = 0;
   std::vector<std::pair<unsigned, std::string>> userMessages_;  // level, text
   std::unique_ptr<ui::Timer> timer_;

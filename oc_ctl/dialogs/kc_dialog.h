@@ -16,6 +16,7 @@ class KCDialog {
   void setTitle(std::string title) { panel_->setTitle(std::move(title)); }
   virtual void show() { panel_->panel()->show(); }  // beside the other windows
   void hide() { panel_->panel()->hide(); }
+  bool visible() const { return panel_->panel()->visible(); }
   // A window that stays open beside the project's: the space bar works there, too.
   void passKeysTo(const ui::Ref<ui::Responder>& owner) { panel_->panel()->setNextResponder(owner); }
 

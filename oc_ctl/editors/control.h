@@ -1,6 +1,8 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <span>
+#include <utility>
 
 #include "model/runtime/primitive/port_ref.h"
 #include "views/vector_icons.h"
@@ -189,4 +191,13 @@ constexpr Control portMenu(const char* outlet, Target target, quarlo_primitive::
   Control made{Control::PortMenu, outlet, target};
   made.ports = {type, mode, withBuses};
   return made;
+}
+
+// A table with more rows.
+template <size_t N, size_t M>
+constexpr std::array<Control, N + M> withControls(const Control (&rows)[N], const Control (&more)[M]) {
+  return [&]<size_t... I>(std::index_sequence<I...>) {
+    return std::array{(I < N ? rows[I % N] : more[(I - N) % M])...};
+  }
+  (std::make_index_sequence<N + M>());
 }

@@ -22,7 +22,7 @@ void colorMuteAndSolo(KCBindingCtlr& panel, ui::Color stackColor) {
   constexpr ui::Color kOrange{1, 0.5f, 0};
   const bool grey = stackColor.saturation() == 0;
   panel.out<KVView>(kMute.outlet).setMainColor(grey ? stackColor : paletteColor("KaleiBrightBlueClr"));
-  panel.out<KVView>(kSolo.outlet).setMainColor(grey ? stackColor : kOrange);
+  if (panel.has(kSolo.outlet)) panel.out<KVView>(kSolo.outlet).setMainColor(grey ? stackColor : kOrange);
 }
 
 void dressRecordButtons(KCBindingCtlr& panel, ui::Color background) {

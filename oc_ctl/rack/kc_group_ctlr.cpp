@@ -260,9 +260,16 @@ void KCGroupCtlr::editGroupStack() {
 }
 
 void KCGroupCtlr::editGroupDetail() {
+  if (StackEdit stack = stackSettings(); groupDetailCtlr()->editGroupDetail(stack)) updateStackSettings(stack);
+}
+
+StackEdit KCGroupCtlr::stackSettings() const {
   StackEdit stack{groupName(), groupColor_, resetOnPresetChange_, autoAssign_};
   stack.presets.type = std::max(stack.presets.type, 1);  // a stack that never had one
-  if (!groupDetailCtlr()->editGroupDetail(stack)) return;
+  return stack;
+}
+
+void KCGroupCtlr::updateStackSettings(const StackEdit& stack) {
   updateGroupName(stack.name, stack.color);
   updateNumber(resetOnPresetChange_, stack.resetOnPresetChange, kGroupResetOnPresetChange);
   updateNumber(autoAssign_.on, stack.presets.on, kGroupPresetAutoAssign);

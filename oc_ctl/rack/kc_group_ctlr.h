@@ -61,6 +61,8 @@ class KCGroupCtlr : public KCBindingCtlr {
   void editGroupDetail();
   void editGroupStack();  // shows it in the rack
   void updateGroupName(const std::string& name, ui::Color);
+  StackEdit stackSettings() const;
+  void updateStackSettings(const StackEdit&);
   void exportGroup();  // to the library
   void exportGroupWithName(const std::string& name, const std::string& category, const std::string& description);
 

@@ -14,7 +14,8 @@ enum DetailTag { AssignType = -200, AssignNumber = -201, AssignChannel = -202, A
 enum AssignTo { Notes = 1, ProgramChanges = 2 };
 }  // namespace
 
-KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDetailPanel") {
+KCPresetSettingsDialog::KCPresetSettingsDialog(const std::string& fileName, const std::string& panelOutlet)
+    : KCDialog(fileName, panelOutlet) {
   const auto reset = out<KVMultiButton>("_resetOnPresetChangeMBtn");
   reset->addItem("No");
   reset->addItem("Yes");
@@ -22,16 +23,10 @@ KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDet
   const auto types = std::make_shared<KVMenu>(0, ui::Size{90, 16});
   types->addItemWithTitle("Note", Notes);
   types->addItemWithTitle("ProgChange", ProgramChanges);
-  const auto menu = [&](const char* outlet, int tag, const ui::Ref<KVMenu>& items) {
-    const auto button = out<KVMenuButton>(outlet);
-    button->setTag(tag);
-    button->setDelegate(this);
-    button->setKVMenu(items);
-  };
   auto& manager = KVViewManager::instance();
-  menu("_autoAssnMenu", AutoAssign, manager.getMenu("onOff"));
-  menu("_midiAssnTypeMenu", AssignType, types);
-  menu("_midiAssnChannelMenu", AssignChannel, manager.getMenu("1to16M"));
+  setupMenu("_autoAssnMenu", AutoAssign, manager.getMenu("onOff"));
+  setupMenu("_midiAssnTypeMenu", AssignType, types);
+  setupMenu("_midiAssnChannelMenu", AssignChannel, manager.getMenu("1to16M"));
   const auto number = out<KVNumberBox>("_midiAssnNumBox");
   number->setTag(AssignNumber);
   number->setMode(KVView::Whole);
@@ -39,45 +34,58 @@ KCGroupDetailCtlr::KCGroupDetailCtlr() : KCDialog("GroupDetailProto", "_groupDet
   number->setMaxValue(127);
 }
 
-bool KCGroupDetailCtlr::editGroupDetail(StackEdit& stack) {
-  const auto name = out<TextField>("_nameField");
-  const auto color = out<ui::ColorWell>("_colorWell");
-  const auto reset = out<KVMultiButton>("_resetOnPresetChangeMBtn");
-  const auto on = out<KVMenuButton>("_autoAssnMenu"), type = out<KVMenuButton>("_midiAssnTypeMenu"),
-             channel = out<KVMenuButton>("_midiAssnChannelMenu");
-  const auto number = out<KVNumberBox>("_midiAssnNumBox");
-  name->setText(stack.name);
-  name->selectAll();
-  color->setColor(stack.color);
-  reset->setIntValue(stack.resetOnPresetChange);
-  on->selectItemWithTag(stack.presets.on ? 1 : 0);
-  type->selectItemWithTag(stack.presets.type);
-  number->setIntValue(stack.presets.number);
-  channel->selectItemWithTag(stack.presets.channel + 1);
-  updateAutoAssignMode(stack.presets.on);
-  updateNumberBoxMode(stack.presets.type);
-
-  const bool ok = runPanel() == Ok;
-  ui::closeColorPanel();
-  if (!ok) return false;
-  stack = {name->text(),
-           color->color(),
-           reset->intValue(),
-           {on->selectedItemTag(), type->selectedItemTag(), number->intValue(), channel->selectedItemTag() - 1}};
-  return true;
+void KCPresetSettingsDialog::setupMenu(const char* outlet, int tag, const ui::Ref<KVMenu>& items) {
+  const auto button = out<KVMenuButton>(outlet);
+  button->setTag(tag);
+  button->setDelegate(this);
+  button->setKVMenu(items);
 }
 
-void KCGroupDetailCtlr::viewChangedIntValue(int tag, int value) {
+void KCPresetSettingsDialog::showPresetSettings(const StackEdit& stack) {
+  out<KVMultiButton>("_resetOnPresetChangeMBtn")->setIntValue(stack.resetOnPresetChange);
+  out<KVMenuButton>("_autoAssnMenu")->selectItemWithTag(stack.presets.on ? 1 : 0);
+  out<KVMenuButton>("_midiAssnTypeMenu")->selectItemWithTag(stack.presets.type);
+  out<KVNumberBox>("_midiAssnNumBox")->setIntValue(stack.presets.number);
+  out<KVMenuButton>("_midiAssnChannelMenu")->selectItemWithTag(stack.presets.channel + 1);
+  updateAutoAssignMode(stack.presets.on);
+  updateNumberBoxMode(stack.presets.type);
+}
+
+void KCPresetSettingsDialog::readPresetSettings(StackEdit& stack) {
+  const auto chosen = [this](const char* outlet) { return out<KVMenuButton>(outlet)->selectedItemTag(); };
+  stack.resetOnPresetChange = out<KVMultiButton>("_resetOnPresetChangeMBtn")->intValue();
+  stack.presets = {chosen("_autoAssnMenu"), chosen("_midiAssnTypeMenu"),
+                   out<KVNumberBox>("_midiAssnNumBox")->intValue(), chosen("_midiAssnChannelMenu") - 1};
+}
+
+void KCPresetSettingsDialog::viewChangedIntValue(int tag, int value) {
   if (tag == AutoAssign) updateAutoAssignMode(value);
   if (tag == AssignType) updateNumberBoxMode(value);
 }
 
-void KCGroupDetailCtlr::updateAutoAssignMode(bool on) {
+void KCPresetSettingsDialog::updateAutoAssignMode(bool on) {
   for (const char* outlet : {"_midiAssnTypeMenu", "_midiAssnNumBox", "_midiAssnChannelMenu", "_assignTypeLbl",
                              "_assignNumberLbl", "_assignChannelLbl"})
     out<ui::View>(outlet)->setHidden(!on);
 }
 
-void KCGroupDetailCtlr::updateNumberBoxMode(int type) {
+void KCPresetSettingsDialog::updateNumberBoxMode(int type) {
   out<KVNumberBox>("_midiAssnNumBox")->setDisplayMode(type == Notes ? KVNumberBox::NoteName : KVNumberBox::Number);
+}
+
+bool KCGroupDetailCtlr::editGroupDetail(StackEdit& stack) {
+  const auto name = out<TextField>("_nameField");
+  const auto color = out<ui::ColorWell>("_colorWell");
+  name->setText(stack.name);
+  name->selectAll();
+  color->setColor(stack.color);
+  showPresetSettings(stack);
+
+  const bool ok = runPanel() == Ok;
+  ui::closeColorPanel();
+  if (!ok) return false;
+  stack.name = name->text();
+  stack.color = color->color();
+  readPresetSettings(stack);
+  return true;
 }

@@ -5,6 +5,8 @@
 #include "platform/ui/color.h"
 #include "views/view_delegate.h"
 
+class KVMenu;
+
 // What the musician may change of a stack.
 struct StackEdit {
   std::string name;
@@ -16,14 +18,23 @@ struct StackEdit {
   } presets;
 };
 
-// Name, colour and preset behaviour of a stack.
-class KCGroupDetailCtlr : public KCDialog, private ViewDelegate {
- public:
-  KCGroupDetailCtlr();
-  bool editGroupDetail(StackEdit&);  // false: cancelled, and nothing changed
+// A dialog with the controls for the preset behaviour of a stack.
+class KCPresetSettingsDialog : public KCDialog, protected ViewDelegate {
+ protected:
+  KCPresetSettingsDialog(const std::string& fileName, const std::string& panelOutlet);
+  void showPresetSettings(const StackEdit&);
+  void readPresetSettings(StackEdit&);
+  void setupMenu(const char* outlet, int tag, const ui::Ref<KVMenu>& items);
+  void viewChangedIntValue(int tag, int value) override;
 
  private:
-  void viewChangedIntValue(int tag, int value) override;
   void updateAutoAssignMode(bool on);
   void updateNumberBoxMode(int type);
+};
+
+// Name, colour and preset behaviour of a stack.
+class KCGroupDetailCtlr : public KCPresetSettingsDialog {
+ public:
+  KCGroupDetailCtlr() : KCPresetSettingsDialog("GroupDetailProto", "_groupDetailPanel") {}
+  bool editGroupDetail(StackEdit&);  // false: cancelled, and nothing changed
 };

@@ -202,6 +202,7 @@ void KCGroupPresetCtlr::scrollWheelTag(const ui::Event& event, int) {
 void KCGroupPresetCtlr::layoutMixStrip() {
   constexpr double kLeastHeightForDetail = 640, kGap = 6;
   if (group_.groupType() == kClockStack || !group_.groupOutEid()) return;
+  if (mainCtlr()->isPlugin()) return;  // the host has the mixer
   const ui::Rect panel = boxView()->bounds();
   const bool detailed = panel.h >= kLeastHeightForDetail;
   if (!mixStrip_ || detailed != bool(dynamic_cast<KCGroupDetailMixCtlr*>(mixStrip_.get()))) {

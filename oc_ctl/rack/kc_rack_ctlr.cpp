@@ -16,6 +16,7 @@
 #include "model/runtime/events/remote_events.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
+#include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/browser/kc_browser_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
@@ -24,6 +25,7 @@
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_import_stack_ctlr.h"
+#include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/rack/kc_stack_modesty_ctlr.h"
 #include "oc_ctl/rack/kc_undo_history_ctlr.h"
@@ -49,9 +51,9 @@ constexpr const char* kLibraryNames[] = {"Standard", "Advanced"};
 constexpr const char* kLibrarySetting = "DefaultModuleLibrary";
 }  // namespace
 
-KCRackCtlr::KCRackCtlr(entityId session, KCController* parent)
-    : KCController(parent), file_(ui::InterfaceFile::load(resourcePath("views/RackProto.view"))) {
-  setModelEid(session);
+KCRackCtlr::KCRackCtlr(entityId owner, KCController* parent, const std::string& nibFile)
+    : KCController(parent), file_(ui::InterfaceFile::load(resourcePath("views/" + nibFile + ".view"))) {
+  setModelEid(owner);
 }
 
 KCRackCtlr::~KCRackCtlr() = default;
@@ -109,6 +111,23 @@ KCGroupCtlr& KCRackCtlr::createGroupCtlrForGroup(entityId group, const std::stri
   return *made;
 }
 
+KCGroupCtlr* KCRackCtlr::groupAdded(const ModelEditedMessage& added) {
+  enum { Index, Type, Output, Input };
+  const auto* details = added.getArgs();
+  if (!details || groupCtlrForGroup(added.getItemEid().id)) return nullptr;
+  const auto moduleAt = [details](size_t place) {
+    const auto* module = details->get<quarlo_base::EntityRef>(place);
+    return module ? module->getEntityId() : entityId();
+  };
+  return &createGroupCtlrForGroup(added.getItemEid(), textOf(added.getItemName()), intOf(details->get(Index), -1),
+                                  intOf(details->get(Type)), moduleAt(Input), moduleAt(Output));
+}
+
+void KCRackCtlr::stackUiStateCame(const ModelEditedMessage& state) {
+  if (KCGroupCtlr* group = groupCtlrForGroup(state.getItemEid().id); group && state.getArgs())
+    group->updateUiStateFromProps(state.getArgs()->get(0));
+}
+
 // Hues that lie far from their neighbours; of these the one that the fewest stacks have.
 ui::Color KCRackCtlr::unusedGroupColor() const {
   static constexpr float kHues[] = {0.58f, 0.09f, 0.36f, 0.78f, 0.0f, 0.48f, 0.15f, 0.9f};
@@ -150,7 +169,7 @@ void KCRackCtlr::groupMoved(int from, int to) {
 
 // The engine reports the values of that stack only, and knows it by its place.
 void KCRackCtlr::tellShownGroup() {
-  if (current_) setIntProperty(kSessionCurrGroup, indexOf(current_->groupId()));
+  if (current_ && sessionEid()) setIntProperty(kSessionCurrGroup, indexOf(current_->groupId()));
 }
 
 void KCRackCtlr::showGroupAt(int index) {
@@ -217,7 +236,7 @@ void KCRackCtlr::importStackWithPath(const std::string& path) {
   setDocEdited(true);
   showStackModestyView(std::filesystem::path(path).stem());
   sendCommand(ModelEditCommand::newImportStackFromLibraryCmd(mm(), String::newFromCString(mm(), path), eid(),
-                                                             mainCtlr()->dispatcherEid(), sessionEid(), 0));
+                                                             mainCtlr()->dispatcherEid(), modelEid(), 0));
 }
 
 void KCRackCtlr::showStackModestyView(const std::string& stackName) {
@@ -334,6 +353,57 @@ void KCRackCtlr::handleMidiMetering(const ParamValueArray& events, int mode) {
     if (KCGroupCtlr* group = groupCtlrForGroup(events.get(i).asInt()))
       group->meterMidiForMode(mode, {events.get(i + 1).asInt(), events.get(i + 2).asInt(), events.get(i + 3).asFloat(),
                                      events.get(i + 4).asInt() - 1});
+}
+
+// Dialogs, menu and keys ----------------------------------------------------------------------------------------------
+
+KCPresetDetailCtlr* KCRackCtlr::presetDetailCtlr() {
+  if (!presetDetailCtlr_) presetDetailCtlr_ = std::make_unique<KCPresetDetailCtlr>();
+  return presetDetailCtlr_.get();
+}
+
+KCGroupDetailCtlr* KCRackCtlr::groupDetailCtlr() {
+  if (!groupDetailCtlr_) groupDetailCtlr_ = std::make_unique<KCGroupDetailCtlr>();
+  return groupDetailCtlr_.get();
+}
+
+void KCRackCtlr::menuChosen(int command) {
+  static const std::map<int, void (KCRackCtlr::*)()> kOfRack{{kUndo, &KCRackCtlr::undo},
+                                                             {kRedo, &KCRackCtlr::redo},
+                                                             {kUndoHistory, &KCRackCtlr::showUndoHistoryWindow},
+                                                             {kImportLibraryStack, &KCRackCtlr::importStack},
+                                                             {kAddModulation, &KCRackCtlr::performAddModulation}};
+  static const std::map<int, void (KCGroupCtlr::*)()> kOfStack{{kEditStack, &KCGroupCtlr::editGroupDetail},
+                                                               {kExportStackFile, &KCGroupCtlr::exportGroup},
+                                                               {kImportModuleFile, &KCGroupCtlr::importModule},
+                                                               {kSwitchStackTab, &KCGroupCtlr::tabNavigation},
+                                                               {kScrollStackToTop, &KCGroupCtlr::scrollStackToTop},
+                                                               {kNextPreset, &KCGroupCtlr::nextPreset},
+                                                               {kPrevPreset, &KCGroupCtlr::prevPreset},
+                                                               {kEditPreset, &KCGroupCtlr::editCurrPreset}};
+  if (const auto found = kOfRack.find(command); found != kOfRack.end()) return (this->*found->second)();
+  if (const auto found = kOfStack.find(command); found != kOfStack.end() && current_) ((*current_).*found->second)();
+}
+
+void KCRackCtlr::controllerWantsKeyboardFocus(KCController& who) {
+  if (const auto before = keyboardFocus_.lock(); before && before.get() != &who) before->setKeyboardFocus(false);
+  keyboardFocus_ = who.ref<KCController>();
+  who.setKeyboardFocus(true);
+}
+
+bool KCRackCtlr::playKey(const ui::Event& event, bool isDown) {
+  if (isDown && (event.keys.empty() || event.mods & (ui::Control | ui::Option | ui::Command))) return false;
+  if (const auto player = keyboardFocus_.lock()) {
+    player->handleKeyEvent(event, isDown);
+    return true;
+  }
+  if (!isDown || event.repeat || event.keys.front() <= ' ' || event.keys.front() > '~') return false;
+  sendEvent(kKeyPressed, nullptr, Integer::newInteger(mm(), int(event.keys.front())), mainCtlr()->engineEid());
+  return true;
+}
+
+void KCRackCtlr::keysWereLost() {
+  if (const auto player = keyboardFocus_.lock()) player->keysWereLost();
 }
 
 // The library ---------------------------------------------------------------------------------------------------------

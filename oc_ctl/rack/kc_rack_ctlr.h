@@ -17,6 +17,7 @@ class KCStackModestyCtlr;
 class KCUndoHistoryCtlr;
 namespace quarlo_event {
 class ModelEditCommand;
+class ModelEditedMessage;
 }
 namespace quarlo_model {
 class ParamMeta;
@@ -27,17 +28,20 @@ class ParamValueArray;
 // the list of the user's steps.
 class KCRackCtlr : public KCController {
  public:
-  KCRackCtlr(entityId session, KCController* parent);
+  // The stacks are those of a project, or the one of a plug-in's engine.
+  KCRackCtlr(entityId owner, KCController* parent, const std::string& nibFile = "RackProto");
   ~KCRackCtlr() override;
   void init() override;
 
   ui::Ref<ui::View> boxView() { return file_.out<ui::View>("_rackView"); }
-  entityId sessionEid() const { return modelEid(); }
+  entityId sessionEid() const { return parentSessionCtlr() ? modelEid() : entityId(); }
   KCSessionCtlr* parentSessionCtlr() const;  // null: the rack of a plug-in
 
   // Stacks
   KCGroupCtlr& createGroupCtlrForGroup(entityId group, const std::string& name, int index, int type,
                                        entityId groupIn = {}, entityId groupOut = {});
+  KCGroupCtlr* groupAdded(const quarlo_event::ModelEditedMessage&);  // null: it was known
+  void stackUiStateCame(const quarlo_event::ModelEditedMessage&);
   void groupDeleted(entityId group);
   void groupMoved(int from, int to);
   KCGroupCtlr* currGroupCtlr() const { return current_.get(); }
@@ -67,6 +71,16 @@ class KCRackCtlr : public KCController {
   bool usesAudioSamples() const;
   void settingsListUpdatedForModule(const std::string& folder);
   ui::Ref<KCModuleCtlr> getModuleCtlrForModId(int moduleId) const;  // of any stack; null: there is none
+
+  KCPresetDetailCtlr* presetDetailCtlr() override;
+  KCGroupDetailCtlr* groupDetailCtlr() override;
+  virtual void menuChosen(int command);  // a MenuCommand about the steps, or the stack that is shown
+
+  // The keyboard as a musical one: whoever asked last has it. Without such a one, keys choose presets.
+  void controllerWantsKeyboardFocus(KCController&) override;
+  void controllerReleaseKeyboardFocus() override { keyboardFocus_.reset(); }
+  bool playKey(const ui::Event&, bool isDown);  // false: it is no key for that
+  void keysWereLost() override;
 
   // The library's browser shares the right column with the presets.
   KCBrowserCtlr& browserCtlr();  // made when it is first asked for
@@ -101,6 +115,9 @@ class KCRackCtlr : public KCController {
   void handleAudioMetering(const quarlo_model::ParamValueArray&, int mode);
   void handleMidiMetering(const quarlo_model::ParamValueArray&, int mode);
 
+ protected:
+  ui::InterfaceFile file_;
+
  private:
   void setupModuleTree();
   void showDetail();
@@ -111,7 +128,6 @@ class KCRackCtlr : public KCController {
   void insertModulation(KCModuleCtlr& target, const quarlo_model::ParamMeta&, int oneBasedIndex);
   void send(const UndoList::Commands&);
 
-  ui::InterfaceFile file_;
   std::vector<ui::Ref<KCGroupCtlr>> groups_;
   ui::Ref<KCGroupCtlr> current_;
   int stackTabsStatus_ = 0;
@@ -123,4 +139,7 @@ class KCRackCtlr : public KCController {
   std::unique_ptr<KCImportStackCtlr> importStackCtlr_;
   ui::Ref<KCStackModestyCtlr> modestyCtlr_;
   std::unique_ptr<KCUndoHistoryCtlr> undoHistoryCtlr_;
+  std::unique_ptr<KCGroupDetailCtlr> groupDetailCtlr_;
+  std::unique_ptr<KCPresetDetailCtlr> presetDetailCtlr_;
+  std::weak_ptr<KCController> keyboardFocus_;
 };

@@ -7,6 +7,7 @@
 #include "oc_ctl/routing/kc_group_out_routing_ctlr.h"
 #include "oc_ctl/routing/kc_placeholder_routing_ctlr.h"
 #include "oc_ctl/routing/kc_routing_ctlr.h"
+#include "oc_ctl/routing/plugin_routing_ctlrs.h"
 
 namespace {
 
@@ -26,8 +27,9 @@ constexpr RoutingClass panel() {
           }};
 }
 
-constexpr RoutingClass kPanels[] = {panel<KCGroupInRoutingCtlr>(), panel<KCGroupOutRoutingCtlr>(),
-                                    panel<KCMidiOutRoutingCtlr>(), panel<KCPlaceholderRoutingCtlr>()};
+constexpr RoutingClass kPanels[] = {panel<KCGroupInRoutingCtlr>(),       panel<KCGroupOutRoutingCtlr>(),
+                                    panel<KCMidiOutRoutingCtlr>(),       panel<KCPlaceholderRoutingCtlr>(),
+                                    panel<KCGroupInPluginRoutingCtlr>(), panel<KCGroupOutPluginRoutingCtlr>()};
 
 }  // namespace
 

@@ -2,7 +2,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/rack/document/group.h"
-#include "model/rack/stack_io/group_out.h"
+#include "model/rack/stack_io/kau_group_out.h"
 #include "model/runtime/base/array_list.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/mixer/mix_controls.h"
@@ -15,6 +15,7 @@
 #include "views/view_images.h"
 
 using quarlo_module::GroupOut;
+using quarlo_module::KAuGroupOut;
 
 using namespace quarlo_model;
 
@@ -25,7 +26,6 @@ enum Tag { DetailMenu = -1, ClipWell = -110 };
 constexpr Control kOutControls[] = {
     label("_groupTitleLbl", "", Just::Left),
     mix::kMute.noBorder().body(),
-    mix::kSolo.noBorder().body(),
     mix::kAudioRec.body(),
     mix::kMidiRec.body(),
     label("_recLbl", "Rec"),
@@ -33,59 +33,70 @@ constexpr Control kOutControls[] = {
     mix::volume(0, mix::kFaderTop),
     label("_panLbl", "Pan"),
     slider("_panSlider", GroupOut::kPan, -1, 1),
-    label("_auxLbl", "Aux"),
-    label("_aux1Lbl", "1", Just::Centre),
-    label("_aux2Lbl", "2", Just::Centre),
-    label("_aux3Lbl", "3", Just::Centre),
-    label("_aux4Lbl", "4", Just::Centre),
-    label("_aux5Lbl", "5", Just::Centre),
-    label("_aux6Lbl", "6", Just::Centre),
-    label("_aux7Lbl", "7", Just::Centre),
-    label("_aux8Lbl", "8", Just::Centre),
-    knob("_aux1Knob", param(GroupOut::kAuxLevel, 0), 0, 1),
-    knob("_aux2Knob", param(GroupOut::kAuxLevel, 1), 0, 1),
-    knob("_aux3Knob", param(GroupOut::kAuxLevel, 2), 0, 1),
-    knob("_aux4Knob", param(GroupOut::kAuxLevel, 3), 0, 1),
-    knob("_aux5Knob", param(GroupOut::kAuxLevel, 4), 0, 1),
-    knob("_aux6Knob", param(GroupOut::kAuxLevel, 5), 0, 1),
-    knob("_aux7Knob", param(GroupOut::kAuxLevel, 6), 0, 1),
-    knob("_aux8Knob", param(GroupOut::kAuxLevel, 7), 0, 1),
-    label("_trackDelayLbl", "Delay"),
-    real("_trackDelayNumBox", GroupOut::kTrackDelay, -500, 500)
-        .precision(1)
-        .body()
-        .tip("Milliseconds by which the stack sounds later"),
-    menu("_trackDelayTypeMenu", GroupOut::kTrackDelayType, nullptr).body(),
-    label("_midiOutLbl", "MIDI Out"),
-    portMenu("_midiOutMenu", GroupOut::kMidiOut, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort).body(),
-    toggle("_midiOutMuteBtn", GroupOut::kMidiMute, "Mute").body(),
     label("_audioOutLbl", "Audio Out"),
-    portMenu("_audioOutMenu", GroupOut::kAudioOut, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort).body(),
-    toggle("_audioOutMuteBtn", GroupOut::kAudioMute, "Mute").body(),
 };
+
+constexpr auto kOutPluginControls =
+    withControls(kOutControls, {
+                                   label("_midiOutLbl", "Alt MIDI Out"),
+                                   menu("_midiOutMenu", property(KAuGroupOut::kPropMidiOutputId), nullptr).body(),
+                               });
+
+constexpr auto kOutProjectControls = withControls(
+    kOutControls,
+    {
+        mix::kSolo.noBorder().body(),
+        label("_auxLbl", "Aux"),
+        label("_aux1Lbl", "1", Just::Centre),
+        label("_aux2Lbl", "2", Just::Centre),
+        label("_aux3Lbl", "3", Just::Centre),
+        label("_aux4Lbl", "4", Just::Centre),
+        label("_aux5Lbl", "5", Just::Centre),
+        label("_aux6Lbl", "6", Just::Centre),
+        label("_aux7Lbl", "7", Just::Centre),
+        label("_aux8Lbl", "8", Just::Centre),
+        knob("_aux1Knob", param(GroupOut::kAuxLevel, 0), 0, 1),
+        knob("_aux2Knob", param(GroupOut::kAuxLevel, 1), 0, 1),
+        knob("_aux3Knob", param(GroupOut::kAuxLevel, 2), 0, 1),
+        knob("_aux4Knob", param(GroupOut::kAuxLevel, 3), 0, 1),
+        knob("_aux5Knob", param(GroupOut::kAuxLevel, 4), 0, 1),
+        knob("_aux6Knob", param(GroupOut::kAuxLevel, 5), 0, 1),
+        knob("_aux7Knob", param(GroupOut::kAuxLevel, 6), 0, 1),
+        knob("_aux8Knob", param(GroupOut::kAuxLevel, 7), 0, 1),
+        label("_trackDelayLbl", "Delay"),
+        real("_trackDelayNumBox", GroupOut::kTrackDelay, -500, 500)
+            .precision(1)
+            .body()
+            .tip("Milliseconds by which the stack sounds later"),
+        menu("_trackDelayTypeMenu", GroupOut::kTrackDelayType, nullptr).body(),
+        label("_midiOutLbl", "MIDI Out"),
+        portMenu("_midiOutMenu", GroupOut::kMidiOut, quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort).body(),
+        toggle("_midiOutMuteBtn", GroupOut::kMidiMute, "Mute").body(),
+        portMenu("_audioOutMenu", GroupOut::kAudioOut, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort)
+            .body(),
+        toggle("_audioOutMuteBtn", GroupOut::kAudioMute, "Mute").body(),
+    });
 
 }  // namespace
 
 KCGroupOutCtlr::~KCGroupOutCtlr() = default;
 
-std::span<const Control> KCGroupOutCtlr::controls() const { return kOutControls; }
+std::span<const Control> KCGroupOutCtlr::controls() const {
+  if (mainCtlr()->isPlugin()) return kOutPluginControls;
+  return kOutProjectControls;
+}
 
 void KCGroupOutCtlr::createBindings() {
   ModuleEditor::createBindings();
   addBevel(bodyView()->frame().h - 2);
   for (const char* outlet : {"_muteBtn", "_soloBtn"}) {
+    if (!has(outlet)) continue;
     auto& button = out<KVButton>(outlet);
     button.setCorners(Corners::all(Corner::Rounded));
     button.setCornerRadius(8);
   }
   mix::dressRecordButtons(*this, bodyColor());
-
-  auto& delayType = out<KVMenuButton>("_trackDelayTypeMenu");
-  const auto types = std::make_shared<KVMenu>(0, ui::Size{40, 16});
-  types->addItemWithTitle("A", 0);
-  types->addItemWithTitle("M", 1);
-  delayType.setKVMenu(types);
-  delayType.setHidden(!mainCtlr()->settings().flag("EnableTrackDelayType").value_or(false));
+  mainCtlr()->isPlugin() ? setupAltMidiOut() : setupProjectMenus();
 
   auto& well = out<KVMidiClipWell>("_midiClipWell");
   well.setTag(ClipWell);
@@ -94,6 +105,20 @@ void KCGroupOutCtlr::createBindings() {
   well.setAllowsDragging(true);
   well.setWritable(false);
   well.setToolTip("What the stack played during this preset: drag it out as a MIDI file");
+
+  for (const unsigned id : {kGroupBypass, kGroupAudioRecEnable, kGroupMidiRecEnable, kGroupClipState})
+    subscribeToPropertyChange(id, groupEid());
+  getProperty(kGroupClipState, groupEid());
+}
+
+void KCGroupOutCtlr::setupProjectMenus() {
+  auto& delayType = out<KVMenuButton>("_trackDelayTypeMenu");
+  const auto types = std::make_shared<KVMenu>(0, ui::Size{40, 16});
+  types->addItemWithTitle("A", 0);
+  types->addItemWithTitle("M", 1);
+  delayType.setKVMenu(types);
+  delayType.setHidden(!mainCtlr()->settings().flag("EnableTrackDelayType").value_or(false));
+
   auto& detail = out<KVMenuButton>("_detailMenu");
   detail.setTag(DetailMenu);
   detail.setDelegate(this);
@@ -103,10 +128,14 @@ void KCGroupOutCtlr::createBindings() {
   detail.setBackgroundColor(bodyColor());
   detail.setMainColor(paletteColor("Gray6Clr"));
   detail.setDetail1Color(paletteColor("Gray6Clr"));
+}
 
-  for (const unsigned id : {kGroupBypass, kGroupAudioRecEnable, kGroupMidiRecEnable, kGroupClipState})
-    subscribeToPropertyChange(id, groupEid());
-  getProperty(kGroupClipState, groupEid());
+// A device that gets the stack's MIDI too, beside the host.
+void KCGroupOutCtlr::setupAltMidiOut() {
+  out<KVMenuButton>("_midiOutMenu").setKVMenu(mainCtlr()->midiOutputMenu());
+  for (const char* outlet : {"_midiOutLbl", "_midiOutMenu"}) out<KVView>(outlet).setHidden(mainCtlr()->isVst());
+  subscribeToPropertyChange(kPortMenusChanged, mainCtlr()->uiDomainEid());
+  getProperty(KAuGroupOut::kPropMidiOutputId);
 }
 
 void KCGroupOutCtlr::setGroupColor(ui::Color color) {
@@ -117,6 +146,8 @@ void KCGroupOutCtlr::setGroupColor(ui::Color color) {
 void KCGroupOutCtlr::propertyChanged(PropertyChangedMessage& change) {
   if (change.propertyId == kGroupClipState)
     out<KVMidiClipWell>("_midiClipWell").setState(intOf(change.value));
+  else if (change.propertyId == kPortMenusChanged && mainCtlr()->isPlugin())
+    getProperty(KAuGroupOut::kPropMidiOutputId);  // its item may be there only now
   else
     ModuleEditor::propertyChanged(change);
 }

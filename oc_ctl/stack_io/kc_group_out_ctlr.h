@@ -24,6 +24,8 @@ class KCGroupOutCtlr final : public ModuleEditor<KCGroupOutCtlr, KCStackIoCtlr> 
   std::vector<std::string> getDraggingPropertyListForView(KVView&) override;
 
  private:
+  void setupProjectMenus();
+  void setupAltMidiOut();
   void editAdvancedSettings();
 
   std::array<int, kNumAux> prePostValues_{};  // of the sends

@@ -2,19 +2,19 @@
 
 #include <utility>
 
+#include "platform/ui/tenant.h"
 #include "platform/ui/timer_queue.h"
 #include "platform/ui/window.h"
 
 namespace ui {
 namespace {
-std::function<void()> afterEachInput;
 uint64_t gestures = 0;
 int modalScopes = 0;
 }  // namespace
 
-void App::afterInput(std::function<void()> call) { afterEachInput = std::move(call); }
+void App::afterInput(std::function<void()> call) { Tenant::current()->afterInput = std::move(call); }
 void App::inputHandled() {
-  if (afterEachInput) afterEachInput();
+  if (const auto& call = Tenant::current()->afterInput) call();
 }
 uint64_t App::gesture() { return gestures; }
 void App::newGesture() { ++gestures; }

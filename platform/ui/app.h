@@ -3,21 +3,25 @@
 #include <functional>
 #include <string>
 
+#include "platform/ui/geometry.h"
+
 namespace ui {
 
 // The event loop. Everything in ui runs on the thread that started it.
 struct App {
-  static void start(int& argc, char** argv);  // once, first thing in main
-  static void startInHost();                  // from a plug-in; may be called again for each of its windows
+  static void start(int& argc, char** argv);  // once, first thing in main; a plug-in has Guest
   static bool running();
   static int run();  // until quit
   static void quit(int code = 0);
-  static void pump();                           // handles what waits; from the host's idle call
-  static void later(std::function<void()>);     // after the event that is being handled
+  static void pump();                           // handles what waits
+  static void later(std::function<void()>);     // after the event that is being handled, if the tenant is still there
   static void openUrl(const std::string& url);  // in the desktop's program for it; a path opens its folder or file
   static void beep();
+  static Size screenSize();
+  static double screenScale();  // pixels to a point
 
-  // Called after each press, move, release, key, wheel turn, drop and menu choice, in modal loops too.
+  // Called after each press, move, release, key, wheel turn, drop and menu choice, in modal loops too. Each
+  // tenant has its own.
   static void afterInput(std::function<void()>);
   static void inputHandled();
   // Grows with each press, key, wheel turn and drop: what one gesture changes is one step.

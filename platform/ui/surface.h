@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,11 @@ class Surface {
   virtual void runModal() = 0;                              // until endModal
   virtual void endModal() = 0;
   virtual Ref<Image> picture() = 0;
+
+  // Of a window inside one of another program
+  virtual std::optional<Size> hostSize() const { return {}; }  // none: that window can't be seen
+  virtual void passKeyToHost() {}                              // the one that is being handled
+  virtual void leaveHost() {}                                  // which may destroy its own then
 };
 
 }  // namespace ui

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/ui/app.h"
+#include "platform/ui/tenant.h"
 #include "platform/ui/timer_queue.h"
 
 namespace ui {
@@ -61,7 +62,7 @@ Timer::Timer(double seconds, bool repeats, std::function<void()> call, bool also
     : entry_(std::make_shared<Entry>()) {
   entry_->due = TimerQueue::now() + seconds;
   entry_->period = std::max(seconds, 0.001);
-  entry_->call = std::move(call);
+  entry_->call = Tenant::bind(std::move(call));
   entry_->repeats = repeats;
   entry_->whileModal = alsoWhileModal;
   entries.push_back(entry_);

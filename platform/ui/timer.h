@@ -4,7 +4,7 @@
 
 namespace ui {
 
-// Calls on the main thread until destroyed. Rests while a modal loop runs, unless `alsoWhileModal`.
+// Calls on the windows' thread until destroyed. Rests while a modal loop runs, unless `alsoWhileModal`.
 class Timer {
  public:
   Timer(double seconds, bool repeats, std::function<void()> call, bool alsoWhileModal = false);

@@ -71,6 +71,7 @@ void Window::hide() {
 }
 
 void Window::close() {
+  const TenantScope scope(tenant_);
   const Ref<Responder> alive = shared_from_this();
   if (shouldClose && !shouldClose()) return;
   for (ModalLoop& loop : modalLoops)
@@ -115,6 +116,7 @@ void Window::setMenuBar(std::vector<MenuEntry> entries, std::function<void(int)>
 Ref<Image> Window::picture() { return surface_ ? surface_->picture() : nullptr; }
 
 void Window::resized(Size size) {
+  const TenantScope scope(tenant_);
   if (size == size_) return;
   size_ = size;
   if (content_) content_->setFrame({0, 0, size.w, size.h});
@@ -195,6 +197,7 @@ void Window::stopModal(int code) {
 // Mouse and keys
 
 void Window::mousePressed(const Event& event) {
+  const TenantScope scope(tenant_);
   if (!content_ || pressed_.lock()) return;  // a second button waits for the first
   const Ref<Responder> alive = shared_from_this();
   App::newGesture();
@@ -213,6 +216,7 @@ void Window::mousePressed(const Event& event) {
 }
 
 void Window::mouseMoved(const Event& event) {
+  const TenantScope scope(tenant_);
   const Ref<View> view = pressed_.lock();
   if (!view) return;
   const Ref<Responder> alive = shared_from_this();
@@ -229,6 +233,7 @@ void Window::mouseMoved(const Event& event) {
 }
 
 void Window::mouseReleased(const Event& event) {
+  const TenantScope scope(tenant_);
   const Ref<View> view = pressed_.lock();
   if (!view || event.button != lastMouse_.button) return;
   const Ref<Responder> alive = shared_from_this();
@@ -248,6 +253,7 @@ void Window::releaseMouse() {
 }
 
 void Window::wheelTurned(const Event& event) {
+  const TenantScope scope(tenant_);
   if (!content_) return;
   const Ref<Responder> alive = shared_from_this();
   App::newGesture();
@@ -259,6 +265,7 @@ void Window::wheelTurned(const Event& event) {
 }
 
 void Window::keyPressed(const Event& event) {
+  const TenantScope scope(tenant_);
   const Ref<Responder> alive = shared_from_this();
   if (!event.repeat) App::newGesture();
   const Ref<View> view = first_.lock() ? first_.lock() : content_;
@@ -267,6 +274,7 @@ void Window::keyPressed(const Event& event) {
 }
 
 void Window::keyReleased(const Event& event) {
+  const TenantScope scope(tenant_);
   const Ref<Responder> alive = shared_from_this();
   const Ref<View> view = first_.lock() ? first_.lock() : content_;
   if (view) view->keyUp(event);
@@ -274,6 +282,7 @@ void Window::keyReleased(const Event& event) {
 }
 
 void Window::modsChanged(const Event& event) {
+  const TenantScope scope(tenant_);
   const Ref<Responder> alive = shared_from_this();
   const Ref<View> view = first_.lock() ? first_.lock() : content_;
   if (view) view->flagsChanged(event);
@@ -288,6 +297,7 @@ View* Window::dropTargetAt(const DragInfo& info) const {
 }
 
 DragOp Window::dragMoved(const DragInfo& info) {
+  const TenantScope scope(tenant_);
   View* hit = dropTargetAt(info);
   const Ref<View> old = dropTarget_.lock(), next = hit ? hit->ref<View>() : nullptr;
   if (old != next) {
@@ -299,6 +309,7 @@ DragOp Window::dragMoved(const DragInfo& info) {
 }
 
 void Window::dragLeft() {
+  const TenantScope scope(tenant_);
   const Ref<View> old = dropTarget_.lock();
   dropTarget_.reset();
   dropOp_ = DragOp::None;
@@ -306,6 +317,7 @@ void Window::dragLeft() {
 }
 
 bool Window::dropped(const DragInfo& info) {
+  const TenantScope scope(tenant_);
   const Ref<Responder> alive = shared_from_this();
   if (dragMoved(info) == DragOp::None) {
     dragLeft();
@@ -338,6 +350,7 @@ void Window::invalidate(View& view, Rect area) {
 }
 
 Rect Window::drawDirty(Canvas& canvas) {
+  const TenantScope scope(tenant_);
   struct Siblings {
     Rect all;
     double area = 0;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/ui/surface.h"
+#include "platform/ui/tenant.h"
 #include "platform/ui/view.h"
 
 namespace ui {
@@ -15,7 +16,7 @@ class Window : public Responder {
  public:
   static Ref<Window> open(Size, std::string title);       // hidden until show()
   static Ref<Window> panel(Size, std::string title);      // floats above the program's windows
-  static Ref<Window> inside(uintptr_t hostWindow, Size);  // the editor of a plug-in
+  static Ref<Window> inside(uintptr_t hostWindow, Size);  // the editor of a plug-in; see Guest
   explicit Window(Size size) : size_(size) {}
   ~Window() override;
 
@@ -72,6 +73,7 @@ class Window : public Responder {
   void viewLeaves(View&);  // out of the tree or hidden: it can't keep the keyboard or a drag
   void invalidate(View&, Rect inView);
 
+  const std::shared_ptr<Tenant>& tenant() const { return tenant_; }  // who made it
   Surface* surface() const { return surface_.get(); }
   void setSurface(std::unique_ptr<Surface>);
 
@@ -79,6 +81,7 @@ class Window : public Responder {
   void drawFrom(Canvas&, View& dirty, Rect area);
   View* dropTargetAt(const DragInfo&) const;
 
+  const std::shared_ptr<Tenant> tenant_ = Tenant::current();
   Size size_;
   std::string title_;
   Color background_ = Color::white(0.22);

@@ -19,6 +19,7 @@ FieldEditor::FieldEditor(const Ref<TextControl>& control, QWidget* parent) : QWi
     lines_->document()->setDocumentMargin(0);
     lines_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(lines_, &QPlainTextEdit::textChanged, this, [this] {
+      const TenantScope scope(tenant_);
       if (const auto field = this->control(); field && !replacing_) field->typed(lines_->toPlainText().toStdString());
     });
   } else {
@@ -30,6 +31,7 @@ FieldEditor::FieldEditor(const Ref<TextControl>& control, QWidget* parent) : QWi
                         : align == TextField::Align::Centre ? Qt::AlignHCenter
                                                             : Qt::AlignRight);
     connect(line_, &QLineEdit::textEdited, this, [this](const QString& text) {
+      const TenantScope scope(tenant_);
       const auto field = this->control();
       if (!field) return;
       field->typed(text.toStdString());
@@ -87,8 +89,10 @@ void FieldEditor::begin(const QPoint* click) {
 }
 
 bool FieldEditor::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
+  const TenantScope scope(tenant_);
   const auto field = control();
-  if (!field || event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
+  if (!field) return QWidget::eventFilter(watched, event);
   const auto& key = *static_cast<QKeyEvent*>(event);
   switch (key.key()) {
     case Qt::Key_Escape:

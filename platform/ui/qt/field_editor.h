@@ -1,6 +1,7 @@
 #pragma once
 #include <QWidget>
 
+#include "platform/ui/tenant.h"
 #include "platform/ui/text_field.h"
 
 class QLineEdit;
@@ -25,6 +26,7 @@ class FieldEditor : public QWidget {
  private:
   QWidget* input() const;
   void showColors(const TextControl&);
+  const std::shared_ptr<Tenant> tenant_ = Tenant::current();
   std::weak_ptr<TextControl> control_;
   QLineEdit* line_ = nullptr;
   QPlainTextEdit* lines_ = nullptr;

@@ -1,6 +1,9 @@
+#include "platform/ui/qt/qt_app.h"
+
 #include <QApplication>
 #include <QDesktopServices>
 #include <QPalette>
+#include <QScreen>
 #include <QStyleFactory>
 #include <QTimer>
 #include <QUrl>
@@ -9,6 +12,7 @@
 #include "platform/ui/app.h"
 #include "platform/ui/qt/qt_canvas.h"
 #include "platform/ui/qt/qt_text.h"
+#include "platform/ui/tenant.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/timer_queue.h"
 
@@ -39,9 +43,10 @@ QPalette palette() {
   return colors;
 }
 
-// Once a process, whoever made the application object.
-void setUp() {
-  std::setlocale(LC_NUMERIC, "C");  // Qt switched it to the user's: "0,50" in texts and files
+}  // namespace
+
+void joinApplication() {
+  if (alarm) return;
   setTextMeasure(qtTextSize);
   alarm = new QTimer(qApp);
   alarm->setSingleShot(true);
@@ -51,35 +56,35 @@ void setUp() {
   rearm();
 }
 
-}  // namespace
-
-void App::start(int& argc, char** argv) {
-  if (alarm) return;
+void makeApplication(int& argc, char** argv) {
   QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
-  new QApplication(argc, argv);  // lives as long as the process
+  new QApplication(argc, argv);
   QApplication::setStyle(QStyleFactory::create("Fusion"));
   QApplication::setPalette(palette());
   QApplication::setFont(qtFont(theme::font()).font);
   QApplication::setQuitOnLastWindowClosed(false);
-  setUp();
 }
 
-// The host's own application object, if it has one, keeps its style.
-void App::startInHost() {
-  if (alarm) return;
-  if (QCoreApplication::instance()) return setUp();
-  static char name[] = "plugin", platform[] = "-platform", xcb[] = "xcb";
-  static char* argv[] = {name, platform, xcb, nullptr};
-  static int argc = 3;
-  start(argc, argv);
+void App::start(int& argc, char** argv) {
+  if (running()) return;
+  makeApplication(argc, argv);
+  std::setlocale(LC_NUMERIC, "C");  // Qt switched it to the user's: "0,50" in texts and files
+  joinApplication();
 }
 
 bool App::running() { return alarm; }
 int App::run() { return QApplication::exec(); }
 void App::quit(int code) { QApplication::exit(code); }
 void App::pump() { QApplication::processEvents(); }
-void App::later(std::function<void()> call) { QTimer::singleShot(0, qApp, std::move(call)); }
+void App::later(std::function<void()> call) { QTimer::singleShot(0, qApp, Tenant::bind(std::move(call))); }
 void App::openUrl(const std::string& url) { QDesktopServices::openUrl(QUrl::fromUserInput(toQt(url))); }
 void App::beep() { QApplication::beep(); }
+
+Size App::screenSize() {
+  const QSize size = QGuiApplication::primaryScreen()->size();
+  return {double(size.width()), double(size.height())};
+}
+
+double App::screenScale() { return QGuiApplication::primaryScreen()->devicePixelRatio(); }
 
 }  // namespace ui

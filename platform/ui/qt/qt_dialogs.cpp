@@ -101,8 +101,9 @@ void openColorPanel(Color color, std::function<void(Color)> changed) {
   }
   colorPanel->disconnect(SIGNAL(currentColorChanged(QColor)));
   colorPanel->setCurrentColor(toQt(color));
-  QObject::connect(colorPanel, &QColorDialog::currentColorChanged, colorPanel, [changed](const QColor& c) {
-    changed({float(c.redF()), float(c.greenF()), float(c.blueF()), float(c.alphaF())});
+  const auto tell = Tenant::bind(std::move(changed));
+  QObject::connect(colorPanel, &QColorDialog::currentColorChanged, colorPanel, [tell](const QColor& c) {
+    tell(Color{float(c.redF()), float(c.greenF()), float(c.blueF()), float(c.alphaF())});
   });
   colorPanel->show();
   colorPanel->raise();

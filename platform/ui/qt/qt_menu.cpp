@@ -5,6 +5,7 @@
 
 #include "platform/ui/app.h"
 #include "platform/ui/qt/qt_text.h"
+#include "platform/ui/tenant.h"
 
 namespace ui {
 namespace {
@@ -50,7 +51,8 @@ void fillMenu(QMenu& menu, const std::vector<MenuEntry>& entries, const std::fun
   menu.setStyleSheet(kStyle);
   std::vector<int> path;
   build(menu, entries, path, [&](QAction& action, const MenuEntry& entry, const std::vector<int>&) {
-    QObject::connect(&action, &QAction::triggered, &menu, [chosen, tag = entry.tag] {
+    QObject::connect(&action, &QAction::triggered, &menu, [chosen, tag = entry.tag, tenant = Tenant::current()] {
+      const TenantScope scope(tenant);
       App::newGesture();
       chosen(tag);
       App::inputHandled();

@@ -23,7 +23,8 @@
 
 namespace ui {
 
-SurfaceWidget::SurfaceWidget(Window& window, QWidget* parent) : QWidget(parent), window_(window) {
+SurfaceWidget::SurfaceWidget(Window& window, QWidget* parent)
+    : QWidget(parent), window_(window), tenant_(window.tenant()) {
   setAttribute(Qt::WA_OpaquePaintEvent);
   setFocusPolicy(Qt::StrongFocus);
   setAcceptDrops(true);
@@ -127,6 +128,7 @@ void SurfaceWidget::wheelEvent(QWheelEvent* event) {
 }
 
 void SurfaceWidget::keyPressEvent(QKeyEvent* event) {
+  lastKeyCode_ = event->nativeScanCode();
   Event press;
   press.mods = modsOf(event->modifiers());
   press.keys = keysOf(*event);
@@ -150,6 +152,7 @@ void SurfaceWidget::keyReleaseEvent(QKeyEvent* event) {
 }
 
 bool SurfaceWidget::event(QEvent* event) {
+  const TenantScope scope(tenant_);
   if (event->type() == QEvent::WindowActivate && window_.didBecomeKey) window_.didBecomeKey();
   if (event->type() == QEvent::WindowDeactivate && window_.didResignKey) window_.didResignKey();
   if (event->type() == QEvent::ToolTip && window_.contentView()) {
@@ -242,15 +245,9 @@ QtSurface::QtSurface(Window& window, Kind kind, Size size) : window_(window), fl
 QtSurface::~QtSurface() {
   if (modal_) modal_->quit();
   if (!top_) return;
+  leaveHost();
   top_->hide();
   delete top_;
-}
-
-void QtSurface::embed(uintptr_t hostWindow) {
-  widget_->winId();
-  host_.reset(QWindow::fromWinId(WId(hostWindow)));
-  widget_->windowHandle()->setParent(host_.get());
-  widget_->move(0, 0);
 }
 
 // All of a new window can be seen and reached, also where the screen is smaller than the one that it was on.
@@ -372,15 +369,6 @@ Ref<Window> Window::panel(Size size, std::string title) {
   auto window = make<Window>(size);
   window->setSurface(std::make_unique<QtSurface>(*window, QtSurface::Kind::Panel, size));
   window->setTitle(std::move(title));
-  return window;
-}
-
-Ref<Window> Window::inside(uintptr_t hostWindow, Size size) {
-  App::startInHost();
-  auto window = make<Window>(size);
-  auto surface = std::make_unique<QtSurface>(*window, QtSurface::Kind::Child, size);
-  surface->embed(hostWindow);
-  window->setSurface(std::move(surface));
   return window;
 }
 

@@ -30,6 +30,7 @@ class SurfaceWidget : public QWidget {
   Point place(QPointF) const;
   QPoint place(Point) const;
   Window& window() { return window_; }
+  uint32_t lastKeyCode() const { return lastKeyCode_; }  // the display's own
 
  protected:
   bool event(QEvent*) override;
@@ -51,11 +52,13 @@ class SurfaceWidget : public QWidget {
  private:
   Event mouseEvent(QMouseEvent&) const;
   Window& window_;
+  const std::shared_ptr<Tenant> tenant_;  // events still come while the window ends
   QImage picture_;
   QPointer<FieldEditor> editor_;
   QElapsedTimer sincePress_;
   QPointF pressedAt_;
   int clicks_ = 0, pressedButton_ = -1;
+  uint32_t lastKeyCode_ = 0;
   bool waiting_ = false;
 };
 
@@ -87,6 +90,9 @@ class QtSurface : public Surface {
   void runModal() override;
   void endModal() override;
   Ref<Image> picture() override;
+  std::optional<Size> hostSize() const override;
+  void passKeyToHost() override;
+  void leaveHost() override;
 
  private:
   class Frame;

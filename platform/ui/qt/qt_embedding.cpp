@@ -1,0 +1,78 @@
+// A window of ours inside a window of another program, of which only the X server can tell.
+#include <xcb/xcb.h>
+
+#include <QGuiApplication>
+#include <cstdlib>
+
+#include "platform/ui/qt/qt_surface.h"
+
+namespace ui {
+namespace {
+
+xcb_connection_t* xServer() {  // null: another kind of display
+  const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+  return x11 ? x11->connection() : nullptr;
+}
+
+// Null: the window is gone, which is no error of ours.
+template <class Reply, class Cookie>
+std::shared_ptr<Reply> answerOf(Reply* (*reply)(xcb_connection_t*, Cookie, xcb_generic_error_t**), Cookie question) {
+  xcb_generic_error_t* failure = nullptr;
+  Reply* answer = reply(xServer(), question, &failure);
+  std::free(failure);
+  return {answer, std::free};
+}
+
+}  // namespace
+
+Ref<Window> Window::inside(uintptr_t hostWindow, Size size) {
+  auto window = make<Window>(size);
+  auto surface = std::make_unique<QtSurface>(*window, QtSurface::Kind::Child, size);
+  if (hostWindow && xServer()) surface->embed(hostWindow);
+  window->setSurface(std::move(surface));
+  return window;
+}
+
+void QtSurface::embed(uintptr_t hostWindow) {
+  widget_->setAttribute(Qt::WA_QuitOnClose, false);
+  widget_->winId();
+  host_.reset(QWindow::fromWinId(WId(hostWindow)));
+  widget_->windowHandle()->setParent(host_.get());
+  widget_->move(0, 0);
+}
+
+std::optional<Size> QtSurface::hostSize() const {
+  if (!host_) return visible() ? std::optional(window_.size()) : std::nullopt;
+  const auto id = xcb_window_t(host_->winId());
+  const auto state = answerOf(xcb_get_window_attributes_reply, xcb_get_window_attributes(xServer(), id));
+  if (!state || state->map_state != XCB_MAP_STATE_VIEWABLE) return {};
+  const auto place = answerOf(xcb_get_geometry_reply, xcb_get_geometry(xServer(), id));
+  if (!place) return {};
+  const double scale = widget_->devicePixelRatioF();
+  return Size{std::round(place->width / scale), std::round(place->height / scale)};
+}
+
+void QtSurface::passKeyToHost() {
+  if (!host_) return;
+  xcb_key_press_event_t key{};
+  key.detail = xcb_keycode_t(widget_->lastKeyCode());
+  key.root = xcb_setup_roots_iterator(xcb_get_setup(xServer())).data->root;
+  key.event = xcb_window_t(host_->winId());
+  key.same_screen = true;
+  for (const auto& [type, mask] :
+       {std::pair{XCB_KEY_PRESS, XCB_EVENT_MASK_KEY_PRESS}, std::pair{XCB_KEY_RELEASE, XCB_EVENT_MASK_KEY_RELEASE}}) {
+    key.response_type = uint8_t(type);
+    xcb_send_event(xServer(), true, key.event, mask, reinterpret_cast<const char*>(&key));  // up to who listens
+  }
+  xcb_flush(xServer());
+}
+
+void QtSurface::leaveHost() {
+  if (!host_ || !widget_) return;
+  widget_->hide();
+  widget_->windowHandle()->setParent(nullptr);
+  host_ = nullptr;
+  answerOf(xcb_get_input_focus_reply, xcb_get_input_focus(xServer()));  // the server has done it when it answers
+}
+
+}  // namespace ui
