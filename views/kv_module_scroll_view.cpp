@@ -38,12 +38,13 @@ void KVModuleScrollView::scrollWheel(const ui::Event& event) { _delegate->scroll
 
 // The stack counts places from the top; its answer also sets moduleInsertOffset.
 void KVModuleScrollView::showDragTarget(const DragInfo& info) {
+  constexpr double kHighestGap = 40;  // between two modules; a higher target is the room behind the last
   const ui::Point at = fromWindow(info.at);
   const Rect target = _delegate->dragTargetRectForPoint({at.x, bounds().h - at.y}, _dragType, _modRefStr);
   if (_dragType == NoDrag || (_dragType == ExistingModule && target == contentDragRect()))
     _dropFeedback.hide();
   else
-    _dropFeedback.show(*this, target, target.h > 40 ? "Add Module" : "Insert Module");
+    _dropFeedback.show(*this, target, target.h > kHighestGap ? "Add Module" : "Insert Module");
 }
 
 DragOp KVModuleScrollView::draggingEntered(const DragInfo& info) {

@@ -128,18 +128,18 @@ void drawMatrix(Canvas& canvas, Size size) {
 }  // namespace
 
 void drawRowBackground(Canvas& canvas, const RowBackground& row, Size size) {
-  if (row.rowType == 6) return drawMatrix(canvas, size);
-  if (row.rowType < 0 || row.rowType > 6) return;
+  if (row.rowType == row.kMatrix) return drawMatrix(canvas, size);
+  if (row.rowType < 0 || row.rowType > row.kMatrix) return;
   const RowType& type = kTypes[row.rowType];
   const double height = std::round(size.h - type.less);
   canvas.fill(Rect{0, 0, size.w, size.h}, paletteColor(type.color));
-  if (row.rowType == 0) drawControlStripes(canvas, size, type.origY, height, row.labelDisplayMode);
-  if (row.rowType == 1) drawGateStripes(canvas, size, type.origY, height);
+  if (row.rowType == row.kControlRow) drawControlStripes(canvas, size, type.origY, height, row.labelDisplayMode);
+  if (row.rowType == row.kGateRow) drawGateStripes(canvas, size, type.origY, height);
   const StepLayout layout = layoutOf(row.numSliders);
   for (int step = 0; step < row.numSliders; ++step) {
     const double x = step * layout.width + layout.first;
     canvas.fill(Rect{x + layout.gutter - 2, type.origY, 3, height},
-                row.clockDivMode == 1 ? tripletGutterColor(step) : quartalGutterColor(step));
+                row.clockDivMode == row.kInThrees ? tripletGutterColor(step) : quartalGutterColor(step));
     if (type.labels) drawStepLabel(canvas, step, row.numSliders, x, type.origY + height);
   }
 }

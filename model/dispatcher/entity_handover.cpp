@@ -1,6 +1,7 @@
 #include "model/dispatcher/entity_handover.h"
 
 #include "model/dispatcher/instance_domains.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/rack/stack_io/group_in.h"
 
 namespace quarlo_model {
@@ -68,7 +69,7 @@ void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine) {
                                            quarlo_primitive::kPluginPatchbay));
   if (quarlo_module::GroupIn* input = group->getGroupInModule())
     for (const PortType type : {kClockPort, kMidiPort})
-      if (Port* port = input->getPort(type, kInputPort, 0)) port->setIsInputEndpoint(true);
+      if (Port* port = input->getPort(type, kInputPort, kMainPort)) port->setIsInputEndpoint(true);
   send(dispatcher, ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(engine), engine, {}, 0));
 }
 

@@ -2,6 +2,7 @@
 
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/property.h"
@@ -138,7 +139,7 @@ void AppEngine::handleEvents() {
   checkAutoSaveTimer();
   StandardModule* clock = sessions_.empty() ? nullptr : sessions_[0]->getMasterClock();
   getRenderContext()->clockBuffer =
-      clock ? clock->getMediaBuffer(getRenderContext(), kClockPort, kOutputPort, 0) : nullptr;
+      clock ? clock->getMediaBuffer(getRenderContext(), kClockPort, kOutputPort, kMainPort) : nullptr;
 }
 
 // Every endpoint is aimed anew: a stream that took the place of another may have fewer channels.

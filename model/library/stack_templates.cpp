@@ -4,6 +4,7 @@
 
 #include "model/modules/clock/groove_clock.h"
 #include "model/modules/sequencers/control_seq.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/rack/stack_io/group_in.h"
 #include "model/rack/stack_io/placeholder.h"
 
@@ -127,10 +128,10 @@ Group* createVelmoraGroup(MemoryManager* mm, const ModuleLibrary& library) {
   for (const char* name : {"ModSeq1", "ModSeq2"}) add(group, library, "Qz05_ModSeq", name);
   for (const char* name : {"Lfo1", "Lfo2", "Lfo3"}) add(group, library, "Qz05_Lfo", name);
   if (StandardModule* sampler = add(group, library, "Qz05_LiveSampler", "Velmora")) {
-    sampler->addPortRefParamForPreset(kMidiSource, {kMidiPort, kOutputPort, 0, int16_t(input->getModuleId())}, 0,
-                                      false);
-    input->addPortRefParamForPreset(kMidiDestination, {kMidiPort, kInputPort, 0, int16_t(sampler->getModuleId())}, 0,
-                                    false);
+    sampler->addPortRefParamForPreset(kMidiSource, {kMidiPort, kOutputPort, kMainPort, int16_t(input->getModuleId())},
+                                      0, false);
+    input->addPortRefParamForPreset(kMidiDestination,
+                                    {kMidiPort, kInputPort, kMainPort, int16_t(sampler->getModuleId())}, 0, false);
   }
   add(group, library, "Qz05_GroupOut", "Output");
   return group;

@@ -520,9 +520,9 @@ void KCBindingCtlr::getMinMaxValuesForParamId(int id, int, float& min, float& ma
 
 bool KCBindingCtlr::isSequencedParam(int id) {
   using namespace quarlo_module;
-  constexpr unsigned kStepMute = 202, kNumDrumRows = 8;
+  constexpr unsigned kNumDrumRows = 8;
   static constexpr std::pair<unsigned, unsigned> kRuns[] = {{kSeqStepValueID, kSeqStepSkipValueID},
-                                                            {kStepMute, kSeqStepSelectID},
+                                                            {kSeqStepMuteID, kSeqStepSelectID},
                                                             {kMnAftertouchID, kNsMuteStepID},
                                                             {kPnPitchBitmap1ID, kPnPitchBitmap4ID},
                                                             {kDsStepValues1ID, kDsStepValues1ID + kNumDrumRows - 1}};

@@ -5,6 +5,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/modules/samplers/players/player_ids.h"
 #include "model/modules/sequencers/note_sequencer.h"
 #include "model/rack/document/browser_item.h"
 #include "model/rack/document/document_events.h"
@@ -508,20 +509,18 @@ std::string modTitle(int id, int firstId, std::span<const char* const> titles) {
 }  // namespace
 
 std::string KCModuleCtlr::titleForModSrcId(int id) {
-  constexpr int kFirstSource = 1001;
   static constexpr const char* kTitles[] = {"LFO 1",      "LFO 2",      "Env 1",    "Env 2",    "Note Num", "Velocity",
                                             "Pitch Bend", "Aftertouch", "Ext CV 1", "Ext CV 2", "Ext CV 3", "Ext CV 4"};
-  return modTitle(id, kFirstSource, kTitles);
+  return modTitle(id, quarlo_module::PlayerIds::kFromLfo, kTitles);
 }
 
 std::string KCModuleCtlr::titleForModDestId(int id) {
-  constexpr int kFirstDestination = 5001;
   static constexpr const char* kTitles[] = {"Filter Cutoff", "Filter Resonance", "Filter Env Amt", "Sample Start",
                                             "Loop Start",    "Loop End",         "Tuning",         "Voice Pan",
                                             "Voice Level",   "Env1 Attack",      "Env1 Hold",      "Env1 Decay",
                                             "Env1 Sustain",  "Env1 Release",     "Env2 Attack",    "Env2 Hold",
                                             "Env2 Decay",    "Env2 Sustain",     "Env2 Release",   "X-Fade"};
-  return modTitle(id, kFirstDestination, kTitles);
+  return modTitle(id, quarlo_module::PlayerIds::kToCutoff, kTitles);
 }
 
 ui::Ref<KVMenu> KCModuleCtlr::buildMenuFromAlgNames(const ArrayList& names) {

@@ -4,6 +4,8 @@
 #include <filesystem>
 
 #include "model/modules/cv/param_modulation.h"
+#include "model/modules/cv/processors/param_mod.h"
+#include "model/modules/sequencers/control_seq.h"
 #include "model/modules/sequencers/param_ids.h"
 #include "model/rack/document/list_edits.h"
 #include "model/rack/document/session.h"
@@ -245,13 +247,17 @@ void KCRackCtlr::showStackModestyView(const std::string& stackName) {
   modestyCtlr_->setPrompt("Loading : " + stackName + "\n");
   modestyCtlr_->bodyView()->setFrame(stacks->frame());
   if (!stacksAreCovered()) stacks->superview()->addSubview(modestyCtlr_->bodyView());
-  stacks->setHidden(true);
+  hideWhatIsCovered(true);
+}
+
+void KCRackCtlr::hideWhatIsCovered(bool hide) {
+  for (const char* outlet : {"_stackBox", "_presetBox", "_detailTabs"}) file_.out<ui::View>(outlet)->setHidden(hide);
 }
 
 void KCRackCtlr::hideStackModestyView() {
   if (!stacksAreCovered()) return;
   modestyCtlr_->bodyView()->removeFromSuperview();
-  file_.out<ui::View>("_stackBox")->setHidden(false);
+  hideWhatIsCovered(false);
 }
 
 bool KCRackCtlr::stacksAreCovered() const { return modestyCtlr_ && modestyCtlr_->bodyView()->superview(); }
@@ -491,7 +497,6 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
   const auto types = dialog.modRefStringArray();
   if (types.empty()) return;
   using namespace quarlo_module;
-  enum : unsigned { kFirstMute = 41, kStepInterpMode = 175, kAutoScale = 176 };  // of some kinds of modulator
   using Values = std::vector<std::pair<unsigned, ParamValue>>;
   const auto eventsOf = [this](const std::string& type, const Values& values, const std::string& comment) {
     const ModuleMeta* meta = mainCtlr()->getModuleMeta(type);
@@ -509,12 +514,12 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
     insertModuleWithRef(types[1], position++, 0,
                         eventsOf(types[1], {{kSeqClockDivModeID, kQuarter}}, "Trigger Envelope"));
   }
-  Values values{{kFirstMute, 0},
+  Values values{{kModFirstVoiceMute, 0},
                 {kModTargetModule, target.moduleId()},
                 {kModTargetParam, int(meta.paramId)},
                 {kModTargetIndex, oneBasedIndex},
-                {kAutoScale, 0}};
-  if (meta.type == kIntParam) values.insert(values.end(), {{kSeqQuantizeFlagID, 1}, {kStepInterpMode, 1}});
+                {ParamMod::kAutoScale, 0}};
+  if (meta.type == kIntParam) values.insert(values.end(), {{kSeqQuantizeFlagID, 1}, {ControlSeq::kInterpolation, 1}});
   // The choice of the parameter sets the range too: ours comes after it.
   values.insert(values.end(), {{kModMin, dialog.minParamValue()}, {kModMax, dialog.maxParamValue()}});
   const std::string comment = "Modulate " + target.moduleName() + " : " + textOf(meta.displayName);

@@ -119,6 +119,7 @@ class KCRackCtlr : public KCController {
   ui::InterfaceFile file_;
 
  private:
+  void hideWhatIsCovered(bool hide);
   void setupModuleTree();
   void showDetail();
   void tellShownGroup();

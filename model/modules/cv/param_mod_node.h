@@ -36,12 +36,12 @@ class ParamModNode : public Class<ParamModNode, Node> {
   float getMinValue() const { return minValue_; }
   float getMaxValue() const { return maxValue_; }
   StandardModule* getTargetModule() const { return target_; }
+  ModulatedParam targetParam() const { return {target_, paramId_, paramIndex_}; }
 
   void renderFloatPM(RenderContext*, const float* cv);  // once a block
 
  private:
   void setupTargetParam();
-  ModulatedParam targetParam() const { return {target_, paramId_, paramIndex_}; }
 
   StandardModule *parent_ = nullptr, *target_ = nullptr;  // not held: moduleWillBeDeleted() comes in time
   unsigned moduleId_ = 0, paramId_ = 0;

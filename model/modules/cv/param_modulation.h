@@ -12,6 +12,7 @@ enum ParamModParam : unsigned {
   kModTargetParam = 121,
   kModTargetIndex = 123,
   kModMute = 381,
+  kModFirstVoiceMute = 41,  // where a modulator has a switch for each voice
   kModDataRate = 65,
   kModMin = 331,
   kModMax = 332,
@@ -35,7 +36,15 @@ inline void updateModulationTargets(const StandardModule& module, quarlo_node::P
   node.setMaxValue(module.getFloatParamById(kModMax));
 }
 
-// A new target parameter brings its range with it.
+inline void takeRangeOfTarget(StandardModule& module, quarlo_node::ParamModNode& node) {
+  if (!node.getTargetModule()) return;
+  node.setMinMaxFromParamMeta();
+  const float min = node.getMinValue(), max = node.getMaxValue();
+  module.setFloatParamById(kModMin, min);
+  module.setFloatParamById(kModMax, max);
+}
+
+// A new target parameter brings its range with it, and so does an item whose range is another: faders have one each.
 inline void paramModWasSet(StandardModule& module, quarlo_node::ParamModNode& node, unsigned id, ParamValue value) {
   switch (id) {
     case kModDataRate:
@@ -44,16 +53,14 @@ inline void paramModWasSet(StandardModule& module, quarlo_node::ParamModNode& no
       return node.setModuleId(unsigned(value.asInt()));
     case kModTargetParam:
       node.setParamId(unsigned(value.asInt()));
-      if (!node.getTargetModule()) return;
-      node.setMinMaxFromParamMeta();
-      {
-        const float min = node.getMinValue(), max = node.getMaxValue();
-        module.setFloatParamById(kModMin, min);
-        module.setFloatParamById(kModMax, max);
-      }
+      return takeRangeOfTarget(module, node);
+    case kModTargetIndex: {
+      const ModulatedParam before = node.targetParam();
+      node.setParamIndex(value.asInt());
+      const ModulatedParam now = node.targetParam();
+      if (now.isKnown() && (now.min() != before.min() || now.max() != before.max())) takeRangeOfTarget(module, node);
       return;
-    case kModTargetIndex:
-      return node.setParamIndex(value.asInt());
+    }
     case kModMin:
       return node.setMinValue(value.asFloat());
     case kModMax:

@@ -13,7 +13,7 @@ void AudioEndpointModule::fields(Fields& f) {
 
 void AudioEndpointModule::preProdSetup(EngineContext* context) {
   StandardModule::preProdSetup(context);
-  getPort(kAudioPort, kOutputPort, 0)->setEnableMetering(true);
+  portOf(kAudioOut)->setEnableMetering(true);
 }
 
 void AudioEndpointModule::initProductionData() {
@@ -37,11 +37,11 @@ void AudioEndpointModule::recalcVolume() {
 
 void AudioEndpointModule::render(RenderContext* context) {
   constexpr music::GainRamp kRamp{0.9f, 0.10000002f};
-  Port& port = *getPort(kAudioPort, kOutputPort, 0);
-  MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, 0);
+  Port& port = *portOf(kAudioOut);
+  MediaBufferAudio& out = *audioOf(context, kAudioOut);
   unsigned done = 0;
-  if (isPortConnected(kAudioPort, kInputPort, 0) && !bypassed()) {
-    const MediaBufferAudio& in = *getAudioBuffer(context, kInputPort, 0);
+  if (isConnected(kAudioIn) && !bypassed()) {
+    const MediaBufferAudio& in = *audioOf(context, kAudioIn);
     const bool settled = music::gainIsSettled(currGain_, targetGain_);
     if (settled) currGain_ = targetGain_;
     float reached = currGain_;

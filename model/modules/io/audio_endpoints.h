@@ -25,6 +25,11 @@ class AudioEndpointModule : public Declared<AudioEndpointModule, Class<AudioEndp
   void presetWasSet(unsigned n) override;
   void render(RenderContext*) override;
 
+  // What both kinds have; each hides the one that faces the devices.
+  static constexpr PortDecl kIn{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2};
+  static constexpr PortDecl kOut{"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2};
+  static constexpr PortDecl kPorts[] = {kIn, kOut};
+
  protected:
   static constexpr unsigned kOutside = kPfAllPresets | kPfSingleConnection;  // the port that faces the devices
   static constexpr unsigned kMix = kPfAllPresets | kPfAssignable | kPfNotify;
@@ -46,8 +51,7 @@ class AudioIn final : public ModuleType<AudioIn, AudioEndpointModule> {
   static constexpr auto kParams =
       extend(StandardModule::kParams, {portParam(kAudioIn, "Audio Src Port", 0, kOutside),
                                        portParam(kAudioOut, "Audio Dest Port", 0), kMuteRow, kVolumeRow, kLevelsRow});
-  static constexpr PortDecl kPorts[] = {PortDecl{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2}.hidden(),
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
+  static constexpr PortDecl kPorts[] = {kIn.hidden(), kOut};
   void render(RenderContext* context) override {
     if (isConnected(kAudioOut)) AudioEndpointModule::render(context);
   }
@@ -59,8 +63,7 @@ class AudioOut final : public ModuleType<AudioOut, AudioEndpointModule> {
   static constexpr auto kParams = extend(StandardModule::kParams, {portParam(kAudioIn, "Audio Src Port", 0),
                                                                    portParam(kAudioOut, "Audio Dest Port", 0, kOutside),
                                                                    kMuteRow, kVolumeRow, kLevelsRow});
-  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2},
-                                        PortDecl{"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}.hidden()};
+  static constexpr PortDecl kPorts[] = {kIn, kOut.hidden()};
 
  protected:
   float faderPosition() const override { return std::trunc(getFloatParamById(kVolume)); }  // whole millimetres, always

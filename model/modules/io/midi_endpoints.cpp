@@ -9,11 +9,11 @@ void MidiEndpointModule::fields(Fields& f) {
 
 void MidiEndpointModule::render(RenderContext* context) {
   const bool passes = !bypassed() && !getIntParamById(kMute);
-  const Port &in = *getPort(kMidiPort, kInputPort, 0), &out = *getPort(kMidiPort, kOutputPort, 0);
-  MidiEvent** to = out.isConnected() ? getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi() : nullptr;
+  const Port& in = *portOf(kMidiIn);
+  MidiEvent** to = isConnected(kMidiOut) ? midiOf(context, kMidiOut) : nullptr;
   if (!passes && to && context->controlFrames) noteTracker_.allNotesOff(to, 0);
   if (in.isConnected() || in.hasLastEvents()) {
-    MidiEvent* const* from = getMediaBuffer(context, kMidiPort, kInputPort, 0)->midi();
+    MidiEvent* const* from = midiOf(context, kMidiIn);
     for (unsigned i = 0; passes && i < context->controlFrames; ++i) {
       for (MidiEvent* event = from[i]; event; event = event->getNextEvent()) {
         midiTracker_.track(event);

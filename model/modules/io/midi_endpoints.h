@@ -22,6 +22,11 @@ class MidiEndpointModule : public Declared<MidiEndpointModule, Class<MidiEndpoin
   void fields(Fields&) override;
   void render(RenderContext*) override;
 
+  // What both kinds have; each hides the one that faces the devices.
+  static constexpr PortDecl kIn{"MIDI In", kMidiPort, kInputPort, 0, kMidiIn};
+  static constexpr PortDecl kOut{"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut};
+  static constexpr PortDecl kPorts[] = {kIn, kOut};
+
  protected:
   static constexpr unsigned kOutside = kPfAllPresets | kPfSingleConnection;  // the port that faces the devices
   static constexpr ParamDecl kActivityRow = intParam(kActivity, "MIDI Activity", kPfStatus, 0, 1, 0);
@@ -39,8 +44,7 @@ class MidiIn final : public ModuleType<MidiIn, MidiEndpointModule> {
   static constexpr auto kParams =
       extend(StandardModule::kParams, {kActivityRow, portParam(kMidiIn, "MIDI Src Port", 0, kOutside),
                                        portParam(kMidiOut, "MIDI Dest Port", 0), kMuteRow, kEffMuteRow});
-  static constexpr PortDecl kPorts[] = {PortDecl{"MIDI In", kMidiPort, kInputPort, 0, kMidiIn}.hidden(),
-                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
+  static constexpr PortDecl kPorts[] = {kIn.hidden(), kOut};
 };
 
 class MidiOut final : public ModuleType<MidiOut, MidiEndpointModule> {
@@ -49,8 +53,7 @@ class MidiOut final : public ModuleType<MidiOut, MidiEndpointModule> {
   static constexpr auto kParams =
       extend(StandardModule::kParams, {kActivityRow, portParam(kMidiIn, "MIDI Src Port", 0),
                                        portParam(kMidiOut, "MIDI Dest Port", 0, kOutside), kMuteRow, kEffMuteRow});
-  static constexpr PortDecl kPorts[] = {{"MIDI In", kMidiPort, kInputPort, 0, kMidiIn},
-                                        PortDecl{"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}.hidden()};
+  static constexpr PortDecl kPorts[] = {kIn, kOut.hidden()};
   void autoConnect() override { autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort); }
 };
 

@@ -27,7 +27,7 @@ class NoteSource : public StandardModule {
 
  private:
   void leaveNotes() {
-    if (Port* out = getPort(kMidiPort, kOutputPort, 0))
+    if (Port* out = getPortByParamId(kMidiOut))
       for (const auto& note : sounding_)
         out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, kReleaseVelocity));
     sounding_.clear();

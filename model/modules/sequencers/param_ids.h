@@ -44,6 +44,7 @@ enum SequencerParamId : unsigned {
   kSeqClearSeqID = 766,
   kSeqStepValueID = 21,
   kSeqStepSkipValueID = 22,
+  kSeqStepMuteID = 202,
   kSeqStepSelectID = 203,
   kSeqUsePitchWheelForCursorID = 500,
   kSeqGenerateNowID = 566,

@@ -2,6 +2,7 @@
 #include "model/media/files/file_names.h"
 #include "model/rack/document/group.h"
 #include "model/rack/document/session.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/rack/stack_io/group_out.h"
 #include "model/runtime/events/record_command.h"
 
@@ -14,7 +15,7 @@ String* Group::getRecName() const {
 }
 
 Port* Group::recordingPort(PortType type) const {
-  return groupOut_ ? groupOut_->getPort(type, kOutputPort, 0) : nullptr;
+  return groupOut_ ? groupOut_->getPort(type, kOutputPort, kMainPort) : nullptr;
 }
 
 // A take that runs goes on.

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "model/rack/module/standard_module.h"
 #include "model/runtime/base/entity.h"
 
 namespace quarlo_model {
 
 namespace {
 constexpr unsigned kModuleIdParam = 120;
-constexpr unsigned kBypassParam = 109;
 constexpr int kLastModuleId = 998;
 constexpr unsigned kBytesInEntry = 28;  // of a file: an id and two values
 }  // namespace
@@ -139,7 +139,7 @@ void Preset::setIndexedParamByOffset(unsigned offset, unsigned index, ParamValue
 unsigned Preset::offsetFor(unsigned paramId, const char* who) const {
   const ParamMeta* param = moduleMeta_ ? moduleMeta_->getParamMetaForParamId(paramId) : nullptr;
   if (param && unsigned(param->offset) < current_.size()) return unsigned(param->offset);
-  if (!param && paramId != kBypassParam) warn("Preset.%s, invalid param ID: %u\n", who, paramId);
+  if (!param && paramId != StandardModule::kBypass) warn("Preset.%s, invalid param ID: %u\n", who, paramId);
   return ~0u;
 }
 

@@ -346,8 +346,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
 
   // Ports ------------------------------------------------------------------------------------------------------------
   // They are made from the type's table in preProdSetup(). Buffers begin at the first frame of the part that is
-  // rendered, and hold context->controlFrames values, events or beats, or context->audioFrames samples:
-  //   const float* in = getMediaBuffer(context, kCvPort, kInputPort, 0)->cv();
+  // rendered, and hold context->controlFrames values, events or beats, or context->audioFrames samples. A type's own
+  // logic asks by name (declared.h); these are for ports that are counted, and for whoever doesn't know the type.
   // Null, with an error in the log, only for a port that the table doesn't have.
   MediaBuffer* getMediaBuffer(RenderContext*, PortType, PortMode, unsigned id) const;
   MediaBufferAudio* getAudioBuffer(RenderContext* context, PortMode mode, unsigned id) const {

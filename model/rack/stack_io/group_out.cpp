@@ -85,7 +85,7 @@ void GroupOut::setTrackDelayInSamp(unsigned samples) {
 }
 
 void GroupOut::autoConnect() {
-  autoConnectToPatchbayPort(kMidiOut, kMidiPort, kInputPort, 0);
+  autoConnectToPatchbayPort(kMidiOut, kMidiPort, kInputPort, kMainPort);
   autoConnectToPatchbayPort(kAudioOut, kAudioPort, kInputPort, kMainMixPort);
   autoConnectToPatchbayPort(kClockOut, kClockPort, kInputPort, kFirstBusPort);
   for (unsigned k = 0; k < kNumAux; ++k)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/rack/module/module_stack.h"
+#include "model/rack/port/engine_buses.h"
 
 namespace quarlo_module {
 
@@ -19,7 +20,7 @@ void KAuGroupIn::preRender(RenderContext* context) {
 
 void KAuGroupIn::render(RenderContext* context) {
   const auto forEachEvent = [&](PortMode mode, auto visit) {
-    MidiEvent** slots = getMediaBuffer(context, kMidiPort, mode, 0)->midi();
+    MidiEvent** slots = getMediaBuffer(context, kMidiPort, mode, kMainPort)->midi();
     for (unsigned i = 0; i < context->controlFrames; ++i)
       for (MidiEvent* event = slots[i]; event; event = event->getNextEvent()) visit(event);
   };

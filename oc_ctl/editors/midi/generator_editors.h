@@ -42,7 +42,7 @@ class KCNrpnGenCtlr final : public ModuleEditor<KCNrpnGenCtlr> {
       label("_midiChannelLabel", "MIDI Channel", Just::Centre),
       label("_rateLabel", "Data Rate", Just::Centre),
       label("_scaleModeLabel", "Scale Mode", Just::Centre),
-      label("_voice#Label", "Voice #").times(M::kInputs),
+      label("_voice#Label", "Voice #", Just::Centre).times(M::kInputs),
       toggle("_mute#Btn", M::kMute, "Mute").body().times(M::kInputs),
       whole("_msb#NumBox", M::kMsb, 0, 127).body().times(M::kInputs),
       whole("_lsb#NumBox", M::kLsb, 0, 127).body().times(M::kInputs),

@@ -57,9 +57,17 @@ void NoteColumnsPanel::showColumn(int semitone) {
   ground.setDrawBorder(false);
   for (const char* outlet : {"_bgBlock", "_noteAscMapMenu", "_noteDescMapMenu"})
     column(outlet, semitone).setBackgroundColor(black ? look_.blackKey : look_.whiteKey);
+  const ui::Color light = ui::Color::white(0.95), dark = ui::Color::white(0.15);
   for (const char* outlet :
        {"_semitoneLbl", "_noteInLbl", "_noteAscOutLbl", "_noteDescOutLbl", "_noteAscMapMenu", "_noteDescMapMenu"})
-    column(outlet, semitone).setTextColor(ui::Color::white(black ? 0.95 : 0.15));
+    column(outlet, semitone).setTextColor(black ? light : dark);
+  if (!look_.fields) return;
+  for (const char* outlet : {"_noteInLbl", "_noteAscMapMenu", "_noteDescMapMenu"}) {
+    KVView& field = column(outlet, semitone);
+    field.setDrawBackground(true);
+    field.setBackgroundColor(*look_.fields);
+    field.setTextColor(dark);
+  }
 }
 
 void NoteColumnsPanel::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
@@ -70,7 +78,8 @@ void NoteColumnsPanel::updateParamId(int id, int index, ParamValue value, int ig
 }
 
 void KCNoteQuantizerCtlr::createBindings() {
-  layoutNoteRow({"M24to24", ui::Color::hsb(kColumnHue, 0.05f, 0.95f), ui::Color::hsb(kColumnHue, 0.05f, 0.4f), false});
+  const auto shade = [](float brightness) { return ui::Color::hsb(kColumnHue, 0.05f, brightness); };
+  layoutNoteRow({"M24to24", shade(0.95f), shade(0.4f), false, shade(0.8f)});
   ModuleEditor::createBindings();
 }
 

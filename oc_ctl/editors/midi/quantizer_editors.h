@@ -13,6 +13,7 @@ class NoteColumnsPanel : public KCModuleCtlr {
     const char* offsetsMenu;
     ui::Color whiteKey, blackKey;
     bool followsKey;  // else the columns begin with C
+    std::optional<ui::Color> fields = {};  // behind the note that comes in, and the menus; else the key's shows
   };
   void layoutNoteRow(Look);
   KVView& column(const char* outlet, int semitone) { return out<KVView>(outlet + std::to_string(semitone)); }

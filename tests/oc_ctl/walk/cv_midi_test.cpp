@@ -1,10 +1,16 @@
 // The modules for control signals and MIDI, played through their panels.
 #include <gmock/gmock.h>
 
+#include "model/modules/cv/processors/signal_shapers.h"
+#include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/studio.h"
 #include "platform/ui/text_field.h"
+#include "support/stored_setup.h"
+#include "support/udp_peer.h"
+#include "support/within.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
+#include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 
@@ -104,6 +110,70 @@ TEST_F(CvAndMidiPanels, AProjectThatHoldsAnInfiniteResultOpensAgain) {
   ASSERT_TRUE(editor("Qz05_UnaryOp") && editor("Qz05_ScaleOffset"));
   EXPECT_EQ(operation().intValue(), kReciprocal);
   EXPECT_EQ(editor("Qz05_ScaleOffset")->out<KVNumberBox>("_scaleNumBox").floatValue(), 1);
+}
+
+TEST_F(CvAndMidiPanels, APadLearnsAMessageOfAnotherProgram) {
+  const unsigned port = UdpPeer::freePort();
+  {
+    using namespace quarlo_model;
+    ControllerSpec* tablet = newControllerSpec(program->mm(), kGenericOscSetup);
+    tablet->name = tablet->uuid = String::newFromCString(program->mm(), "Tablet");
+    tablet->oscPortNum = port;
+    KaleiFileUtils::saveControllerSpecFile(tablet);
+  }
+  endProgram();
+  startProgram();
+  KCModuleCtlr& pads = addModule("Qz05_TripleXY");
+  auto &x = pads.out<KVNumberBox>("_targX2NumBox"), &y = pads.out<KVNumberBox>("_targY2NumBox");
+  hand.chooseInContextualMenu(x, "Learn Osc");
+  const std::string send = "oscsend 127.0.0.1 " + std::to_string(port) + " /pad ff 0.75 0.25";
+  EXPECT_TRUE(within(20, [&] {
+    EXPECT_EQ(std::system(send.c_str()), 0);
+    settle();
+    return x.floatValue() == 0.5f;
+  }));
+  EXPECT_EQ(y.floatValue(), -0.5f);
+}
+
+TEST_F(CvAndMidiPanels, NamesAndCommentsAreInTheCopyOfAStack) {
+  const auto name = [&](const char* type, const char* text) {
+    editor(type)->setProperty(quarlo_event::kPropItemName, quarlo_base::Integer::newInteger(program->mm(), 1),
+                              quarlo_base::String::newFromCString(program->mm(), text));
+  };
+  const char* types[] = {"Qz05_TripleXY", "Qz05_FaderBox", "Qz05_ButtonBox", "Qz05_CommentMod"};
+  for (const char* type : types) addModule(type), name(type, "A ^pdark^p\none");
+  program->finishPass();
+  settle();
+  rack().duplicateGroup();
+  program->finishPass();
+  run(0.5);
+  const quarlo_base::DomainScope scope(application->getEngine());
+  auto* project = application->getEngine().getSession(0);
+  ASSERT_EQ(project->getNumGroups(), 3u);
+  for (const char* type : types) {
+    const auto place = unsigned(stack().stackCtlr().positionOf(editor(type)->moduleEid()));
+    const quarlo_base::Ref<quarlo_base::Object> text = project->getGroup(2)->getModule(place)->getProperty(
+        quarlo_event::kPropItemName, 0, quarlo_base::Integer::newInteger(application->getEngine().mm(), 1));
+    ASSERT_TRUE(text) << type;
+    EXPECT_EQ(dynamic_cast<quarlo_base::String&>(*text).view(), "A ^pdark^p\none") << type;
+  }
+}
+
+// Files round the coefficient to 1, at which nothing would move.
+TEST_F(CvAndMidiPanels, TheLongestSlewIsTheSameAfterReopening) {
+  using quarlo_module::SignalProc;
+  const auto coefficient = [&] {
+    const auto id = unsigned(editor("Qz05_SignalProc")->moduleId());
+    return application->getEngine().getSession(0)->getGroup(1)->getModuleByModId(id)->getFloatParamById(
+        SignalProc::kSlewCoef);
+  };
+  addModule("Qz05_SignalProc").setParam(100.f, SignalProc::kSlew, 0);
+  program->finishPass();
+  settle();
+  const float before = coefficient();
+  EXPECT_LT(before, 1);
+  saveAndOpen();
+  EXPECT_EQ(coefficient(), before);
 }
 
 }  // namespace

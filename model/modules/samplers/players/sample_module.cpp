@@ -2,6 +2,7 @@
 
 #include "model/media/recordings/sample_events.h"
 #include "model/rack/module/module_stack.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/events/property.h"
 
 namespace quarlo_module {
@@ -63,7 +64,6 @@ void SampleModule::preProdSetup(EngineContext* context) {
 }
 
 void SampleModule::autoConnect() {
-  constexpr unsigned kMainPort = 0;
   autoConnectPort(getPort(kMidiPort, kInputPort, kMainPort)->getPortMeta()->paramId, kMidiPort, 0, kOutputPort);
   autoConnectPort(getPort(kAudioPort, kOutputPort, kMainPort)->getPortMeta()->paramId, kAudioPort, 0, kInputPort);
 }

@@ -207,6 +207,19 @@ TEST_F(CvModules, ParamModWritesInTheTargetsOwnUnitsAndPlaces) {
   pass();
 }
 
+TEST_F(CvModules, AModulatorTakesTheRangeOfTheFaderThatItTurnsTo) {
+  auto* faders = add<FaderBox>();
+  auto* envelope = add<Envelope>();
+  faders->setFloatParamById(FaderBox::kMax, 2, 50);
+  envelope->setIntParamById(kModTargetModule, int(faders->getModuleId()));
+  envelope->setIntParamById(kModTargetParam, FaderBox::kTarg);
+  envelope->setFloatParamById(kModMax, 0.5f);
+  envelope->setIntParamById(kModTargetIndex, 2);
+  EXPECT_EQ(envelope->getFloatParamById(kModMax), 0.5f) << "the same range: the musician's choice stays";
+  envelope->setIntParamById(kModTargetIndex, 3);
+  EXPECT_EQ(envelope->getFloatParamById(kModMax), 50);
+}
+
 TEST(CvOperators, Compute) {
   const struct {
     const char* name;
