@@ -1,0 +1,172 @@
+// The program itself, as a musician starts it: on a display and a sound server, worked from outside by keys, and heard
+// by another client.
+#include <gmock/gmock.h>
+#include <jack/midiport.h>
+
+#include <array>
+#include <atomic>
+#include <cmath>
+
+#include "model/modules/midi/inserts/quantizers.h"
+#include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/support/studio.h"
+#include "support/child_process.h"
+#include "support/jack_server.h"
+#include "support/test_data.h"
+#include "support/within.h"
+
+namespace {
+
+// A display of the test's own. It is this process's while it lives.
+class OwnDisplay {
+ public:
+  OwnDisplay() {
+    int ends[2];
+    if (pipe(ends) != 0) return;
+    const std::string to = std::to_string(ends[1]);
+    server_.emplace([&] {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1400x900x24", "-nolisten", "tcp", nullptr);
+    });
+    close(ends[1]);
+    std::string name = ":";
+    for (char digit = 0; read(ends[0], &digit, 1) == 1 && digit != '\n';) name += digit;
+    close(ends[0]);
+    setenv("DISPLAY", name.c_str(), 1);
+  }
+  ~OwnDisplay() { unsetenv("DISPLAY"); }
+
+ private:
+  std::optional<ChildProcess> server_;
+};
+
+// Another program: a synthesizer's MIDI input, and a recorder's audio input.
+class OtherClient {
+ public:
+  using Message = std::array<uint8_t, 3>;
+  OtherClient() {
+    jack_set_process_callback(
+        jack_, [](jack_nframes_t n, void* self) { return static_cast<OtherClient*>(self)->hear(n); }, this);
+    jack_activate(jack_);
+  }
+  ~OtherClient() { jack_client_close(jack_); }
+
+  bool listenTo(const char* portPattern) {
+    const char** ports = jack_get_ports(jack_, portPattern, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput);
+    const bool connected = ports && jack_connect(jack_, ports[0], jack_port_name(audio_)) == 0;
+    jack_free(ports);
+    return connected;
+  }
+  std::vector<Message> notes() const { return {notes_.begin(), notes_.begin() + numNotes_}; }
+  float peak() const { return peak_; }
+
+ private:
+  int hear(jack_nframes_t frames) {
+    void* midi = jack_port_get_buffer(midi_, frames);
+    jack_midi_event_t event;
+    for (unsigned i = 0; jack_midi_event_get(&event, midi, i) == 0; ++i) {
+      if (event.size != 3 || event.buffer[0] >= 0xA0 || numNotes_ == notes_.size()) continue;
+      std::copy_n(event.buffer, 3, notes_[numNotes_].begin());
+      ++numNotes_;
+    }
+    for (const float sample : std::span(static_cast<float*>(jack_port_get_buffer(audio_, frames)), frames))
+      peak_ = std::max(peak_.load(), std::abs(sample));
+    return 0;
+  }
+
+  jack_client_t* jack_ = jack_client_open("listener", JackNoStartServer, nullptr);
+  jack_port_t* midi_ = jack_port_register(jack_, "synth", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
+  jack_port_t* audio_ = jack_port_register(jack_, "in", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
+  std::array<Message, 256> notes_{};
+  std::atomic<size_t> numNotes_{0};
+  std::atomic<float> peak_{0};
+};
+
+class ProgramOverJack : public Studio {
+ protected:
+  using Message = OtherClient::Message;
+  static constexpr double kPatience = 30;  // seconds
+
+  void saveSong() {
+    hand.nameFileInDialog(song);
+    program->saveProjectAs();
+    settle();
+    endProgram();
+  }
+  void launch() {
+    const std::string path = builtFile("kaleidorum"), home = folder.path() + "/home";
+    std::filesystem::create_directory(home);
+    running.emplace([&] {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      setenv("HOME", home.c_str(), 1);
+      setenv("QT_QPA_PLATFORM", "xcb", 1);
+      execl(path.c_str(), path.c_str(), song.c_str(), nullptr);
+      _exit(127);
+    });
+    ASSERT_TRUE(within(kPatience, [] { return onItsWindow("windowfocus --sync"); }));
+  }
+  static bool onItsWindow(const std::string& commands) {
+    return std::system(("xdotool search --onlyvisible --name Song " + commands + " >/dev/null 2>&1").c_str()) == 0;
+  }
+  static void press(const std::string& keys) { EXPECT_EQ(std::system(("xdotool key " + keys).c_str()), 0); }
+
+  const std::string song = folder.path() + "/Song.kmp";
+  JackServer server;
+  OwnDisplay display;
+  OtherClient other;
+  std::optional<ChildProcess> running;
+};
+
+TEST_F(ProgramOverJack, OpensPlaysSavesAndQuits) {
+  startProgram();
+  addModule("Qz05_MonoNote");
+  hand.pressInDialog("OK");
+  program->menuChosen(kNewStack);
+  program->finishPass();
+  settle();
+  addModule("Qz05_MonoNote");
+  const std::string tone = folder.path() + "/tone.wav";
+  ASSERT_EQ(std::system(("sox -n -r 48000 -c 1 '" + tone + "' synth 1 sine 440").c_str()), 0);
+  KCModuleCtlr& synth = addModule("Qz05_AudioPlayer");
+  hand.nameFileInDialog(tone);
+  hand.click(synth.out<KVView>("loadSampleBtn"));
+  saveSong();
+  const auto written = std::filesystem::last_write_time(song);
+
+  ASSERT_NO_FATAL_FAILURE(launch());
+  ASSERT_TRUE(within(kPatience, [&] { return other.listenTo("Kaleidorum"); }));
+  EXPECT_THAT(other.notes(), testing::IsEmpty());
+  press("space");
+  ASSERT_TRUE(within(kPatience, [&] { return other.notes().size() >= 6 && other.peak() > 0.05f; }));
+  EXPECT_EQ(other.notes()[0], (Message{0x90, 0x3C, 0x40}));
+
+  press("ctrl+s");
+  EXPECT_TRUE(within(kPatience, [&] { return std::filesystem::last_write_time(song) != written; }));
+  press("ctrl+q");
+  EXPECT_TRUE(running->succeeds());
+  const auto notes = other.notes();
+  EXPECT_EQ(std::ranges::count(notes, 0x90, [](auto& m) { return m[0]; }) * 2, std::ssize(notes)) << "each has ended";
+}
+
+TEST_F(ProgramOverJack, QuantizesWhatAnotherProgramPlays) {
+  constexpr int kMajor = 1;
+  startProgram();
+  hand.choose(editor("Qz05_GroupIn")->out<ui::View>("_midiInMenu"), "Keys");  // the first source, whatever its name
+  addModule("Qz05_NoteQuantizer").setParam(kMajor, quarlo_module::Quantizer::kScale, 0);
+  program->finishPass();
+  settle();
+  saveSong();
+
+  const ChildProcess player([] { execlp("jack_midiseq", "jack_midiseq", "sq", "24000", "0", "61", "12000", nullptr); });
+  ASSERT_TRUE(within(kPatience, [] { return std::system("jack_lsp | grep -q ^sq:") == 0; }));
+  ASSERT_NO_FATAL_FAILURE(launch());
+  ASSERT_TRUE(within(kPatience, [&] { return other.notes().size() >= 7; }));
+  auto notes = other.notes();
+  if (notes[0][0] == 0x80) notes.erase(notes.begin());  // of a note that began before the program did
+  for (size_t i = 0; i < notes.size(); ++i)
+    EXPECT_EQ(notes[i], (Message{uint8_t(i % 2 ? 0x80 : 0x90), 0x3E, 0x40})) << i;
+  press("ctrl+q");
+  EXPECT_TRUE(running->succeeds());
+}
+
+}  // namespace
