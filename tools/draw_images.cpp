@@ -427,6 +427,36 @@ void addSigns() {
   addKey("RedoOn", "RedoOff", "RedoDisabled", kRedo, kBlue);
   addKey("ClearOn", "ClearOff", "ClearDisabled", kBin, kSteel);
 
+  // What a sampler is set up for: a sign on a plate.
+  const auto mode = [&](std::string_view name, Color color, std::function<void(Canvas&, Color)> draw) {
+    pictures[name] = {{44, 36}, [=](Canvas& canvas, Size size) {
+                        canvas.fill(Path::roundRect({0, 0, size.w, size.h}, 5), color.withAlpha(0.16));
+                        line(canvas, {0, 0, size.w, size.h}, 5, color.withAlpha(0.6));
+                        draw(canvas, color);
+                      }};
+  };
+  const auto bars = [](Canvas& canvas, Color color, std::vector<double> heights) {
+    for (size_t i = 0; i < heights.size(); ++i)
+      canvas.fill(Rect{7 + 4.0 * i, 18 - heights[i], 2, 2 * heights[i]}, color);
+  };
+  mode("SamplerMode", kGreen, [=](Canvas& canvas, Color color) { bars(canvas, color, {12, 10, 8, 6, 5, 3, 2, 1}); });
+  mode("SlicerMode", kBlue, [=](Canvas& canvas, Color color) {
+    bars(canvas, color, {8, 4, 0, 8, 4, 0, 8, 4});
+    for (const double x : {15, 27}) canvas.fill(Rect{x, 4, 1, 28}, kLight);
+  });
+  mode("LooperMode", kRed, [](Canvas& canvas, Color color) {
+    Path lap;
+    lap.arc({22, 18}, 10, 130, 450);
+    canvas.stroke(lap, color, 2.5, true);
+    canvas.fill(polygon({{23, 23.5}, {23, 32.5}, {17, 28}}), color);
+  });
+  mode("CustomMode", kAmber, [](Canvas& canvas, Color color) {
+    for (const Point knob : {Point{12, 22}, {21, 11}, {30, 18}}) {
+      canvas.fill(Rect{knob.x, 6, 2, 24}, color.withAlpha(0.55));
+      canvas.fill(Rect{knob.x - 2, knob.y, 6, 4}, color);
+    }
+  });
+
   struct Kind {
     std::string_view tab, row;
     Sign sign;

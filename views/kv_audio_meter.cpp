@@ -18,7 +18,6 @@ KVAudioMeter::KVAudioMeter(Rect frame) : KVView(frame) {
   _bg2Color = paletteColor("Gray1Clr");
   _orientation = Vertical;
   _currValues.fill(-90);
-  _prevValues.fill(-90);
 }
 
 void KVAudioMeter::layoutChanged() {
@@ -56,8 +55,8 @@ void KVAudioMeter::setFloatValueIndexForTag(float value, int index, int) {
   if (channel < 0 || channel >= kMaxChannels || std::isnan(value)) return;
   if (needsLayout()) recalcLayout();
   value = limitFloatValue(value, _minValue, _maxValue);
-  if (std::abs(_prevValues[channel] - value) * _scaleFactor < 1) return;
-  _prevValues[channel] = _currValues[channel];
+  const float shown = _currValues[channel];
+  if (value == shown || (value > _minValue && std::abs(shown - value) * _scaleFactor < 1)) return;  // no point moves
   _currValues[channel] = value;
   setNeedsDisplay();
 }
@@ -72,7 +71,6 @@ void KVAudioMeter::recalcLayout() {
   _numLights = int(length / kPitch);
   _yellowLightIndex = int(_numLights * meterValueAt(-6));
   _currValues.fill(_minValue);
-  _prevValues.fill(_minValue);
   KVView::recalcLayout();
 }
 

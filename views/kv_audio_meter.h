@@ -33,7 +33,7 @@ class KVAudioMeter : public KVView {
  private:
   void layoutChanged();
 
-  std::array<float, kMaxChannels> _currValues, _prevValues;
+  std::array<float, kMaxChannels> _currValues;
   int _numChannels = 2, _numLights = 0, _yellowLightIndex = 0;
   float _margin = 2, _channelWidth = 0, _scaleFactor = 0;
 };

@@ -38,6 +38,11 @@
 #include "views/kv_vert_keyboard.h"
 #include "views/kv_waveform.h"
 #include "views/kv_xy_pad.h"
+#include "views/sampler/kv_audio_overview.h"
+#include "views/sampler/kv_audio_wave_view.h"
+#include "views/sampler/kv_audio_waveform2.h"
+#include "views/sampler/kv_keymap.h"
+#include "views/sampler/sampler_list_items.h"
 
 using ui::addViewClass;
 
@@ -58,7 +63,10 @@ void addTextClass(const char* name, ui::Size size, void (*prepare)(T&)) {
 
 void addKVViewClasses() {
   addViewClass<KVAudioMeter>("KVAudioMeter", {16, 100});
+  addViewClass<KVAudioOverview>("KVAudioOverview", {400, 22});
+  addViewClass<KVAudioWaveView>("KVAudioWaveView", {400, 90});
   addViewClass<KVAudioWaveform>("KVAudioWaveform", {130, 50});
+  addViewClass<KVAudioWaveform2>("KVAudioWaveform2", {400, 90});
   addViewClass<KVBevel>("KVBevel", {100, 2});
   addViewClass<KVBlock>("KVBlock", {100, 60});
   addViewClass<KVBox>("KVBox", {100, 60});
@@ -74,10 +82,12 @@ void addKVViewClasses() {
   addViewClass<KVHorizListView>("KVHorizListView", {200, 60});
   addViewClass<KVItemPicker>("KVItemPicker", {160, 200});
   addViewClass<KVKeyboard>("KVKeyboard", {400, 50});
+  addViewClass<KVKeymap>("KVKeymap", {1280, 271});
   addViewClass<KVKnob>("KVKnob", {35, 35});
   addTextClass<KVLabel>("KVLabel", {60, 15}, [](KVLabel& label) { label.setViewStyle(KVView::Flat); });
   addViewClass<KVLed>("KVLed", {12, 12});
   addViewClass<KVListView>("KVListView", {200, 200});
+  addViewClass<KVMSampBox>("KVMSampBox", {100, 60});
   addViewClass<KVMatrixRow>("KVMatrixRow", {512, 16});
   addViewClass<KVMenuButton>("KVMenuButton", {80, 18});
   addViewClass<KVMeter>("KVMeter", {16, 100});

@@ -187,6 +187,10 @@ inline constexpr std::string_view kViewImages[] = {
     "ShowInFinder",
     "Navigator-Doc",
     "Navigator-Video",
+    "SamplerMode",
+    "SlicerMode",
+    "LooperMode",
+    "CustomMode",
 };
 inline constexpr int kNumViewImages = sizeof(kViewImages) / sizeof(kViewImages[0]);
 

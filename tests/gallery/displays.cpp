@@ -16,6 +16,7 @@
 #include "views/kv_waveform.h"
 #include "views/kv_xy_pad.h"
 #include "views/palette.h"
+#include "views/sampler/kv_audio_waveform2.h"
 
 Sheet displaySheet() {
   Sheet sheet("displays");
@@ -87,6 +88,18 @@ Sheet displaySheet() {
     wave.setFloatValueForTag(2, 1);
     wave.setFloatValueForTag(30, 2);
     wave.setFloatValueForTag(70, 3);
+  });
+  sheet.add<KVAudioWaveform2>({400, 90}, "pushed columns, markers, a voice", [](KVAudioWaveform2& wave) {
+    std::vector<float> ends;
+    for (int i = 0; i < 700; ++i)
+      ends.push_back(float(std::exp(-i / 300.0) * std::sin(i / 2 * 0.3)) * (i % 2 ? 1 : -1));
+    wave.updateAudioSamples(ends, 0, true);
+    wave.setSampleLoopMarkersVisible(true);
+    wave.setValue(KVAudioView::SampleStart, 2);
+    wave.setValue(KVAudioView::LoopStart, 30);
+    wave.setValue(KVAudioView::LoopEnd, 70);
+    wave.setPlaybackTap(0, 45);
+    wave.setLabelAt(KVAudioWaveform2::UpperRight, "1.20s Mono");
   });
 
   sheet.row("Keyboard");

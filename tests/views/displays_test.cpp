@@ -41,6 +41,13 @@ TEST(KVAudioMeter, LightsGreenYellowRed) {
   narrow->setFloatValueIndexForTag(1, 5, 0);  // no such channel
 }
 
+TEST(KVAudioMeter, GoesOutAfterOneLoudReading) {
+  auto meter = make<KVMeter>(Rect{0, 0, 10, 90});
+  const size_t unlit = ui::RecordCanvas::of(*meter).calls.size();
+  for (const float level : {-90.f, 0.f, -90.f}) meter->setFloatValue(level);
+  EXPECT_EQ(ui::RecordCanvas::of(*meter).calls.size(), unlit);
+}
+
 TEST(KVMidiMeter, FadesOut) {
   auto meter = make<KVMidiMeter>(Rect{0, 0, 100, 18});
   meter->setNoteNumVelocityChannel(60, 1, 0);

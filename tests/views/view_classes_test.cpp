@@ -12,7 +12,12 @@ namespace {
 TEST(ViewClasses, AreDrawnAndTakeTheMouseAtAnySize) {
   addKVViewClasses();
   for (const char* name : {"KVAudioMeter",
+                           "KVAudioOverview",
+                           "KVAudioWaveView",
                            "KVAudioWaveform",
+                           "KVAudioWaveform2",
+                           "KVKeymap",
+                           "KVMSampBox",
                            "KVBevel",
                            "KVBlock",
                            "KVBox",

@@ -56,10 +56,16 @@ unsigned copyFrames(const MediaBufferAudio& from, unsigned start, unsigned end, 
 
 // Writing -------------------------------------------------------------------------------------------------------------
 
+double SampleFiles::limitInMegabytes(bool undo) const {
+  constexpr double kDefaultLimit = 250;
+  return service_.getSettings()
+      .number(undo ? "maxTmpDirAudioSamplesMB" : "maxAutoSaveDirAudioSamplesMB")
+      .value_or(kDefaultLimit);
+}
+
 std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio& audio,
                                                 bool undo, double sampleRate) {
   constexpr uint64_t kLeastFreeSpace = 1073741824;
-  constexpr double kDefaultLimit = 250;
   const std::string folder = undo ? FileUtils::getTmpSamplesPath() : FileUtils::getAutoRecSamplesPath();
   if (folder.empty()) return "";
   const int active = int(audio.getNumActiveElements());
@@ -77,14 +83,12 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
   // An undo must bring a loop back bit for bit, also where its layers add up to more than full scale.
   const unsigned depth = unsigned(undo ? platform::SoundFile::kFloatBits : prefs.audioRecordDepth);
   const unsigned channels = audio.getNumChannels();
-  const double limit = service_.getSettings()
-                           .number(undo ? "maxTmpDirAudioSamplesMB" : "maxAutoSaveDirAudioSamplesMB")
-                           .value_or(kDefaultLimit);
+  const double limit = limitInMegabytes(undo);
   const double needed = std::ceil(megabytes(unsigned(end - start), channels, depth / 8));
   const auto fits = [&] { return std::ceil(FileUtils::sizeOfAllFilesInDirectory(folder)) + needed <= limit; };
   if (undo && !fits()) removeStaleUndoFiles(folder);
   if (!fits()) {
-    saves_[undo] = false;
+    limitReached_[undo] = limit;
     service_.tellUser(
         undo ? "Velmor could not save an undo audio file, as it would exceed the allowed limit for undo files.  Undo "
                "has "

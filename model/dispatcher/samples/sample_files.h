@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,8 +15,8 @@ class SampleFiles {
   explicit SampleFiles(SampleService& service) : service_(service) {}
 
   // Temporary files for undo and those that the user keeps have a folder each, of a limited size. At the limit that
-  // kind is switched off until the program ends.
-  bool saves(bool undo) const { return saves_[undo]; }
+  // kind is switched off, until the user sets another limit.
+  bool saves(bool undo) const { return limitReached_[undo] != limitInMegabytes(undo); }
   // The path of the new file; "": there is none.
   std::string writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio&, bool undo,
                                      double sampleRate);
@@ -38,8 +39,10 @@ class SampleFiles {
   MediaBufferAudio* copyBufferSegment(const MediaBufferAudio&, float startPercent, float endPercent);
 
  private:
+  double limitInMegabytes(bool undo) const;
+
   SampleService& service_;
-  bool saves_[2] = {true, true};
+  std::optional<double> limitReached_[2];
 };
 
 }  // namespace quarlo_model

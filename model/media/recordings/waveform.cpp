@@ -65,8 +65,7 @@ bool getWaveformSegment(const MediaBufferAudio* audio, MediaBuffer* waveform, in
 bool getWaveformUpdate(const MediaBufferAudio* audio, MediaBuffer* waveform, int start, int count, int zoom,
                        int floats) {
   if (start < 0 || count < 0 || !canDraw(audio, waveform, floats)) return false;
-  const uint64_t last = std::max(audio->getNumActiveElements(), 1u) - 1;
-  const uint64_t end = std::min(uint64_t(start) + unsigned(count), last);
+  const uint64_t end = std::min<uint64_t>(uint64_t(start) + unsigned(count), audio->getNumActiveElements());
   setWritten(waveform,
              2 * writePairs(audio->channel(0), unsigned(start), end, zoom, unsigned(floats) / 2, waveform->cv()));
   return true;

@@ -48,7 +48,7 @@ TEST_F(WaveformTest, AnUpdateHoldsWhatChanged) {
   EXPECT_TRUE(getWaveformUpdate(audio, waveform, 4, 4, 1, 8));
   EXPECT_THAT(picture(), ElementsAreArray({-5.f, 4.f, -7.f, 6.f, 0.f, 0.f, 0.f, 0.f}));
   EXPECT_TRUE(getWaveformUpdate(audio, waveform, 6, 100, 1, 4));
-  EXPECT_THAT(picture(), ElementsAreArray({-7.f, 6.f, 0.f, 8.f, 0.f, 0.f, 0.f, 0.f}));
+  EXPECT_THAT(picture(), ElementsAreArray({-7.f, 6.f, -9.f, 8.f, 0.f, 0.f, 0.f, 0.f}));  // the last frame too
 }
 
 TEST_F(WaveformTest, NothingIsDrawnWhereItDoesNotFit) {
