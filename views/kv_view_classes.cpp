@@ -8,6 +8,7 @@
 #include "views/kv_button.h"
 #include "views/kv_chord_row.h"
 #include "views/kv_cloud.h"
+#include "views/kv_custom_panel_bg_view.h"
 #include "views/kv_cv_meter.h"
 #include "views/kv_envelope.h"
 #include "views/kv_fader_pad.h"
@@ -73,6 +74,7 @@ void addKVViewClasses() {
   addViewClass<KVButton>("KVButton", {50, 18});
   addViewClass<KVChordRow>("KVChordRow", {512, 80});
   addViewClass<KVCloud>("KVCloud", {200, 80});
+  addViewClass<KVCustomPanelBgView>("KVCustomPanelBgView", {700, 200});
   addViewClass<KVCvMeter>("KVCvMeter", {60, 10});
   addViewClass<KVEnvelope>("KVEnvelope", {260, 84});
   addViewClass<KVFaderPad>("KVFaderPad", {30, 90});

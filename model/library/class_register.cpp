@@ -10,6 +10,7 @@
 #include "model/media/osc/ip_port_addr.h"
 #include "model/media/recordings/wave_table.h"
 #include "model/media/recordings/waveform_segment.h"
+#include "model/modules/hosted/panel/panel_spec.h"
 #include "model/modules/sequencers/phrase/seq_data.h"
 #include "model/modules/sequencers/seq_meta.h"
 #include "model/rack/binding/port_menu_item.h"
@@ -115,6 +116,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       CompModMeta::newMeta(),
       CompParamMapping::newMeta(),
       ControllerSpec::newMeta(),
+      ControlSpec::newMeta(),
       CcMeta::newMeta(),
       EventMeta::newMeta(),
       EvoTrans::newMeta(),
@@ -140,6 +142,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       ModuleWrapper::newMeta(),
       OscCtlrSpec::newMeta(),
       OscEventMeta::newMeta(),
+      PanelSpec::newMeta(),
       ParamDetail::newMeta(),
       ParamMeta::newMeta(),
       ParamValueArray::newMeta(),

@@ -29,6 +29,7 @@
 #include "model/modules/cv/sources/envelope.h"
 #include "model/modules/cv/sources/fader_box.h"
 #include "model/modules/cv/sources/triple_xy.h"
+#include "model/modules/hosted/panel/custom_panel.h"
 #include "model/modules/hosted/wrapped_effects.h"
 #include "model/modules/io/audio_endpoints.h"
 #include "model/modules/io/cv_endpoints.h"
@@ -185,7 +186,7 @@ constexpr LibraryEntry kDevices[] = {
 constexpr LibraryEntry kMiscellaneous[] = {
     {"Stack Info", "Qz05_StackInfoMod", &kindOf<StackInfoMod>},
     {"Commentary", "Qz05_CommentMod", &kindOf<CommentMod>},
-    {"Custom Panel", "Qz05_CustomPanel", nullptr, 0, "EnableCustomPanel"},
+    {"Custom Panel", "Qz05_CustomPanel", &kindOf<CustomPanel>, 0, "EnableCustomPanel"},
 };
 
 constexpr LibraryCategory kCategories[] = {

@@ -1,5 +1,6 @@
 #include "oc_ctl/base/kc_binding_ctlr.h"
 
+#include "model/modules/hosted/panel/panel_spec.h"
 #include "model/modules/sequencers/param_ids.h"
 #include "model/rack/module/module_meta.h"
 #include "model/rack/module/standard_module.h"
@@ -394,7 +395,7 @@ ParamValue KCBindingCtlr::knownValue(unsigned paramId, int index) const {
 void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   const ParamMeta* meta = paramMetaForParamId(id);
   if (!meta) {
-    if (id != StandardModule::kBypass)
+    if (id != StandardModule::kBypass && !isCustomParam(unsigned(id)))
       error("ERR BindingCtlr: (mod: %s, self: %p)  no paramMeta for paramId: %d\n", moduleName_.c_str(),
             static_cast<void*>(this), id);
     return;

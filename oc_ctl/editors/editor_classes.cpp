@@ -16,6 +16,8 @@
 #include "oc_ctl/editors/cv/operator_editors.h"
 #include "oc_ctl/editors/cv/pad_editors.h"
 #include "oc_ctl/editors/cv/processor_editors.h"
+#include "oc_ctl/editors/hosted/kc_rewire_module_ctlr.h"
+#include "oc_ctl/editors/hosted/panel/kc_custom_panel_ctlr.h"
 #include "oc_ctl/editors/hosted/wrapped_effect_editors.h"
 #include "oc_ctl/editors/io/kc_endpoint_ctlrs.h"
 #include "oc_ctl/editors/io/kc_osc_in_ctlr.h"
@@ -74,6 +76,8 @@ constexpr EditorClass kEditors[] = {
     editor<KCMidiSwitchCtlr>(),
     editor<KCCommentModCtlr>(),
     editor<KCStackInfoModCtlr>(),
+    editor<KCCustomPanelCtlr>(),
+    editor<KCReWireModuleCtlr>(),
 
     // Control signals
     editor<KCEnvelopeCtlr>(),
@@ -106,6 +110,7 @@ constexpr EditorClass kEditors[] = {
     editor<KCNoteGenCtlr>(),
     editor<KCDualLfoCtlr>(),
     editor<KCEnvFollowerCtlr>(),
+    editor<KCCustomAuCtlr>(),
     editor<KCDynamicsAuCtlr>(),
     editor<KCPitchAuCtlr>(),
     editor<KCReverbAuCtlr>(),

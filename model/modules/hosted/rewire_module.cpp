@@ -36,6 +36,10 @@ ReWireModule* ReWireModule::newModule(MemoryManager* mm, const std::string& devi
   return module;
 }
 
+std::string ReWireModule::deviceNameOf(std::string_view refString) {
+  return std::string(refString.substr(std::min(refString.size(), kRefPrefix.size())));
+}
+
 // A device that was never here has as many outputs as any may have been connected to.
 void ReWireModule::wasRead() {
   constexpr unsigned kMostChannels = 64;
@@ -46,8 +50,7 @@ void ReWireModule::wasRead() {
 void ReWireModule::preProdSetup(EngineContext* context) {
   ModuleType::preProdSetup(context);
   auto* domain = dynamic_cast<KaleiDomain*>(getDomain());
-  const std::string_view type = getRefString()->view();
-  const std::string name(type.substr(std::min(type.size(), kRefPrefix.size())));
+  const std::string name = deviceNameOf(getRefString()->view());
   device_ = domain ? domain->openMixedDevice(name, *context) : nullptr;
   moduleError_ = device_ ? kNoError : kDeviceIsMissing;
   if (!device_) error("ReWireModule, no device: %s\n", name.c_str());

@@ -14,6 +14,7 @@ class ReWireModule final : public ModuleType<ReWireModule> {
   enum ModuleError : int { kNoError, kDeviceIsMissing };
 
   static ReWireModule* newModule(MemoryManager*, const std::string& deviceName, unsigned numChannels);
+  static std::string deviceNameOf(std::string_view refString);
 
   void wasRead() override;
   void preProdSetup(EngineContext*) override;

@@ -4,6 +4,7 @@
 #include "model/modules/audio/node_module.h"
 #include "model/nodes/effects/stereo_effects.h"
 #include "model/rack/device/audio_unit_meta.h"
+#include "model/runtime/base/heap_held.h"
 #include "model/runtime/events/transport_ids.h"
 
 namespace quarlo_module {
@@ -51,6 +52,7 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
   }
   void preProdSetup(EngineContext* context) override {
     Base::preProdSetup(context);
+    if (!processor_) processor_.emplace();
     prepare(context->sampleRate);
   }
   void reinitializeBuffers(EngineContext* context) override {
@@ -58,18 +60,19 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
     prepare(context->sampleRate);
   }
   void handleEvent(Event* event) override {
-    event->getEventType() == quarlo_event::kClockReset ? processor_.reset() : Base::handleEvent(event);
+    if (event->getEventType() != quarlo_event::kClockReset) return Base::handleEvent(event);
+    if (processor_) processor_->reset();
   }
   void render(RenderContext* context) override {
     const MediaBufferAudio* in = this->audioOf(context, CustomAu::kAudioIn);
     MediaBufferAudio* out = this->audioOf(context, CustomAu::kAudioOut);
     const float *left = in->channel(0), *right = in->channel(in->getNumChannels() > 1 ? 1 : 0);
     float *outLeft = out->channel(0), *outRight = out->channel(1);
-    const bool active = rate_ > 0 && !this->bypassed();
+    const bool active = processor_ && !this->bypassed();
     if (active) apply(static_cast<Self*>(this)->settings());
     for (unsigned i = 0; i < context->audioFrames; ++i) {
       quarlo_node::StereoFrame frame{left[i], right[i]};
-      if (active) frame = processor_.process(frame);
+      if (active) frame = processor_->process(frame);
       outLeft[i] = frame[0];
       outRight[i] = frame[1];
     }
@@ -77,15 +80,15 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
 
  private:
   void prepare(double rate) {
-    if (rate == rate_) return;
-    processor_.prepare(rate_ = rate);
+    if (!processor_ || rate == rate_) return;
+    processor_->prepare(rate_ = rate);
     applied_.reset();
   }
   void apply(const Settings& settings) {
-    if (applied_ != settings) processor_.set(applied_.emplace(settings));
+    if (applied_ != settings) processor_->set(applied_.emplace(settings));
   }
 
-  Processor processor_;
+  quarlo_base::HeapHeld<Processor> processor_;
   std::optional<Settings> applied_;
   double rate_ = 0;
 };

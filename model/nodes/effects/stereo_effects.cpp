@@ -10,6 +10,7 @@ namespace quarlo_node {
 namespace {
 constexpr float kNepersPerDecibel = std::numbers::ln10_v<float> / 20;
 constexpr double kWidestSwaySeconds = 0.0005;
+constexpr double kShifterRates[] = {24000, 48000, 96000, kHighestEffectRate};
 
 // What feeds back must neither keep a NaN for ever nor decay into the slow subnormal numbers.
 float fitForFeedback(float sample) { return std::isfinite(sample) && std::fabs(sample) > 1e-20f ? sample : 0; }
@@ -45,68 +46,45 @@ StereoFrame DynamicsProcessor::process(StereoFrame in) {
   return {in[0] * gain, in[1] * gain};
 }
 
+PitchShifter::PitchShifter() {
+  for (const double rate : kShifterRates) shifters_.emplace_back(rate, platform::TimePitch::Use::Live);
+  prepare(kHighestEffectRate);
+}
+
 void PitchShifter::prepare(double rate) {
-  overlap_ = int(0.005 * rate);
-  seek_ = int(0.010 * rate);
-  jump_ = int(0.020 * rate);
-  for (SampleHistory& side : past_) side.resize(0.1 * rate);
+  constexpr double kNearEnough = 0.9;  // 44.1 kHz goes with 48
+  size_t place = shifters_.size() - 1;
+  while (place > 0 && rate < kNearEnough * kShifterRates[place]) --place;
+  shifter_ = &shifters_[place];
+  for (SampleHistory& side : past_) side.resize(2 * shifter_->liveLag());
   reset();
 }
 
 void PitchShifter::set(const Settings& settings) {
   mix_ = settings.mixPercent / 100;
-  drift_ = 1 - std::exp2(settings.cents / 1200.0);
+  shifter_->setPitch(std::exp2(settings.cents / 1200.0));
 }
 
 void PitchShifter::reset() {
   for (SampleHistory& side : past_) side.clear();
-  lag_ = 2 * overlap_;
-  fading_ = 0;
+  shifter_->clear();
+  unread_ = shifter_->liveLag();
 }
 
-float PitchShifter::likeness(unsigned age, unsigned otherAge) const {
-  constexpr int kStride = 4;
-  float product = 0, energy = 1e-12f;
-  for (const SampleHistory& side : past_)
-    for (int i = 0; i < overlap_; i += kStride) {
-      const float other = side.at(otherAge + i);
-      product += side.at(age + i) * other;
-      energy += other * other;
-    }
-  return product / std::sqrt(energy);
-}
-
-// Jumps by at least so many frames and at most the seeking range more: a coarse search, then a fine one.
-void PitchShifter::splice(int jump) {
-  constexpr int kCoarse = 4;
-  const int age = int(lag_), first = jump > 0 ? jump : jump - seek_, last = first + seek_;
-  float bestLikeness = -INFINITY;
-  const auto search = [&](int from, int to, int step) {
-    for (int candidate = std::max(from, first); candidate <= std::min(to, last); candidate += step)
-      if (const float value = likeness(age, age + candidate); value > bestLikeness)
-        bestLikeness = value, jump = candidate;
-  };
-  search(first, last, kCoarse);
-  search(jump - kCoarse, jump + kCoarse, 1);
-  oldLag_ = lag_;
-  lag_ += jump;
-  fading_ = overlap_;
+void PitchShifter::pull(float* left, float* right, unsigned frames) {
+  for (unsigned i = 0; i < frames; ++i) {
+    if (unread_ > 0) --unread_;
+    left[i] = past_[0].at(unread_);
+    right[i] = past_[1].at(unread_);
+  }
 }
 
 StereoFrame PitchShifter::process(StereoFrame in) {
-  const int shortestLag = overlap_ + 2;  // an octave up, the old place gains a frame in each frame of the fade
-  if (!fading_ && lag_ < shortestLag) splice(jump_);
-  if (!fading_ && lag_ > shortestLag + jump_ + seek_ + overlap_) splice(-jump_);
-  StereoFrame out;
-  for (unsigned side = 0; side < 2; ++side) {
-    past_[side].push(fitForFeedback(in[side]));
-    float wet = past_[side].between(lag_);
-    if (fading_) wet = blendOf(wet, past_[side].between(oldLag_), float(fading_) / float(overlap_));
-    out[side] = blendOf(in[side], wet, mix_);
-  }
-  lag_ += drift_;
-  if (fading_) oldLag_ += drift_, --fading_;
-  return out;
+  for (unsigned side = 0; side < 2; ++side) past_[side].push(fitForFeedback(in[side]));
+  ++unread_;
+  StereoFrame wet;
+  shifter_->render(*this, &wet[0], &wet[1], 1);
+  return {blendOf(in[0], wet[0], mix_), blendOf(in[1], wet[1], mix_)};
 }
 
 void RoomReverb::Network::prepare(double rate) {
@@ -181,23 +159,22 @@ void RoomReverb::set(const Settings& s) {
   setFilter(s);
 }
 
+// A state-variable filter: its state means the same at every frequency, so a jump of that gives no burst.
 void RoomReverb::setFilter(const Settings& s) {
-  const double angle = 2 * std::numbers::pi * std::min(s.filterFrequency / rate_, 0.49);
-  const double alpha = std::sin(angle) * std::sinh(std::numbers::ln2 / 2 * s.filterBandwidth);
-  const double root = std::exp(s.filterGain * kNepersPerDecibel / 2), a0 = 1 + alpha / root;
-  b0_ = (1 + alpha * root) / a0;
-  b1_ = -2 * std::cos(angle) / a0;
-  b2_ = (1 - alpha * root) / a0;
-  a2_ = (1 - alpha / root) / a0;
+  const double root = std::exp(s.filterGain * kNepersPerDecibel / 2);
+  const double damping = 2 * std::sinh(std::numbers::ln2 / 2 * s.filterBandwidth) / root;
+  filterStep_ = std::tan(std::numbers::pi * std::min(s.filterFrequency / rate_, 0.49));
+  filterScale_ = 1 / (1 + filterStep_ * (filterStep_ + damping));
+  bandGain_ = damping * (root * root - 1);
 }
 
 float RoomReverb::filtered(unsigned side, float sample) {
-  double* state = filterState_[side];
-  const double out = b0_ * sample + state[0];
-  state[0] = b1_ * (sample - out) + state[1];
-  state[1] = b2_ * sample - a2_ * out;
-  if (!fitForFeedback(float(std::fabs(state[0]) + std::fabs(state[1])))) state[0] = state[1] = 0;
-  return float(out);
+  auto& [bandState, lowState] = filterState_[side];
+  const double band = filterScale_ * (bandState + filterStep_ * (sample - lowState));
+  bandState = 2 * band - bandState;
+  lowState += 2 * filterStep_ * band;
+  if (!fitForFeedback(float(std::fabs(bandState) + std::fabs(lowState)))) bandState = lowState = 0;
+  return float(sample + bandGain_ * band);
 }
 
 void RoomReverb::reset() {

@@ -1,17 +1,21 @@
 #pragma once
 #include <array>
+#include <deque>
 #include <vector>
 
-// The signal processing of the reverb, the pitch shifter and the dynamics processor. Only prepare() allocates. Settings
-// must lie within the ranges of the modules' parameters.
+#include "platform/time_pitch.h"
+
+// The signal processing of the reverb, the pitch shifter and the dynamics processor. Only making one allocates:
+// prepare() follows a new rate on the render thread. Settings must lie within the ranges of the modules' parameters.
 namespace quarlo_node {
 
 using StereoFrame = std::array<float, 2>;
+inline constexpr double kHighestEffectRate = 192000;  // above it, the first prepare() allocates
 
 // The recent past of a signal.
 class SampleHistory {
  public:
-  void resize(double frames);
+  void resize(double frames);  // keeps the memory that it has
   void clear();
   void push(float sample) { samples_[++newest_ & mask_] = sample; }
   float at(unsigned age) const { return samples_[(newest_ - age) & mask_]; }
@@ -44,26 +48,26 @@ class DynamicsProcessor {
   double rate_ = 0, attack_ = 0, release_ = 0, level_ = 0;
 };
 
-// Reads the input's past at another speed. Before the reading place reaches the present or lags 50 ms, it fades over to
-// a place where the wave looks the same.
-class PitchShifter {
+// Changes the pitch and keeps the speed. The shifted sound lags by a fixed time below 50 ms; the dry one does not.
+class PitchShifter final : private platform::TimePitch::Source {
  public:
   struct Settings {
     float mixPercent, cents;
     bool operator==(const Settings&) const = default;
   };
+  PitchShifter();
   void prepare(double rate);
   void set(const Settings&);
   void reset();
   StereoFrame process(StereoFrame);
 
  private:
-  void splice(int jump);
-  float likeness(unsigned age, unsigned otherAge) const;
+  void pull(float* left, float* right, unsigned frames) override;
 
+  std::deque<platform::TimePitch> shifters_;  // one for each class of rates, since none can change its own
+  platform::TimePitch* shifter_ = nullptr;
   SampleHistory past_[2];
-  int overlap_ = 0, seek_ = 0, jump_ = 0, fading_ = 0;  // frames
-  double lag_ = 0, oldLag_ = 0, drift_ = 0;
+  unsigned unread_ = 0;  // frames of the past
   float mix_ = 0;
 };
 
@@ -81,6 +85,7 @@ class RoomReverb {
     bool operator==(const Settings&) const = default;
   };
   static constexpr float kLargestSize = 0.15f;
+  RoomReverb() { prepare(kHighestEffectRate); }
   void prepare(double rate);
   void set(const Settings&);
   void reset();
@@ -107,7 +112,7 @@ class RoomReverb {
   SampleHistory past_[2];
   Network small_, large_;
   double rate_ = 0, phase_ = 0, phaseStep_ = 0;
-  double b0_ = 1, b1_ = 0, b2_ = 0, a2_ = 0, filterState_[2][2] = {};  // a1 equals b1
+  double filterStep_ = 0, filterScale_ = 1, bandGain_ = 0, filterState_[2][2] = {};
   unsigned smallAge_ = 0, largeAge_ = 0;
   float mix_ = 0, largeShare_ = 0, swayFrames_ = 0;
 };

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "model/runtime/base/logger.h"
 #include "model/runtime/base/heap_held.h"
+#include "model/runtime/base/logger.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/base/trace_log.h"
 #include "model/runtime/events/subscribe.h"

@@ -4,6 +4,13 @@
 
 // The panels of the dynamics processor, the pitch shifter and the reverb.
 
+// For a wrapped effect that has no controls of its own.
+class KCCustomAuCtlr final : public ModuleEditor<KCCustomAuCtlr> {
+ public:
+  using ModuleEditor::ModuleEditor;
+  static constexpr EditorDecl kDecl{"KCCustomAuCtlr", "CustomAuDetail"};
+};
+
 class KCDynamicsAuCtlr final : public ModuleEditor<KCDynamicsAuCtlr> {
  public:
   using ModuleEditor::ModuleEditor;

@@ -66,14 +66,64 @@ TEST_F(WrappedEffects, ReverbRingsAfterItsPreDelayUntilItIsReset) {
   EXPECT_EQ(peakOf(std::span(tap->left).subspan(1)), 0);
 }
 
-TEST_F(WrappedEffects, ReverbStaysFiniteAtTheEndsOfItsRanges) {
-  auto* reverb = insert<ReverbAu>();
-  source->play([](unsigned, long frame) { return sineAt(440, frame); });
-  for (float value : {-1e9f, 1e9f})
-    for (unsigned id = ReverbAu::kSmallLargeMix; id <= ReverbAu::kFilterGain; ++id) {
-      reverb->setFloatParamById(id, value);
-      EXPECT_LT(peakOf(hear(1024)), 100) << id;
-    }
+TEST_F(WrappedEffects, PitchLeavesNoGapAndKeepsItsLagWhileItMoves) {
+  auto* shifter = insert<PitchAu>();
+  shifter->setFloatParamById(PitchAu::kDryWet, 100);
+  source->play([](unsigned, long frame) { return sineAt(440, frame, 48000); });
+  hear(4096);
+  std::minstd_rand chance;
+  for (tap->clear(); tap->left.size() < 96000; pass())
+    shifter->setFloatParamById(PitchAu::kPitch, float(chance() % 3) * 1200 - 1200);
+  const std::span<const float> sound = tap->left;
+  const float peak = peakOf(sound);
+  for (size_t at = 0; at + 128 < sound.size(); at += 128) ASSERT_GT(peakOf(sound.subspan(at, 128)), 0.9 * peak) << at;
+  for (size_t i = 1; i < sound.size(); ++i) ASSERT_LT(std::fabs(sound[i] - sound[i - 1]), 0.13 * peak) << i;
+
+  shifter->setFloatParamById(PitchAu::kPitch, 0);
+  source->play([](unsigned, long) { return 0.f; });
+  hear(4096);
+  source->play([](unsigned, long) { return 1.f; });
+  const auto lag = std::ranges::find_if(hear(4096), [](float sample) { return sample > 0.5f; }) - tap->left.begin();
+  EXPECT_NEAR(lag, 0.041 * 48000, 0.006 * 48000) << "give or take half of the seeking range";
+}
+
+template <class Effect>
+class EveryWrappedEffect : public WrappedEffects {};
+using WrappedEffectTypes = testing::Types<DynamicsAu, PitchAu, ReverbAu>;
+TYPED_TEST_SUITE(EveryWrappedEffect, WrappedEffectTypes);
+
+// The reverb has 131,072 corners: a sample of them, and the two farthest.
+TYPED_TEST(EveryWrappedEffect, StaysFiniteInTheCornersOfItsRanges) {
+  auto* effect = this->template insert<TypeParam>();
+  this->source->play([](unsigned, long frame) { return frame % 1500 < 900 ? sineAt(440, frame) : 0.f; });
+  const auto params = std::span(TypeParam::kParams).subspan(CustomAu::kParams.size());
+  const unsigned numCorners = 1u << params.size(), numTried = std::min(numCorners, 200u);
+  std::minstd_rand chance;
+  for (unsigned n = 0; n < numTried; ++n) {
+    const unsigned corner = n == numTried - 1 ? ~0u : numTried == numCorners || n == 0 ? n : unsigned(chance());
+    for (size_t i = 0; i < params.size(); ++i) effect->setFloatParamById(params[i].id, corner >> i & 1 ? 1e9f : -1e9f);
+    ASSERT_TRUE(std::ranges::all_of(this->hear(1024), [](float sample) { return std::fabs(sample) < 1000; })) << corner;
+  }
+}
+
+TYPED_TEST(EveryWrappedEffect, LeavesTheHeapAloneAtANewRateAndAtItsEnd) {
+  auto* effect = this->template insert<TypeParam>();
+  this->source->play([](unsigned, long frame) { return sineAt(440, frame); });
+  for (auto* side : {&this->tap->left, &this->tap->right}) side->reserve(65536);
+  this->pass();
+  RealtimeFaults counted;
+  this->faults = &counted;
+  for (const double rate : {96000., 44100., 192000.}) {
+    this->changeRate(rate);
+    EXPECT_GT(peakOf(this->hear(12288)), 0.01) << rate;
+  }
+  this->faults = nullptr;
+  {
+    const RealtimeScope realtime(counted);
+    this->stack->deleteModule(effect->getEntityId(), false);
+    this->domain->finishPass();
+  }
+  EXPECT_EQ(counted.total(), 0);
 }
 
 TEST_F(WrappedEffects, EachParameterOfTheReverbChangesTheSound) {

@@ -1,0 +1,115 @@
+#include "model/modules/hosted/panel/custom_panel.h"
+
+#include "model/rack/port/patchbay.h"
+
+namespace quarlo_module {
+
+void CustomPanel::init() {
+  ModuleType::init();
+  createDefaultPanelSpec();
+}
+
+void CustomPanel::createDefaultPanelSpec() {
+  constexpr struct {
+    ControlSpec::Type type;
+    const char* name;
+    float x, y, width, height;
+  } kRows[] = {{ControlSpec::kLabel, "Lbl ", 72, 100, 50, 18},
+               {ControlSpec::kKnob, "Knob ", 77, 60, 35, 35},
+               {ControlSpec::kButton, "Button ", 70, 30, 50, 18}};
+  constexpr int kColumns = 8, kColumnWidth = 72;
+
+  panelSpec_ = PanelSpec::newPanelSpec(mm());
+  unsigned nextParam = kFirstCustomParam;
+  for (const auto& row : kRows) {
+    for (int column = 0; column < kColumns; ++column) {
+      auto* control = ControlSpec::newControlSpec(mm(), row.type, row.x + float(column * kColumnWidth), row.y,
+                                                  row.width, row.height);
+      control->setLabel(row.name + std::to_string(column + 1));
+      if (row.type != ControlSpec::kLabel) control->customParamId = nextParam++;
+      panelSpec_->addControlSpec(control);
+    }
+  }
+}
+
+void CustomPanel::fields(Fields& f) {
+  ModuleType::fields(f);
+  f.segment();
+  f.ref(panelSpec_);
+  f.own(pendingMidi_);
+}
+
+void CustomPanel::wasRead() {
+  ModuleType::wasRead();
+  if (!panelSpec_) createDefaultPanelSpec();
+}
+
+void CustomPanel::copyFrom(Object* source) {
+  ModuleType::copyFrom(source);
+  setPanelSpec(static_cast<CustomPanel*>(source)->panelSpec_);
+}
+
+void CustomPanel::preProdSetup(EngineContext* context) {
+  constexpr size_t kUsualMostPending = 64;
+  ModuleType::preProdSetup(context);
+  pendingMidi_ = ArrayList::newArray(mm(), kUsualMostPending);
+}
+
+Object* CustomPanel::getProperty(unsigned id, int index, Object* arg) {
+  if (id != kPropPanelSpec) return ModuleType::getProperty(id, index, arg);
+  return panelSpec_ ? panelSpec_->clone() : nullptr;
+}
+
+void CustomPanel::setProperty(unsigned id, int index, Object* value, Object* arg) {
+  id == kPropPanelSpec ? setPanelSpec(dynamic_cast<PanelSpec*>(value)) : ModuleType::setProperty(id, index, value, arg);
+}
+
+ParamValue CustomPanel::getParamById(unsigned id, unsigned index) const {
+  return isCustomParam(id) ? ParamValue(0) : ModuleType::getParamById(id, index);
+}
+
+void CustomPanel::setParamById(unsigned id, unsigned index, ParamValue value, SetOptions options) {
+  if (!isCustomParam(id)) return ModuleType::setParamById(id, index, value, options);
+  setParamChanged(id, int(index), value, options.refNum);
+  const ControlSpec* control = panelSpec_ ? panelSpec_->getControlSpecWithParam(id) : nullptr;
+  if (!control) return;
+  sendParamChangeIfNeeded(*control, value.asFloat());
+  sendMidiIfNeeded(*control, value.asFloat());
+}
+
+void CustomPanel::sendParamChangeIfNeeded(const ControlSpec& control, float value) {
+  StandardModule* target = getPatchbay() ? getPatchbay()->findModule(unsigned(control.targetModuleId)) : nullptr;
+  const auto id = unsigned(control.targetParamId), index = control.targetIndex();
+  const ParamMeta* meta = target ? target->getModuleMeta()->getParamMetaForParamId(id) : nullptr;
+  if (!meta || meta->type != kFloatParam || index >= target->numParamItems(id)) return;
+  float min = 0, max = 1;
+  target->getMinMaxValuesForParam(id, index, meta, &min, &max);
+  target->setParamById(id, index, music::limitValue(value, min, max), {.refNum = 0});
+}
+
+// The controller follows the control's travel, whatever range it has for its target.
+void CustomPanel::sendMidiIfNeeded(const ControlSpec& control, float value) {
+  if (control.midiAssnType != ControlSpec::kController || !pendingMidi_) return;
+  pendingMidi_->add(MidiEvent::newCcEvent(mm(), channelField(int(control.midiAssnChannel)),
+                                          dataByteOf(int(control.midiAssnNum)), control.travelOf(value)));
+}
+
+void CustomPanel::render(RenderContext* context) {
+  if (!context->controlFrames || !pendingMidi_) return;
+  MidiEvent** out = midiOf(context, kMidiOut);
+  if (bypassed()) {
+    MidiEvent* const* in = midiOf(context, kMidiIn);
+    for (unsigned slot = 0; slot < context->controlFrames; ++slot)
+      for (MidiEvent* event = in[slot]; event; event = event->getNextEvent())
+        send(out[slot], static_cast<MidiEvent*>(event->clone()));
+    return;
+  }
+  for (const auto& note : sounding_)  // their own ends would not get through any more
+    addMidiEvent(out[0], MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, kReleaseVelocity));
+  sounding_.clear();
+  if (isConnected(kMidiOut))
+    for (size_t i = 0; i < pendingMidi_->size(); ++i) addMidiEvent(out[0], pendingMidi_->get<MidiEvent>(i));
+  pendingMidi_->clear();
+}
+
+}  // namespace quarlo_module
