@@ -3,26 +3,24 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <clocale>
 #include <cstdlib>
-#include <filesystem>
 #include <future>
 
 #include "platform/ui/buttons.h"
+#include "platform/ui/guest.h"
 #include "platform/ui/pop_up_button.h"
 #include "platform/ui/text_field.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
+#include "support/host_window.h"
 #include "support/qt_app.h"
 
 namespace ui {
 namespace {
 
-TEST(X11, PassesOnARealDisplay) {
-  const std::string self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string command = "QT_QPA_PLATFORM=xcb xvfb-run -a -s '-screen 0 1280x800x24' timeout 60 '" + self +
-                              "' --gtest_also_run_disabled_tests --gtest_filter='X11Window.*'";
-  EXPECT_EQ(std::system(command.c_str()), 0);
-}
+TEST(X11, PassesOnARealDisplay) { EXPECT_TRUE(passOnOwnDisplay("X11Window.*")); }
+TEST(X11, PassesInsideAHostSlow) { EXPECT_TRUE(passOnOwnDisplay("X11Guest.*")); }
 
 struct Source : View {
   using View::View;
@@ -174,6 +172,117 @@ TEST_F(X11Window, DISABLED_AModalPanelTakesAllInput) {
   EXPECT_TRUE(target->clicks.empty());
   EXPECT_FALSE(dialog->visible());
   EXPECT_GT(ticks, 0);
+}
+
+// Inside the window of a host that has no toolkit: the windows have a thread of their own.
+struct X11Guest : testing::Test {
+  void SetUp() override {
+    setenv("LC_ALL", "C.UTF-8", true);  // which Qt would make the process's
+    ASSERT_TRUE(Guest::start());
+    Guest::call([this] {
+      const TenantScope scope(tenant);
+      const auto panel = make<View>(Rect{0, 0, 400, 200});
+      panel->addSubview(source = make<Source>(Rect{0, 100, 100, 100}));
+      panel->addSubview(target = make<Target>(Rect{200, 100, 100, 100}));
+      window = Window::inside(host.id(), {400, 200});
+      window->setContentView(panel);
+      window->show();
+    });
+    host.hand(300, 150, "");
+  }
+  void TearDown() override {
+    Guest::evict(tenant, [this] { window = nullptr; });
+  }
+
+  HostWindow host{400, 200, 50, 40};
+  std::shared_ptr<Tenant> tenant = std::make_shared<Tenant>();
+  Ref<Window> window;
+  Ref<Source> source;
+  Ref<Target> target;
+};
+
+TEST_F(X11Guest, DISABLED_LeavesTheHostItsLocaleAndEnvironment) {
+  EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
+  EXPECT_EQ(std::getenv("QT_NO_GLIB"), nullptr);
+  EXPECT_FALSE(Guest::onWindowsThread());
+}
+
+TEST_F(X11Guest, DISABLED_TakesKeysAfterAClickAndCanPassThemOn) {
+  host.hand(250, 50, "click 1 sleep 0.1 key a");
+  EXPECT_EQ(host.takeKeyPresses(), 0);
+  Guest::call([this] {
+    EXPECT_EQ(target->keys, U"a");
+    window->surface()->passKeyToHost();
+    window->surface()->hostSize();  // the server has seen it
+  });
+  EXPECT_EQ(host.takeKeyPresses(), 1);
+}
+
+TEST_F(X11Guest, DISABLED_ADropReachesTheWindowAndNotItsHost) {
+  host.drag(50, 50, 250, 50);
+  Guest::call([this] {
+    EXPECT_EQ(target->taken, "Qz05_Lfo");
+    EXPECT_EQ(source->result, DragOp::Copy);
+  });
+}
+
+TEST_F(X11Guest, DISABLED_SeesWhatBecomesOfTheHostsWindow) {
+  host.resize(500, 300);
+  Guest::call([this] { EXPECT_EQ(window->surface()->hostSize(), (Size{500, 300})); });
+  host.hide();
+  Guest::call([this] { EXPECT_FALSE(window->surface()->hostSize()); });
+}
+
+TEST_F(X11Guest, DISABLED_ATenantEndsOnlyAfterItsLoopsAndThoseInsideThem) {
+  std::vector<std::string> ended;
+  std::promise<void> allRun;
+  const auto runDialog = [&](const std::string& name, const std::function<void()>& inside) {
+    const auto dialog = Window::panel({200, 80}, name);
+    App::later(inside);
+    dialog->runModal();
+    ended.push_back(name);
+  };
+  const auto runMenu = [&] {
+    App::later([&] { allRun.set_value(); });
+    popUpMenu({MenuEntry{"Item", 1, true, false, "", {}}}, {}, *target, [](auto) {});
+    ended.push_back("menu");
+  };
+  Guest::post([&] {
+    const TenantScope scope(tenant);
+    runDialog("own", [&] {
+      const TenantScope neighbour(std::make_shared<Tenant>());
+      runDialog("neighbour's", runMenu);
+    });
+    App::later([&] { ended.push_back("too late"); });
+    tenant->leave();
+  });
+  allRun.get_future().wait();
+  Guest::evict(tenant, [&] { ended.push_back("tenant"); });
+  Guest::call(App::pump);
+  EXPECT_THAT(ended, testing::ElementsAre("menu", "neighbour's", "own", "tenant"));
+}
+
+TEST_F(X11Guest, DISABLED_TakesNoClicksWhileItsDialogRuns) {
+  host.hand(250, 50, "click 1");
+  Guest::post([this] {
+    const TenantScope scope(tenant);
+    const auto dialog = Window::panel({200, 80}, "Dialog");
+    dialog->setPosition({700, 400});
+    dialog->runModal();
+  });
+  host.hand(250, 50, "sleep 0.3 click 1");
+  Guest::call([this] { EXPECT_EQ(target->clicks.size(), 1u); });
+  Guest::evict(tenant, [] {});
+  host.hand(250, 50, "click 1");
+  Guest::call([this] { EXPECT_EQ(target->clicks.size(), 2u); });
+}
+
+TEST_F(X11Guest, DISABLED_ATenantEndsInTheMiddleOfADrag) {
+  host.hand(50, 50, "mousedown 1 mousemove_relative 20 0 sleep 0.1 mousemove_relative 20 0");
+  Guest::call([this] { EXPECT_TRUE(tenant->busy()); });
+  Guest::evict(tenant, [this] { window = nullptr; });
+  host.hand(250, 50, "mouseup 1");
+  EXPECT_EQ(target->taken, "");
 }
 
 }  // namespace

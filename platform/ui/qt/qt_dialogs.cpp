@@ -22,10 +22,24 @@ QString filterFor(const std::vector<std::string>& extensions) {
   return patterns.isEmpty() ? QString() : "(" + patterns.join(' ') + ")";
 }
 
+// A window inside a host's can own no dialog: there it is kept in front of the host's frame.
+QWidget* dialogOwner() {
+  QWidget* active = QApplication::activeWindow();
+  return active && isInsideHost(*active) ? nullptr : active;
+}
+
+void stayInFrontOfHost(QWidget& dialog) {
+  const QWidget* active = QApplication::activeWindow();
+  if (!active || !isInsideHost(*active)) return;
+  dialog.winId();
+  dialog.windowHandle()->setTransientParent(frameAround(*active));
+}
+
 // Qt's own dialog, not the desktop's: it looks the same everywhere and takes an accessory view.
 std::vector<std::string> run(QFileDialog& dialog) {
   const ModalScope scope;
   dialog.setOption(QFileDialog::DontUseNativeDialog);
+  stayInFrontOfHost(dialog);
   std::vector<std::string> chosen;
   if (dialog.exec() == QDialog::Accepted)
     for (const QString& path : dialog.selectedFiles()) chosen.push_back(path.toStdString());
@@ -38,13 +52,13 @@ QPointer<QColorDialog> colorPanel;
 
 std::vector<std::string> openFiles(std::string title, std::vector<std::string> extensions, bool several,
                                    std::string folder) {
-  QFileDialog dialog(QApplication::activeWindow(), toQt(title), toQt(folder), filterFor(extensions));
+  QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder), filterFor(extensions));
   dialog.setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
   return run(dialog);
 }
 
 std::string chooseFolder(std::string title, std::string folder) {
-  QFileDialog dialog(QApplication::activeWindow(), toQt(title), toQt(folder));
+  QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder));
   dialog.setFileMode(QFileDialog::Directory);
   dialog.setOption(QFileDialog::ShowDirsOnly);
   const auto chosen = run(dialog);
@@ -53,7 +67,7 @@ std::string chooseFolder(std::string title, std::string folder) {
 
 std::string saveFile(std::string title, std::string name, std::string extension, std::string folder,
                      Ref<View> accessory) {
-  QFileDialog dialog(QApplication::activeWindow(), toQt(title), toQt(folder), filterFor({extension}));
+  QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder), filterFor({extension}));
   dialog.setOption(QFileDialog::DontUseNativeDialog);  // before the layout is touched
   dialog.setAcceptMode(QFileDialog::AcceptSave);
   dialog.setDefaultSuffix(toQt(extension));
@@ -75,7 +89,7 @@ std::string saveFile(std::string title, std::string name, std::string extension,
 
 int showAlert(std::string title, std::string text, std::vector<std::string> buttons) {
   const ModalScope scope;
-  QMessageBox box(QApplication::activeWindow());
+  QMessageBox box(dialogOwner());
   box.setWindowTitle(toQt(title));
   box.setText(toQt(title));
   box.setInformativeText(toQt(text));
@@ -85,6 +99,7 @@ int showAlert(std::string title, std::string text, std::vector<std::string> butt
   for (const std::string& button : buttons) made.push_back(box.addButton(toQt(button), QMessageBox::AcceptRole));
   box.setDefaultButton(made.front());
   box.setEscapeButton(made.back());
+  stayInFrontOfHost(box);
   box.exec();
   for (size_t i = 0; i < made.size(); ++i)
     if (box.clickedButton() == made[i]) return int(i);
@@ -92,7 +107,7 @@ int showAlert(std::string title, std::string text, std::vector<std::string> butt
 }
 
 void openColorPanel(Color color, std::function<void(Color)> changed) {
-  QWidget* owner = QApplication::activeWindow();  // behind a modal one it could be neither seen nor used
+  QWidget* owner = dialogOwner();  // behind a modal one it could be neither seen nor used
   if (colorPanel && colorPanel != owner && colorPanel->parentWidget() != owner) delete colorPanel;
   if (!colorPanel) {
     colorPanel = new QColorDialog(owner);
@@ -105,6 +120,7 @@ void openColorPanel(Color color, std::function<void(Color)> changed) {
   QObject::connect(colorPanel, &QColorDialog::currentColorChanged, colorPanel, [tell](const QColor& c) {
     tell(Color{float(c.redF()), float(c.greenF()), float(c.blueF()), float(c.alphaF())});
   });
+  stayInFrontOfHost(*colorPanel);
   colorPanel->show();
   colorPanel->raise();
 }

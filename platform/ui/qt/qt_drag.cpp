@@ -6,6 +6,7 @@
 #include <QUuid>
 
 #include "platform/ui/app.h"
+#include "platform/ui/qt/inner_drag.h"
 #include "platform/ui/qt/qt_canvas.h"
 #include "platform/ui/qt/qt_surface.h"
 #include "platform/ui/qt/qt_text.h"
@@ -30,8 +31,14 @@ std::function<DragOp(const Pasteboard&, View& source)> dragForTests;
 DragOp runDrag(SurfaceWidget& widget, View& source, Pasteboard data, const Image* image, QPoint corner, DragOp inside,
                DragOp outside) {
   if (ownDrag || (inside == DragOp::None && outside == DragOp::None)) return DragOp::None;
+  const Ref<View> alive = source.ref<View>();
   const ModalScope scope;
   if (dragForTests) return dragForTests(data, source);
+  const QPixmap picture = image ? QPixmap::fromImage(static_cast<const QtImage&>(*image).image) : QPixmap();
+  const QPoint hotSpot = widget.mapFromGlobal(QCursor::pos()) - corner;
+  if (isInsideHost(widget) && inside != DragOp::None)
+    if (const auto done = InnerDrag(widget, source, data, picture, hotSpot).run(outside != DragOp::None)) return *done;
+
   auto* mime = new QMimeData;
   OwnDrag drag{QUuid::createUuid().toByteArray(), std::move(data), source.ref<View>(), inside};
   mime->setData(kTicketType, drag.ticket);
@@ -43,8 +50,8 @@ DragOp runDrag(SurfaceWidget& widget, View& source, Pasteboard data, const Image
   QDrag loop(&widget);
   loop.setMimeData(mime);
   if (image) {
-    loop.setPixmap(QPixmap::fromImage(static_cast<const QtImage&>(*image).image));
-    loop.setHotSpot(widget.mapFromGlobal(QCursor::pos()) - corner);
+    loop.setPixmap(picture);
+    loop.setHotSpot(hotSpot);
   }
   ownDrag = &drag;
   const Qt::DropAction done = loop.exec(Qt::CopyAction | Qt::LinkAction, Qt::CopyAction);

@@ -23,7 +23,35 @@ std::shared_ptr<Reply> answerOf(Reply* (*reply)(xcb_connection_t*, Cookie, xcb_g
   return {answer, std::free};
 }
 
+// The desktop marks the windows that it manages. Without one: the last below the screen's own.
+xcb_window_t managedWindowAround(xcb_window_t window) {
+  constexpr std::string_view kMark = "WM_STATE";
+  const auto mark = answerOf(xcb_intern_atom_reply, xcb_intern_atom(xServer(), false, kMark.size(), kMark.data()));
+  for (;;) {
+    const auto marked = answerOf(xcb_get_property_reply,
+                                 xcb_get_property(xServer(), false, window, mark ? mark->atom : 0, XCB_ATOM_ANY, 0, 0));
+    const auto family = answerOf(xcb_query_tree_reply, xcb_query_tree(xServer(), window));
+    if ((marked && marked->type) || !family || !family->parent || family->parent == family->root) return window;
+    window = family->parent;
+  }
+}
+
 }  // namespace
+
+bool isInsideHost(const QWidget& widget) {
+  const QWindow* window = widget.isWindow() ? widget.windowHandle() : nullptr;
+  return window && window->parent();
+}
+
+QWindow* frameAround(const QWidget& window) {
+  auto* guest = dynamic_cast<const SurfaceWidget*>(&window);
+  if (!guest || !isInsideHost(window)) return window.windowHandle();
+  const WId frame = managedWindowAround(xcb_window_t(window.windowHandle()->parent()->winId()));
+  if (QWidget* ofQtHost = QWidget::find(frame)) return ofQtHost->windowHandle();
+  if (frame == window.windowHandle()->parent()->winId()) return window.windowHandle()->parent();
+  if (!guest->hostFrame || guest->hostFrame->winId() != frame) guest->hostFrame.reset(QWindow::fromWinId(frame));
+  return guest->hostFrame.get();
+}
 
 Ref<Window> Window::inside(uintptr_t hostWindow, Size size) {
   auto window = make<Window>(size);

@@ -11,6 +11,7 @@
 #include <future>
 
 #include "platform/ui/guest.h"
+#include "platform/ui/qt/inner_drag.h"
 #include "platform/ui/qt/qt_app.h"
 
 namespace ui {
@@ -70,6 +71,7 @@ void startWindowsThread() {
 // Whosever it is: the loops lie inside each other, and the outer ones can't end before it.
 void endInnermostLoop() {
   QDrag::cancel();
+  InnerDrag::cancel();
   if (QWidget* menu = QApplication::activePopupWidget())
     menu->close();
   else if (QWidget* dialog = QApplication::activeModalWidget())

@@ -40,7 +40,10 @@ QPoint SurfaceWidget::place(Point p) const { return {int(std::lround(p.x)), heig
 void SurfaceWidget::needsDisplay() {
   if (waiting_ || !isVisible()) return;
   waiting_ = true;
-  QTimer::singleShot(0, this, [this] { redraw(); });
+  QTimer::singleShot(0, this, [this] {
+    const TenantScope scope(tenant_);
+    redraw();
+  });
 }
 
 void SurfaceWidget::redraw() {
@@ -276,7 +279,7 @@ void QtSurface::show() {
   if (top_->isWindow() && !floats_ && !top_->isVisible()) fitToScreen();
   if (const QWidget* active = QApplication::activeWindow(); active && active != top_ && floats_) {
     top_->winId();
-    stayInFrontOf(active->windowHandle());
+    stayInFrontOf(frameAround(*active));
   }
   top_->show();
   top_->raise();
@@ -328,7 +331,8 @@ void QtSurface::setMenuBar(std::vector<MenuEntry> entries, std::function<void(in
 
 void QtSurface::popUpMenu(std::vector<MenuEntry> entries, Point at, std::function<void(std::vector<int>)> chosen) {
   const QPointer<SurfaceWidget> alive(widget_);
-  const std::vector<int> path = runMenu(entries, widget_->mapToGlobal(widget_->place(at)), widget_);
+  const std::vector<int> path =
+      runMenu(entries, widget_->mapToGlobal(widget_->place(at)), isInsideHost(*widget_) ? nullptr : widget_.data());
   if (alive && !path.empty()) chosen(path);
 }
 

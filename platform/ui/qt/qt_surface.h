@@ -30,6 +30,7 @@ class SurfaceWidget : public QWidget {
   Point place(QPointF) const;
   QPoint place(Point) const;
   Window& window() { return window_; }
+  mutable std::unique_ptr<QWindow> hostFrame;            // once it was asked for
   uint32_t lastKeyCode() const { return lastKeyCode_; }  // the display's own
 
  protected:
@@ -61,6 +62,9 @@ class SurfaceWidget : public QWidget {
   uint32_t lastKeyCode_ = 0;
   bool waiting_ = false;
 };
+
+bool isInsideHost(const QWidget&);
+QWindow* frameAround(const QWidget& window);  // as the desktop knows it: its own, or that of its host
 
 class QtSurface : public Surface {
  public:
