@@ -24,6 +24,7 @@ Surroundings surroundings(const RwAudioInfo& audio, std::array<HostMidiOut, kDev
   around.audioDevices = {
       {kReWireDeviceId, AudioDeviceInfoForReWire::kDeviceName, 0, kDeviceChannels, {unsigned(audio.sampleRate)}}};
   for (HostMidiOut& bus : buses) around.hostMidi.push_back(&bus);
+  around.units = platform::HostedUnits::ofThisMachine();
   return around;
 }
 }  // namespace
@@ -105,6 +106,7 @@ void Device::idle() {
   }
   domains_->panel->receive();
   domains_->core.dispatcher.pass(0);
+  domains_->core.dispatcher.getUnitHelper().handleRequests();
   domains_->core.recorder.pass();
   domains_->panel->send();
 }

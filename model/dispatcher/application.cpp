@@ -79,6 +79,7 @@ void Application::openSession(const std::string& path) {
 
 void Application::pass() {
   const DomainScope scope(ui_);
+  getDispatcher().getUnitHelper().handleRequests();
   ui_.handleAllEvents();
   ui_.finishPass();
 }

@@ -9,6 +9,7 @@
 #include "model/media/files/file_header.h"
 #include "model/media/sample_pages.h"
 #include "model/modules/sequencers/generators.h"
+#include "model/rack/device/au_preset_meta.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/standard.h"
 #include "platform/system.h"
@@ -21,6 +22,7 @@ using quarlo_base::DomainScope;
 Surroundings Surroundings::ofThisMachine(const char* midiClientName) {
   Surroundings around{{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices(), {}};
   if (around.hostsDevices()) around.mixedDevices = platform::MixedDevice::installed();
+  around.units = platform::HostedUnits::ofThisMachine();
   return around;
 }
 
@@ -65,6 +67,7 @@ Dispatcher::~Dispatcher() {
   samples_->lastPass();
   disconnectAsPrimaryFromDomain(samples_.get());
   samples_ = nullptr;
+  unitHelper_.shutdown();
   remotes_.shutdown();
   oscServers_.shutdownAll();
   midi_.close();
@@ -75,6 +78,7 @@ Dispatcher::~Dispatcher() {
   library_.clear();
   audioUnits_.clear();
   SamplePages::freeUnused();
+  AuPresetMeta::freeUnusedClassInfos();
   trace(kTraceDispatchDone);
 }
 
@@ -88,6 +92,7 @@ void Dispatcher::pass(int milliseconds) {
     if (!learn_.handleMidiLearn(*this, source, event)) remotes_.handleMidiEvent(source, event);
   });
   handleAllEvents();
+  unitHelper_.handleAnswers();
   remotes_.render();
   finishPass();
   std::vector<Event*> extra;  // what they lead to comes with the next pass
@@ -153,7 +158,7 @@ const Route* findRoute(unsigned eventType) {
   static const std::vector<Route> all = [] {
     std::vector<Route> routes;
     for (const auto& own : {domainRoutes(), controllerRoutes(), remoteRoutes(), projectRoutes(), stackRoutes(),
-                            moduleRoutes(), sampleRoutes()})
+                            moduleRoutes(), unitRoutes(), sampleRoutes()})
       routes.insert(routes.end(), own.begin(), own.end());
     std::ranges::sort(routes, {}, &Route::eventType);
     return routes;

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "model/dispatcher/audio_devices.h"
+#include "model/dispatcher/audio_unit_helper.h"
 #include "model/dispatcher/controller_learn.h"
 #include "model/dispatcher/event_routes.h"
 #include "model/dispatcher/midi_environment.h"
@@ -88,6 +89,7 @@ class Dispatcher final : SampleServiceMemory, public KaleiDomain {
   const platform::Settings& getSettings() const override { return settings_; }
   const ModuleLibrary& getLibrary() const { return library_; }
   AudioUnitInfo& getAudioUnits() { return audioUnits_; }
+  AudioUnitHelper& getUnitHelper() { return unitHelper_; }
   bool customIoConfigs = false;  // the user chooses the buses of each new hosted unit
   const AudioDevices& getAudioDevices() const { return audioDevices_; }
   MidiEnvironment& getMidi() { return midi_; }
@@ -136,6 +138,7 @@ class Dispatcher final : SampleServiceMemory, public KaleiDomain {
   AudioDevices audioDevices_;
   const std::vector<std::unique_ptr<platform::MixedDevice>> mixedDevices_;
   AudioUnitInfo audioUnits_;
+  AudioUnitHelper unitHelper_;
   ModuleLibrary library_;
   MidiEnvironment midi_;
   Ref<PatchbaySpec> patchbaySpec_;

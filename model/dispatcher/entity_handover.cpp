@@ -2,11 +2,13 @@
 
 #include "model/dispatcher/instance_domains.h"
 #include "model/rack/port/engine_buses.h"
+#include "model/modules/hosted/generic_au_module.h"
 #include "model/rack/stack_io/group_in.h"
 
 namespace quarlo_model {
 
 using quarlo_primitive::domainEntity;
+using quarlo_module::GenericAuModule;
 
 void moveToScope(std::span<const Ref<Group>> groups, unsigned scope) {
   if (groups.empty()) return;
@@ -42,6 +44,44 @@ bool prepare(Dispatcher& dispatcher, Document* document, unsigned engineDomain) 
   return context;
 }
 
+void findHosted(StandardModule* module, std::vector<GenericAuModule*>& found) {
+  if (auto* hosted = dynamic_cast<GenericAuModule*>(module)) found.push_back(hosted);
+}
+void findHosted(Group* group, std::vector<GenericAuModule*>& found) {
+  for (size_t i = 0; i < group->getNumModules(); ++i) findHosted(group->getModule(i), found);
+}
+void findHosted(Session* session, std::vector<GenericAuModule*>& found) {
+  for (size_t i = 0; i < session->getNumGroups(); ++i) findHosted(session->getGroup(i), found);
+}
+
+// What holds a unit goes by the helper, which opens it. So does what follows it to the same parent: nothing overtakes.
+template <class Document>
+void openUnitsAndSend(Dispatcher& dispatcher, Document* document, ModelEditCommand* command) {
+  const entityId parent = command->getParentEid();
+  const uint64_t line = quarlo_base::EntityRef::hashOf(parent);
+  platform::HostedUnits* units = dispatcher.getAudioUnits().getUnits();
+  AudioUnitHelper& helper = dispatcher.getUnitHelper();
+  if (!units || dispatcher.isProduct(kPluginProduct) || (!document->needsUiInit() && !helper.isWaiting(line)))
+    return send(dispatcher, command);
+
+  std::vector<GenericAuModule*> hosted;
+  findHosted(document, hosted);
+  for (GenericAuModule* module : hosted) module->beginOpening(*units);
+  const Ref<EngineContext> preparedWith = dispatcher.getEngineContext(command->getTargetEid().domain);
+  helper.add({line,
+              [document, hosted] {
+                // Each is asked each time, so that their trials run side by side.
+                if (std::ranges::count(hosted, false, &GenericAuModule::isReadyToOpen)) return false;
+                document->preProdUISetup();
+                return true;
+              },
+              [&dispatcher, document, hosted, preparedWith, command = Ref(command)] {
+                for (const GenericAuModule* module : hosted) dispatcher.getUnitHelper().keep(module->unit());
+                document->postPreProdSetup();
+                send(dispatcher, command);
+              }});
+}
+
 // Each plug-in has an engine of its own, and a user interface with it.
 entityId engineOf(entityId parent) { return domainEntity(parent.domain); }
 entityId uiOf(entityId parent) { return domainEntity(uiDomainOf(parent.domain)); }
@@ -49,7 +89,7 @@ entityId uiOf(entityId parent) { return domainEntity(uiDomainOf(parent.domain));
 
 void sendToEngine(Dispatcher& dispatcher, Session* session, int64_t refNum) {
   if (!prepare(dispatcher, session, quarlo_base::kEngineDomain)) return;
-  send(dispatcher, ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, domainEntity(quarlo_base::kUiDomain),
+  openUnitsAndSend(dispatcher, session, ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, domainEntity(quarlo_base::kUiDomain),
                                                       domainEntity(quarlo_base::kEngineDomain), refNum));
 }
 
@@ -58,7 +98,7 @@ void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int ind
   auto* command =
       ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(parent), engineOf(parent), parent, refNum);
   command->setIndex(index);
-  send(dispatcher, command);
+  openUnitsAndSend(dispatcher, group, command);
 }
 
 // There is no project around it: it has a patchbay of its own, and the host plays its inputs.
@@ -82,7 +122,7 @@ void sendToEngine(Dispatcher& dispatcher, StandardModule* module, ModelEditComma
   command->setFlags(request->getFlags());
   command->setExtraEvents(request->getExtraEvents());
   request->setExtraEvents(nullptr);
-  send(dispatcher, command);
+  openUnitsAndSend(dispatcher, module, command);
 }
 
 }  // namespace quarlo_model

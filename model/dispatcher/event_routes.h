@@ -33,6 +33,7 @@ constexpr Route route(unsigned eventType) {
 std::span<const Route> projectRoutes();
 std::span<const Route> stackRoutes();
 std::span<const Route> moduleRoutes();
+std::span<const Route> unitRoutes();
 std::span<const Route> controllerRoutes();
 std::span<const Route> remoteRoutes();
 std::span<const Route> domainRoutes();

@@ -11,10 +11,6 @@ namespace quarlo_model {
 namespace {
 constexpr uint32_t kOwnUnits = typeCode("Qz05");
 
-platform::UnitId idOf(const AudioUnitMeta& unit) {
-  return {platform::UnitKind(unit.component.type), unit.component.subtype, unit.component.manufacturer};
-}
-
 // Null: there is none, or it is another file.
 HashMap* basicReadAuInfoCache(MemoryManager* mm, const std::string& path) {
   if (!platform::factsOf(path).exists) return nullptr;
@@ -92,7 +88,7 @@ void AudioUnitInfo::cacheIoConfigList(const AudioUnitMeta& unit, ArrayList* chos
 }
 
 ArrayList* AudioUnitInfo::buildIoConfigList(MemoryManager* mm, const AudioUnitMeta& unit) const {
-  const auto buses = units_ ? units_->busesOf(idOf(unit)) : std::nullopt;
+  const auto buses = units_ ? units_->busesOf(unit.unitId()) : std::nullopt;
   return buses ? quarlo_model::buildIoConfigList(mm, *buses) : ArrayList::newArray(mm);
 }
 

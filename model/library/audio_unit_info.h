@@ -19,6 +19,8 @@ class AudioUnitInfo {
   void readAudioUnitInfo(MemoryManager*, bool keepNewCache);  // a new cache is written at once
   void clear() { effects_ = instruments_ = nullptr, cache_ = nullptr; }
 
+  platform::HostedUnits* getUnits() const { return units_.get(); }  // null: this machine hosts none
+
   // Of AudioUnitMeta, by maker, then by name. Null: the units were not read.
   const ArrayList* getEffects() const { return effects_; }
   const ArrayList* getInstruments() const { return instruments_; }

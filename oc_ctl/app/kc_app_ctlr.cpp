@@ -24,7 +24,8 @@ using namespace quarlo_model;
 
 KCAppCtlr::KCAppCtlr(Application& application)
     : KCMainCtlr(application.getUi(), application.getDispatcher().getSettings()),
-      audioDevices_(application.getDispatcher().getAudioDevices()) {}
+      audioDevices_(application.getDispatcher().getAudioDevices()),
+      unitHelper_(application.getDispatcher().getUnitHelper()) {}
 
 KCAppCtlr::~KCAppCtlr() = default;
 
@@ -64,6 +65,11 @@ void KCAppCtlr::showNavigator() {
 }
 
 // From the engine and the dispatcher ----------------------------------------------------------------------------------
+
+void KCAppCtlr::handleDomainEvents() {
+  unitHelper_.handleRequests();
+  KCMainCtlr::handleDomainEvents();
+}
 
 void KCAppCtlr::handleEvent(Event* event) {
   if (const auto* command = dynamic_cast<const OfflineCommand*>(event)) {

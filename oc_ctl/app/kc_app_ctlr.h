@@ -40,6 +40,7 @@ class KCAppCtlr : public KCMainCtlr {
   const std::vector<std::string>& recentProjects() const { return recentProjects_; }
   std::string projectPath() const override { return projectPath_; }
 
+  void handleDomainEvents() override;
   void handleEvent(quarlo_base::Event*) override;
   void handleMessage(quarlo_base::Message&) override;
   void animate(int blinkPhase) override;
@@ -68,6 +69,7 @@ class KCAppCtlr : public KCMainCtlr {
   ui::Ref<KCSessionCtlr> session_;
   std::unique_ptr<ProjectNavigator> navigator_;
   const quarlo_model::AudioDevices& audioDevices_;
+  quarlo_model::AudioUnitHelper& unitHelper_;
   std::unique_ptr<KCPrefsCtlr> prefsCtlr_;
   ui::Ref<KCPatchbayCtlr> patchbayCtlr_;
   ui::Ref<KCRemoteCtlr> remoteCtlr_;

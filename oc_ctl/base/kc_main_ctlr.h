@@ -55,7 +55,7 @@ class KCMainCtlr : public KCController {
   // Marks the changes that a controller sends, so that it knows their echo. Modules mark their own with 1.
   int64_t registerRefNum() { return ++lastRefNum_; }
 
-  void handleDomainEvents();  // the tick
+  virtual void handleDomainEvents();  // the tick
   void finishPass();          // what was said since the last one leaves; after each event of the user, too
 
   void handleEvent(quarlo_base::Event*) override;  // of the domain, and this controller's own

@@ -26,6 +26,13 @@ bool endTheSame(const UnitMidi& a, const UnitMidi& b) {
 }
 }  // namespace
 
+bool applySetting(Unit& unit, const UnitSetting& setting) {
+  if (setting.factoryPreset >= 0) return unit.selectFactoryPreset(setting.factoryPreset);
+  if (setting.state.empty()) return true;
+  const std::optional<PropertyList> state = parsePropertyList(setting.state);
+  return state && unit.restore(*state);
+}
+
 bool isStateOf(const UnitId& unit, const PropertyList& state) {
   const auto is = [&](const char* key, uint32_t code) {
     const auto number = integerOf(state, key);
@@ -75,24 +82,20 @@ bool Unit::setParam(uint32_t id, float value) {
 
 // State ---------------------------------------------------------------------------------------------------------------
 
-// For its life run() is not called. It waits for the block that is being rendered, if there is one.
-class Unit::Pause {
- public:
-  explicit Pause(Unit& unit) : lock_(unit.stateMutex_), inUse_(unit.inUse_) {
-    while (inUse_.test_and_set(std::memory_order_acquire)) std::this_thread::yield();
-  }
-  ~Pause() { inUse_.clear(std::memory_order_release); }
-
- private:
-  const std::lock_guard<std::mutex> lock_;
-  std::atomic_flag& inUse_;
-};
+Unit::Pause::Pause(Unit& unit) : lock_(unit.stateMutex_), inUse_(unit.inUse_) {
+  while (inUse_.test_and_set(std::memory_order_acquire)) std::this_thread::yield();
+}
 
 std::optional<PropertyList> Unit::state(const std::string& name) {
   const std::lock_guard lock(stateMutex_);
   PropertyList list = emptyStateOf(facts_.id, name);
   if (!saveState(list)) return {};
   return list;
+}
+
+std::optional<std::string> Unit::stateText(const std::string& name) {
+  const std::optional<PropertyList> list = state(name);
+  return list ? propertyListText(*list) : std::nullopt;
 }
 
 bool Unit::restore(const PropertyList& state) {

@@ -67,9 +67,10 @@ class Unit {
   uint32_t edits() const { return edits_; }                                    // grows with each of those
   double latency() const { return latencyFrames_ / facts_.rate; }              // seconds; may change while it runs
 
-  // Never the render thread. A unit that renders meanwhile goes on for state(), and is silent for the other two -------
+  // Never the render thread. A unit that renders meanwhile goes on when asked, and is silent while it is given one -----
   // With "type", "subtype", "manufacturer" and "name", which tell whose it is. None: the unit gives none.
   std::optional<PropertyList> state(const std::string& name);
+  std::optional<std::string> stateText(const std::string& name);  // the same as its file holds it
   bool restore(const PropertyList&);  // false: another unit's, or refused
   bool selectFactoryPreset(int number);
 
@@ -97,11 +98,21 @@ class Unit {
   virtual bool loadState(const PropertyList&) = 0;
   virtual bool loadFactoryPreset(unsigned number) { return false; }
 
+  // For its life run() is not called. It waits for the block that is being rendered, if there is one.
+  class Pause {
+   public:
+    explicit Pause(Unit&);
+    ~Pause() { inUse_.clear(std::memory_order_release); }
+
+   private:
+    const std::lock_guard<std::mutex> lock_;
+    std::atomic_flag& inUse_;
+  };
+
   float valueAt(size_t place) const { return values_[place].load(std::memory_order_relaxed); }  // in facts().params
   void setLatencyFrames(float frames) { latencyFrames_.store(frames, std::memory_order_relaxed); }
 
  private:
-  class Pause;
   std::optional<size_t> placeOf(uint32_t id) const;
   void runSlice(std::span<const float* const> inputs, std::span<float* const> outputs, unsigned first, unsigned frames,
                 std::span<UnitMidi>, const UnitTransport&);
@@ -120,6 +131,7 @@ class Unit {
   std::vector<float> silence_, unheard_;
 };
 
+bool applySetting(Unit&, const UnitSetting&);  // false: refused
 bool isStateOf(const UnitId&, const PropertyList&);
 PropertyList emptyStateOf(const UnitId&, const std::string& name);  // only the four entries that every state has
 

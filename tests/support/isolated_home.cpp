@@ -27,6 +27,7 @@ class IsolatedHome : public testing::Environment {
     if (!mkdtemp(name.data())) std::abort();
     home_ = name;
     setenv("HOME", name.c_str(), 1);
+    setenv("LV2_PATH", (name + "/.lv2").c_str(), 1);  // nor the machine's plug-ins
     testing::UnitTest::GetInstance()->listeners().Append(new Sweeper(home_));
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(folder);
   }

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
-#include "model/media/files/file_names.h"
-#include "model/rack/document/kalei_file.h"
+#include "model/modules/hosted/unit_opening.h"
+#include "model/rack/device/audio_unit_ref.h"
 #include "model/rack/module/class_descriptions.h"
 #include "model/rack/module/module_stack.h"
 #include "model/runtime/events/file_message.h"
+#include "model/runtime/events/transport_ids.h"
 
 namespace quarlo_module {
 
@@ -14,12 +15,10 @@ using namespace quarlo_event;
 using quarlo_base::HeapScope;
 
 namespace {
-constexpr unsigned kFirstInputParam = 1000, kFirstOutputParam = 1064;
-
 // A port, and the parameter with its connections, for each bus.
 void declareBusses(ModuleMeta* meta, const ModuleIoConfig& config) {
   const auto declare = [&](PortMode mode, const char* name, unsigned firstParam, size_t count, auto channelsOf) {
-    for (unsigned i = 0; i < count; ++i) {
+    for (unsigned i = 0; i < std::min<size_t>(count, GenericAuModule::kMostBuses); ++i) {
       const std::string title = name + std::to_string(i + 1);
       declareParam(meta, portParam(firstParam + i, title.c_str(), i));
       if (const unsigned channels = channelsOf(i))
@@ -27,9 +26,9 @@ void declareBusses(ModuleMeta* meta, const ModuleIoConfig& config) {
             meta, {(title + (channels == 1 ? " (m)" : " (s)")).c_str(), kAudioPort, mode, i, firstParam + i, channels});
     }
   };
-  declare(kInputPort, "Audio In ", kFirstInputParam, config.numAudioInputBusses(),
+  declare(kInputPort, "Audio In ", GenericAuModule::kAudioIn, config.numAudioInputBusses(),
           [&](size_t i) { return config.numChannelsForAudioInputBus(i); });
-  declare(kOutputPort, "Audio Out ", kFirstOutputParam, config.numAudioOutputBusses(),
+  declare(kOutputPort, "Audio Out ", GenericAuModule::kAudioOut, config.numAudioOutputBusses(),
           [&](size_t i) { return config.numChannelsForAudioOutputBus(i); });
 }
 }  // namespace
@@ -40,17 +39,16 @@ ModuleMeta* GenericAuModule::createModuleMeta(std::string_view name, std::string
   ModuleDecl decl = kClass;
   decl.shortName = shortName.c_str();
   decl.refString = type.c_str();
-  ModuleMeta* meta = declareModule(decl, kParams, {});
-  meta->setDeprecatedParamMapForParam(kOldAudioIn, kFirstInputParam);
-  meta->setDeprecatedParamMapForParam(kOldAudioOut, kFirstOutputParam);
-  declarePort(meta, {"MIDI In", kMidiPort, kInputPort, 0, kMidiIn});
+  ModuleMeta* meta = declareModule(decl, kParams, kPorts);
+  meta->setDeprecatedParamMapForParam(kOldAudioIn, kAudioIn);
+  meta->setDeprecatedParamMapForParam(kOldAudioOut, kAudioOut);
   if (config) {
     declareBusses(meta, *config);
   } else {
-    declareParam(meta, portParam(kFirstInputParam, "AUDIO Src Port", 0));
-    declareParam(meta, portParam(kFirstOutputParam, "AUDIO Dest Port", 0));
-    declarePort(meta, {"Audio In", kAudioPort, kInputPort, 0, kFirstInputParam, 2});
-    declarePort(meta, {"Audio Out", kAudioPort, kOutputPort, 0, kFirstOutputParam, 2});
+    declareParam(meta, portParam(kAudioIn, "AUDIO Src Port", 0));
+    declareParam(meta, portParam(kAudioOut, "AUDIO Dest Port", 0));
+    declarePort(meta, {"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2});
+    declarePort(meta, {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2});
   }
   meta->setupParamMetaMap();
   return meta;
@@ -104,17 +102,21 @@ void GenericAuModule::subObjects(Fields& f) {
   f.ref(staticPreset_);
 }
 
-// Its unit may never have been here: then its description is made now. A damaged file may name any type, or no unit.
+// A damaged file may name any type, or no unit.
 void GenericAuModule::wasRead() {
   if (!auMeta_) auMeta_ = AudioUnitMeta::newAuMeta(mm());
   if (!auPresets_) auPresets_ = HashMap::newHashMap(mm());
   if (staticPreset_) staticPresets_ = 1;
+  describeWhatWasRead();
+  ModuleType::wasRead();
+}
+
+void GenericAuModule::describeWhatWasRead() {
   describe(*auMeta_, AudioUnitMeta::getRefStringForCompDesc(auMeta_->component));
   if (const String* named = getRefString()) {
     const String* type = GetBaseForCustomRefString(named);
     describe(*auMeta_, (type ? type : named)->view());
   }
-  ModuleType::wasRead();
 }
 
 void GenericAuModule::copyFrom(Object* object) {
@@ -126,67 +128,160 @@ void GenericAuModule::copyFrom(Object* object) {
   autoSavePresets_ = source->autoSavePresets_;
   staticPresets_ = source->staticPresets_;
   inputChannelMode_ = source->inputChannelMode_;
+  unitTag_ = source->unitTag_;
+  if (auto state = source->presentState()) makePresetOfUnit()->setClassInfo(std::move(*state));
 }
 
+// Life ----------------------------------------------------------------------------------------------------------------
+
+void GenericAuModule::preProdSetup(EngineContext* context) {
+  ModuleType::preProdSetup(context);
+  moduleError_ = kUnitIsMissing;  // until it opens
+  wantedRate_ = context->sampleRate;
+  unitTag_ = intValue(kPresetTag);
+}
+
+void GenericAuModule::beginOpening(platform::HostedUnits& units) {
+  opening_ = std::make_shared<UnitOpening>(units, auMeta_->unitId(), wantedRate_,
+                                           platform::UnitSetting{stateToOpenWith()});
+}
+
+bool GenericAuModule::isReadyToOpen() { return !opening_ || opening_->isReady(); }
+
+void GenericAuModule::preProdUISetup() {
+  if (opening_) unit_ = opening_->open();
+  opening_ = nullptr;
+}
+
+void GenericAuModule::postPreProdSetup() {
+  if (!unit_) {
+    error("GenAU: error opening component: %s\n", getRefString()->getCString());
+    return Domain::current()->userError("Plugin Not Available: %s. Its settings stay in the project.\n",
+                                        auMeta_->name ? auMeta_->name->getCString() : nameText());
+  }
+  moduleError_ = kNoError;
+  latency_ = unit_->latency();
+  makePresetOfUnit();
+  setupAuParams();
+}
+
+void GenericAuModule::initProductionData() {
+  ModuleType::initProductionData();
+  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kMidiPanic);
+  if (latency_ > 0 && getGroup()) getGroup()->updateAllTrackDelays();
+}
+
+// The helper closes a unit that nobody holds any more, and its window first.
+void GenericAuModule::postProdTeardown() {
+  unit_ = nullptr;
+  ModuleType::postProdTeardown();
+}
+
+// Connections ---------------------------------------------------------------------------------------------------------
+
+std::optional<StandardModule::InsertPorts> GenericAuModule::insertPorts() const {
+  if (!auMeta_->isEffect()) return {};
+  return InsertPorts{kAudioIn, kAudioOut};
+}
+
+void GenericAuModule::autoConnect() {
+  if (!unit_) return;
+  if (auMeta_->isEffect()) return ModuleType::autoConnect();
+  autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort);
+  autoConnectPort(kAudioOut, kAudioPort, 0, kInputPort);
+}
+
+// A new effect changes the sound of no preset but the one that plays.
+void GenericAuModule::addedToEngine(bool autoConnected) {
+  if (!autoConnected || !auMeta_->isEffect()) return;
+  for (unsigned n = 0; n < numPresets(); ++n)
+    if (n != currPresetNum()) setParamByIdForPreset(kBypass, 0, n, 1);
+}
+
+void GenericAuModule::willBeDeleted() {
+  setLatency(0);
+  ModuleType::willBeDeleted();
+}
+
+void GenericAuModule::updateAutoRoutedFlagOnParamChange(unsigned paramId) {
+  if (paramId == kAudioIn || paramId == kAudioOut) setIsAutoRouted(false);
+}
+
+// Events and properties -----------------------------------------------------------------------------------------------
+
 void GenericAuModule::handleEvent(Event* event) {
+  if (auto* answer = dynamic_cast<AuPresetMessage*>(event)) return handleAnswer(*answer);
+  switch (event->getEventType()) {
+    case kMidiPanic:
+      if (unit_) midi_.panic(*unit_);
+      return;
+    case kShowEditWindow:
+      return showEditWindow();
+    case kCloseEditWindow:
+      return sendRequest(newRequest(kCloseAuEditWindow));
+  }
   ModuleType::handleEvent(event);
   const auto* message = dynamic_cast<FileMessage*>(event);
   if (message && message->getPathName() && autoSavePresets_ && !message->isAutosave()) handleFileMessage(*message);
 }
 
-template <class Visit>
-void GenericAuModule::forEachState(Visit visit) const {
-  auPresets_->forEach([&](Object* key, Object* value) {
-    const auto* tag = dynamic_cast<Integer*>(key);
-    if (auto* preset = dynamic_cast<AuPresetMeta*>(value); preset && tag) visit(*preset, tag->getIntValue());
-  });
-  if (staticPreset_) visit(*staticPreset_, 0);
+AuPresetMessage* GenericAuModule::newRequest(unsigned eventType, AuPresetMeta* preset) {
+  auto* request = AuPresetMessage::newAuPresetMsg(mm(), eventType, getEntityId(),
+                                                  quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain));
+  request->preset = preset;
+  request->unit = unit_;
+  request->rate = wantedRate_;
+  return request;
 }
 
-// Each state follows the project to wherever it is saved, whether or not the unit is here to use it.
-void GenericAuModule::handleFileMessage(const FileMessage& message) {
-  const KaleiFile* file = KaleiFile::newFile(mm(), message.getPathName()->view());
-  switch (message.getEventType()) {
-    case kFileWasLoaded: {
-      const std::string folder = file->basicGetMediaPath() + "/AUPresets";
-      return forEachState([&](AuPresetMeta& preset, int) {
-        preset.sessionPath = static_cast<String*>(message.getPathName()->clone());
-        preset.readClassInfo(folder, auMeta_->component);
-      });
-    }
-    case kFileWillBeSaved: {
-      const auto text = [](const Ref<String>& s) { return s ? s->str() : "Unknown"; };
-      const std::string unit = text(auMeta_->manufName) + "-" + text(auMeta_->pluginName) + "-";
-      const std::string place = "-" + std::to_string(getGroup() ? getGroup()->getEntityId().id : 0) + "-" +
-                                std::to_string(getModuleId()) + "-";
-      return forEachState([&](AuPresetMeta& preset, int tag) {
-        if (preset.classInfo)
-          preset.mediaFileName = String::newFromCString(
-              mm(), safeFileName(unit + text(preset.presetName)) + place + std::to_string(tag) + ".aupreset");
-      });
-    }
-    case kFileWasSaved:
-      return forEachState([&](AuPresetMeta& preset, int) {
-        if (!preset.classInfo) return;
-        if (const std::error_code failure = preset.writeClassInfo(file->getAuPresetsPath()))
-          Domain::current()->userError(
-              "File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
-              preset.mediaFileName->getCString(), failure.value());
-      });
+void GenericAuModule::sendRequest(AuPresetMessage* request) {
+  if (Domain* domain = getDomain(); domain && unit_) domain->sendMessage(request);
+}
+
+void GenericAuModule::showEditWindow() {
+  quarlo_base::PoolText title = "Kaleidorum : ";
+  if (getGroup()) title.append(getGroup()->nameText()).append(" : ");
+  title.append(nameText());
+  AuPresetMessage* request = newRequest(kShowAuEditWindow);
+  request->arg = String::newFromCString(mm(), title);
+  sendRequest(request);
+}
+
+void GenericAuModule::reopenUnit(AuPresetMeta* state, Object* note) {
+  AuPresetMessage* request = newRequest(kReopenAu, state);
+  request->arg = note;
+  sendRequest(request);
+}
+
+void GenericAuModule::takeReopenedUnit(AuPresetMessage& answer) {
+  if (!unit_) return;
+  if (answer.succeeded) {
+    if (!answer.preset)  // what was moved while it opened
+      for (const platform::UnitParam& param : unit_->facts().params)
+        answer.unit->setParam(param.id, unit_->param(param.id));
+    unit_ = answer.unit;
+    editsReported_ = 0;
+    midi_.forgetNotes();
   }
+  unitWasReopened(answer.succeeded, answer.arg);
 }
-
-// The engine and the windows ------------------------------------------------------------------------------------------
 
 Object* GenericAuModule::getProperty(unsigned id, int index, Object* arg) {
   switch (id) {
+    case kPropAudioUnit:
+      return AudioUnitRef::newRef(mm(), unit_);
     case kPropAuMeta:
       return auMeta_->clone();
+    case kPropFactoryPresets:
+      return getAuFactoryPresets();
+    case kPropPresetName:
+      return unit_ && presetOfUnit() && presetOfUnit()->presetName ? presetOfUnit()->presetName->clone() : nullptr;
     case kPropNumOutputBusses:
+      return Integer::newInteger(mm(), unit_ ? int(unit_->facts().outputs.size()) : 0);
     case kPropUnitIsOpen:
-      return Integer::newInteger(mm(), 0);
+      return Integer::newInteger(mm(), unit_ != nullptr);
     case kPropLatency:
-      return quarlo_base::Float::newFloat(mm(), 0);
+      return quarlo_base::Float::newFloat(mm(), float(latency_));
     case kPropInputChannelMode:
       return Integer::newInteger(mm(), inputChannelMode_);
     case kPropAutoSavePresets:
@@ -198,52 +293,40 @@ Object* GenericAuModule::getProperty(unsigned id, int index, Object* arg) {
 
 void GenericAuModule::setProperty(unsigned id, int index, Object* value, Object* arg) {
   const auto* number = dynamic_cast<Integer*>(value);
-  if (id != kPropInputChannelMode && id != kPropAutoSavePresets) return ModuleType::setProperty(id, index, value, arg);
-  if (!number) return;
-  if (id == kPropInputChannelMode) inputChannelMode_ = number->getIntValue();
-  if (id == kPropAutoSavePresets) autoSavePresets_ = uint32_t(number->getIntValue());
+  auto* preset = dynamic_cast<AuPresetMeta*>(value);
+  switch (id) {
+    case kPropCurrClassInfo:
+      return error("GenericAuModule, setProp kCurrClassInfo NO LONGER SUPPORTED!\n");
+    case kPropLoadUserPreset:
+      if (auto* path = dynamic_cast<String*>(value))
+        requestPreset(kSetAuUserPresetFromFilePath,
+                      AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile,
+                                                    static_cast<String*>(path->clone())));
+      return;
+    case kPropSelectFactoryPreset:
+      if (preset) requestPreset(kSetAuFactoryPreset, static_cast<AuPresetMeta*>(preset->clone()));
+      return;
+    case kPropExportUserPreset:
+      if (preset) sendRequest(newRequest(kExportAuUserPreset, static_cast<AuPresetMeta*>(preset->clone())));
+      return;
+    case kPropInputChannelMode:
+      if (number) inputChannelMode_ = number->getIntValue();
+      return;
+    case kPropAutoSavePresets:
+      if (number) autoSavePresets_ = uint32_t(number->getIntValue());
+      return;
+    default:
+      ModuleType::setProperty(id, index, value, arg);
+  }
 }
 
 void GenericAuModule::olh_addAllPropertiesForUi(Domain* domain, entityId ui, ArrayList* messages) {
-  const std::pair<unsigned, int> numbers[] = {
-      {kPropNumOutputBusses, 0}, {kPropInputChannelMode, inputChannelMode_}, {kPropModuleError, moduleError_}};
-  for (const auto& [id, value] : numbers)
-    messages->add(
-        olh_makePropertyChangedMsg(domain, ui, id, nullptr, Integer::newInteger(domain->getMemoryManager(), value)));
+  for (const unsigned id : {kPropNumOutputBusses, kPropInputChannelMode, kPropPresetName})
+    if (Object* value = GenericAuModule::getProperty(id, 0, nullptr))
+      messages->add(olh_makePropertyChangedMsg(domain, ui, id, nullptr, value));
+  messages->add(olh_makePropertyChangedMsg(domain, ui, kPropModuleError, nullptr,
+                                           Integer::newInteger(domain->getMemoryManager(), moduleError_)));
   ModuleType::olh_addAllPropertiesForUi(domain, ui, messages);
-}
-
-void GenericAuModule::preProdSetup(EngineContext* context) {
-  ModuleType::preProdSetup(context);
-  moduleError_ = kUnitIsMissing;
-  error("GenAU: error finding component: %s\n", getRefString()->getCString());
-}
-
-void GenericAuModule::willBeMoved() {
-  if (isAutoRoutedEffect()) disconnectPortsAsInsertFX(kFirstInputParam, kFirstOutputParam);
-}
-void GenericAuModule::wasMoved() {
-  if (isAutoRoutedEffect()) autoConnectPortsAsInsertFX(kFirstInputParam, kFirstOutputParam, kAudioPort, 0);
-}
-void GenericAuModule::willBeDeleted() {
-  willBeMoved();
-  ModuleType::willBeDeleted();
-}
-
-void GenericAuModule::updateAutoRoutedFlagOnParamChange(unsigned paramId) {
-  if (paramId == kFirstInputParam || paramId == kFirstOutputParam) setIsAutoRouted(false);
-}
-
-void GenericAuModule::render(RenderContext* context) {
-  for (unsigned i = 0; i < getNumPorts(kAudioPort, kOutputPort); ++i)
-    if (getPort(kAudioPort, kOutputPort, i)) getAudioBuffer(context, kOutputPort, i)->zeroBufferData();
-  if (!getIntParamByOffset(kAuBypassOF) || !auMeta_->isEffect() || !getPort(kAudioPort, kInputPort, 0) ||
-      !getPort(kAudioPort, kOutputPort, 0))
-    return;
-  const MediaBufferAudio* in = getAudioBuffer(context, kInputPort, 0);
-  const MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
-  for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c)
-    std::copy_n(in->channel(c), context->audioFrames, out->channel(c));
 }
 
 }  // namespace quarlo_module

@@ -2,6 +2,7 @@
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/namespaces.h"
 #include "model/runtime/base/string.h"
+#include "platform/hosted_units.h"
 
 namespace quarlo_model {
 
@@ -22,6 +23,7 @@ class AudioUnitMeta : public Class<AudioUnitMeta, Object> {
   Object* clone() override;                     // without the list of bus layouts
   int compareTo(const Object*) const override;  // by maker, then by name
 
+  platform::UnitId unitId() const { return {component.type, component.subtype, component.manufacturer}; }
   bool isGenerator() const { return component.type == typeCode("augn"); }
   bool isEffect() const { return !isGenerator() && component.type != typeCode("aumu"); }
 

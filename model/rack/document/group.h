@@ -123,7 +123,7 @@ class Group final : public Class<Group, ModuleStack> {
   float getTotalTrackDelayMs();
   void setSessionBaseDelayMs(float);
   void setUserTrackDelayOffsetMs(float) override;
-  void updateAllTrackDelays();
+  void updateAllTrackDelays() override;
 
   void setGrooveAmount(float percent);
   void setupGrooveMapper();  // a stack without a session does so when it starts

@@ -39,6 +39,7 @@ class ModuleStack : public KaleiModelObject {
   virtual void notifyGroupMixParamChanged(unsigned id) {}  // of the output: volume, pan, mute, sends
   virtual void updateSoloStatus() {}
   virtual void setUserTrackDelayOffsetMs(float) {}
+  virtual void updateAllTrackDelays() {}  // a module's latency has changed
   // What a preset's pass has played; answers the next to fill.
   virtual MidiClip* swapMidiClip(MidiClip* recorded) { return nullptr; }
   virtual MidiClip* extractMidiClipForPreset() { return nullptr; }  // a clone of the current preset's

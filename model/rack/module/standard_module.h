@@ -448,6 +448,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
  protected:
   void initSelf() override;
   void initPorts(const EngineContext*);
+  const ModuleMeta* getSharedModuleMeta() const { return sharedModuleMeta_; }
+  void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }  // one with the same offsets
   template <class Visit>
   void forEachPortRefParam(Visit visit) const {
     for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
@@ -483,7 +485,6 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   bool presetChanged_ = true;  // until the next notice of changed parameters
 
  private:
-  void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }
   Port* partnerOf(PortRef) const;
   void initStaticAndDefaultPresets();
   void setPresetsModuleMeta();

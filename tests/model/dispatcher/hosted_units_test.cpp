@@ -29,6 +29,7 @@ std::unique_ptr<FakeUnits> installed() {
   units.push_back(FakeUnits::unit(kEffect, "echo", "Able", "Able: Echo", {1, 1, false, false, {}}));
   units.push_back(FakeUnits::unit(kEffect, "dcdc", "ExSl", "ExSl: DC"));
   units.push_back(FakeUnits::unit(platform::kMusicEffectUnit, "arpe", "Meld", "Meld: Arp"));
+  for (FakeUnits::Unit& unit : units) unit.opens = false;
   return std::make_unique<FakeUnits>(std::move(units));
 }
 
@@ -67,7 +68,7 @@ class HostedUnits : public ApplicationFixture {
     last()->setIntParamById(189, 3);
     last()->setIntParamById(109, 1);
     auto* preset = AuPresetMeta::newAuPresetMeta(mm, String::newFromCString(mm, "Dark/Hall"), -1, nullptr);
-    preset->classInfo = String::newFromCString(mm, state);
+    preset->setClassInfo(state);
     last()->setAuPresetMetaForTag(3, preset);
   }
   void save(const std::string& path) {
@@ -186,6 +187,7 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
 TEST_F(HostedUnits, TheUserHearsOfAStateThatHasNoPlace) {
   create("aufx_echo_Able");
   giveState("state");
+  forget();
   platform::writeFile(folder / "Song.media", "in the way");
   save(folder / "Song.kmp");
   EXPECT_EQ(count(kUserError), 1u);
@@ -206,8 +208,8 @@ TEST_F(HostedUnits, AFileOfAModuleKeepsTheStateOfItsUnit) {
   });
   ASSERT_EQ(modules(), before + 1);
   const AuPresetMeta* preset = last()->getAuPresetMetaForTag(3);
-  ASSERT_TRUE(preset && preset->classInfo);
-  EXPECT_EQ(preset->classInfo->view(), state);
+  ASSERT_TRUE(preset && preset->getClassInfo());
+  EXPECT_EQ(*preset->getClassInfo(), state);
 }
 
 }  // namespace

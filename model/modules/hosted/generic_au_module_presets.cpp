@@ -1,0 +1,154 @@
+// The unit's states: its own presets, preset files, and the copies in the project's media folder.
+#include "model/media/files/file_names.h"
+#include "model/modules/hosted/generic_au_module.h"
+#include "model/rack/document/kalei_file.h"
+#include "model/rack/module/module_stack.h"
+#include "model/runtime/events/file_message.h"
+
+namespace quarlo_module {
+
+using namespace quarlo_event;
+
+AuPresetMeta* GenericAuModule::makePresetOfUnit() {
+  if (!presetOfUnit())
+    setAuPresetMetaForTag(unitTag_, staticPreset_ ? static_cast<AuPresetMeta*>(staticPreset_->clone())
+                                                  : AuPresetMeta::newAuPresetMeta(
+                                                        mm(), String::newFromCString(mm(), "Untitled"), 0, nullptr));
+  return presetOfUnit();
+}
+
+std::string GenericAuModule::stateToOpenWith() {
+  const AuPresetMeta* preset = presetOfUnit() ? presetOfUnit() : staticPreset_.get();
+  return preset && preset->getClassInfo() ? *preset->getClassInfo() : "";
+}
+
+std::optional<std::string> GenericAuModule::presentState() const {
+  const AuPresetMeta* preset = presetOfUnit();
+  return unit_ ? unit_->stateText(preset && preset->presetName ? preset->presetName->str() : "") : std::nullopt;
+}
+
+ArrayList* GenericAuModule::getAuFactoryPresets() {
+  if (!unit_ || unit_->facts().factoryPresets.empty()) return nullptr;
+  const std::vector<std::string>& names = unit_->facts().factoryPresets;
+  ArrayList* list = ArrayList::newArray(mm(), names.size());
+  for (size_t n = 0; n < names.size(); ++n) {
+    String* title = String::newFromCString(mm(), names[n].empty() ? "Unknown" : std::string_view(names[n]));
+    list->add(AuPresetMeta::newAuPresetMeta(mm(), title, int(n), nullptr));
+  }
+  return list;
+}
+
+// While it plays -------------------------------------------------------------------------------------------------------
+
+void GenericAuModule::requestPreset(unsigned eventType, AuPresetMeta* preset) {
+  if (!unit_) return;
+  ++answersAwaited_;
+  setState(kKmoLoadingPreset);
+  sendRequest(newRequest(eventType, preset));
+}
+
+void GenericAuModule::handleAnswer(AuPresetMessage& answer) {
+  if (answer.getEventType() == kReopenAuDone) return takeReopenedUnit(answer);
+  if (answersAwaited_ && --answersAwaited_ == 0) setState(kKmoInRenderLoop);
+  switch (answer.getEventType()) {
+    case kSetAuUserPresetFromFilePathDone:
+    case kSetAuFactoryPresetDone:
+      if (answer.succeeded) return setCurrAuPresetMeta(answer.preset);
+      // An editor may show the name that was asked for.
+      if (Object* kept = getProperty(kPropPresetName, 0, nullptr)) notifyProperty(kPropPresetName, kept);
+      return;
+    case kSaveAuPresetToMediaFolderDone:
+      if (AuPresetMeta* stored = getAuPresetMetaForTag(answer.preset->tag); stored && answer.succeeded)
+        stored->shareClassInfoOf(*answer.preset);
+      return;
+  }
+}
+
+// Where states follow the module's presets, one that is loaded gets a tag of its own: other presets may share the old.
+void GenericAuModule::setCurrAuPresetMeta(AuPresetMeta* preset) {
+  if (!staticPresets_ && !presetTagAssigned_) {
+    for (unitTag_ = 1; presetOfUnit();) ++unitTag_;
+    setIntParamById(kPresetTag, unitTag_);
+  }
+  presetTagAssigned_ = true;
+  setAuPresetMetaForTag(unitTag_, preset);
+  notifyProperty(kPropPresetName,
+                 preset->presetName ? preset->presetName->clone() : String::newFromCString(mm(), "Unknown"));
+}
+
+void GenericAuModule::presetWasSet(unsigned n) {
+  presetTagAssigned_ = false;
+  ModuleType::presetWasSet(n);
+}
+
+// A preset may change while the dispatcher reads the model, so its tag is followed from render(), when nobody does.
+void GenericAuModule::followPresetTag() {
+  const int tag = intValue(kPresetTag);
+  if (tag == unitTag_ || answersAwaited_ || mm()->currentHold()) return;
+  const auto cloneOfOwn = [this] { return static_cast<AuPresetMeta*>(makePresetOfUnit()->clone()); };
+  const int oldTag = unitTag_;
+  AuPresetMeta* left = cloneOfOwn();
+  unitTag_ = tag;
+  if (staticPresets_ || !autoSavePresets_ || !presetOfUnit()) setAuPresetMetaForTag(tag, left);  // the sound stays
+  if (staticPresets_ || !autoSavePresets_) return;
+
+  auto* fetch = static_cast<AuPresetMeta*>(left->clone());
+  fetch->tag = oldTag;
+  requestPreset(kSaveAuPresetToMediaFolder, fetch);
+  if (presetOfUnit() == left || !presetOfUnit()->getClassInfo()) return;
+  requestPreset(kSetAuUserPresetFromClassInfo, cloneOfOwn());
+  if (Object* title = getProperty(kPropPresetName, 0, nullptr)) notifyProperty(kPropPresetName, title);
+}
+
+// Files ---------------------------------------------------------------------------------------------------------------
+
+template <class Visit>
+void GenericAuModule::forEachState(Visit visit) const {
+  auPresets_->forEach([&](Object* key, Object* value) {
+    const auto* tag = dynamic_cast<Integer*>(key);
+    if (auto* preset = dynamic_cast<AuPresetMeta*>(value); preset && tag) visit(*preset, tag->getIntValue());
+  });
+  if (staticPreset_) visit(*staticPreset_, 0);
+}
+
+// The dispatcher's thread. Each state follows the project to wherever it is saved, whether or not the unit is here to
+// use it.
+void GenericAuModule::handleFileMessage(const FileMessage& message) {
+  const KaleiFile* file = KaleiFile::newFile(mm(), message.getPathName()->view());
+  switch (message.getEventType()) {
+    case kFileWasLoaded: {
+      const std::string folder = file->basicGetMediaPath() + "/AUPresets";
+      return forEachState([&](AuPresetMeta& preset, int) {
+        preset.sessionPath = static_cast<String*>(message.getPathName()->clone());
+        preset.readClassInfo(folder, auMeta_->unitId());
+      });
+    }
+    case kFileWillBeSaved: {
+      if (auto state = presentState(); state && presetOfUnit()) {
+        presetOfUnit()->setClassInfo(std::move(*state));
+      } else if (unit_) {
+        Domain::current()->userError("The plugin %s did not give its settings. The project keeps the earlier ones.\n",
+                                     nameText());
+      }
+      const auto text = [](const Ref<String>& s) { return s ? s->str() : "Unknown"; };
+      const std::string unit = text(auMeta_->manufName) + "-" + text(auMeta_->pluginName) + "-";
+      const std::string place = "-" + std::to_string(getGroup() ? getGroup()->getEntityId().id : 0) + "-" +
+                                std::to_string(getModuleId()) + "-";
+      return forEachState([&](AuPresetMeta& preset, int tag) {
+        if (preset.getClassInfo())
+          preset.mediaFileName = String::newFromCString(
+              mm(), safeFileName(unit + text(preset.presetName)) + place + std::to_string(tag) + ".aupreset");
+      });
+    }
+    case kFileWasSaved:
+      return forEachState([&](AuPresetMeta& preset, int) {
+        if (!preset.getClassInfo()) return;
+        if (const std::error_code failure = preset.writeClassInfo(file->getAuPresetsPath()))
+          Domain::current()->userError(
+              "File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
+              preset.mediaFileName->getCString(), failure.value());
+      });
+  }
+}
+
+}  // namespace quarlo_module

@@ -1,0 +1,27 @@
+#pragma once
+#include <array>
+#include <bitset>
+
+#include "model/runtime/events/midi_event.h"
+#include "platform/units/unit.h"
+
+namespace quarlo_module {
+
+// Turns MIDI events into a unit's bytes, and remembers what the unit holds, so that all of it can be ended.
+class UnitMidiSender {
+ public:
+  void send(platform::Unit&, const quarlo_event::MidiEvent&, unsigned frame);
+  void endNotes(platform::Unit&);  // and lifts the sustain pedals
+  void panic(platform::Unit&);     // the same, then "all notes off"
+  void forgetNotes() { *this = {}; }
+
+ private:
+  static constexpr unsigned kChannels = 16, kNotes = 128;
+  void sendString(platform::Unit&, const quarlo_event::MidiEvent&, unsigned frame);
+  void sendBytes(platform::Unit&, unsigned frame, unsigned status, int data1, int data2);
+
+  std::array<std::array<uint8_t, kNotes>, kChannels> held_{};  // how often each was struck
+  std::bitset<kChannels> played_, sustained_;
+};
+
+}  // namespace quarlo_module
