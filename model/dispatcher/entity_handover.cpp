@@ -1,14 +1,14 @@
 #include "model/dispatcher/entity_handover.h"
 
 #include "model/dispatcher/instance_domains.h"
-#include "model/rack/port/engine_buses.h"
 #include "model/modules/hosted/generic_au_module.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/rack/stack_io/group_in.h"
 
 namespace quarlo_model {
 
-using quarlo_primitive::domainEntity;
 using quarlo_module::GenericAuModule;
+using quarlo_primitive::domainEntity;
 
 void moveToScope(std::span<const Ref<Group>> groups, unsigned scope) {
   if (groups.empty()) return;
@@ -89,7 +89,8 @@ entityId uiOf(entityId parent) { return domainEntity(uiDomainOf(parent.domain));
 
 void sendToEngine(Dispatcher& dispatcher, Session* session, int64_t refNum) {
   if (!prepare(dispatcher, session, quarlo_base::kEngineDomain)) return;
-  openUnitsAndSend(dispatcher, session, ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, domainEntity(quarlo_base::kUiDomain),
+  openUnitsAndSend(dispatcher, session,
+                   ModelEditCommand::newAddSessionCmd(dispatcher.mm(), session, domainEntity(quarlo_base::kUiDomain),
                                                       domainEntity(quarlo_base::kEngineDomain), refNum));
 }
 

@@ -67,11 +67,11 @@ class Unit {
   uint32_t edits() const { return edits_; }                                    // grows with each of those
   double latency() const { return latencyFrames_ / facts_.rate; }              // seconds; may change while it runs
 
-  // Never the render thread. A unit that renders meanwhile goes on when asked, and is silent while it is given one -----
-  // With "type", "subtype", "manufacturer" and "name", which tell whose it is. None: the unit gives none.
+  // Never the render thread. A unit that renders meanwhile goes on when asked, and is silent while it is given one
+  // ----- With "type", "subtype", "manufacturer" and "name", which tell whose it is. None: the unit gives none.
   std::optional<PropertyList> state(const std::string& name);
   std::optional<std::string> stateText(const std::string& name);  // the same as its file holds it
-  bool restore(const PropertyList&);  // false: another unit's, or refused
+  bool restore(const PropertyList&);                              // false: another unit's, or refused
   bool selectFactoryPreset(int number);
 
   // The render thread -------------------------------------------------------------------------------------------------

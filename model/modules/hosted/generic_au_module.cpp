@@ -142,8 +142,8 @@ void GenericAuModule::preProdSetup(EngineContext* context) {
 }
 
 void GenericAuModule::beginOpening(platform::HostedUnits& units) {
-  opening_ = std::make_shared<UnitOpening>(units, auMeta_->unitId(), wantedRate_,
-                                           platform::UnitSetting{stateToOpenWith()});
+  opening_ =
+      std::make_shared<UnitOpening>(units, auMeta_->unitId(), wantedRate_, platform::UnitSetting{stateToOpenWith()});
 }
 
 bool GenericAuModule::isReadyToOpen() { return !opening_ || opening_->isReady(); }
@@ -299,12 +299,11 @@ void GenericAuModule::setProperty(unsigned id, int index, Object* value, Object*
       return error("GenericAuModule, setProp kCurrClassInfo NO LONGER SUPPORTED!\n");
     case kPropLoadUserPreset:
       if (auto* path = dynamic_cast<String*>(value))
-        requestPreset(kSetAuUserPresetFromFilePath,
-                      AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile,
-                                                    static_cast<String*>(path->clone())));
+        loadPreset(kSetAuUserPresetFromFilePath, AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile,
+                                                                               static_cast<String*>(path->clone())));
       return;
     case kPropSelectFactoryPreset:
-      if (preset) requestPreset(kSetAuFactoryPreset, static_cast<AuPresetMeta*>(preset->clone()));
+      if (preset) loadPreset(kSetAuFactoryPreset, static_cast<AuPresetMeta*>(preset->clone()));
       return;
     case kPropExportUserPreset:
       if (preset) sendRequest(newRequest(kExportAuUserPreset, static_cast<AuPresetMeta*>(preset->clone())));

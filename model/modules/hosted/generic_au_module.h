@@ -143,6 +143,8 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   AuPresetMessage* newRequest(unsigned eventType, AuPresetMeta* = nullptr);
   void sendRequest(AuPresetMessage*);
   void requestPreset(unsigned eventType, AuPresetMeta*);  // and is silent until the answer
+  void loadPreset(unsigned eventType, AuPresetMeta*);
+  void keepPresentState();
   void handleAnswer(AuPresetMessage&);
   void takeReopenedUnit(AuPresetMessage&);
   void showEditWindow();

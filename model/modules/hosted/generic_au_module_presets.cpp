@@ -38,13 +38,26 @@ ArrayList* GenericAuModule::getAuFactoryPresets() {
   return list;
 }
 
-// While it plays -------------------------------------------------------------------------------------------------------
+// While it plays
+// -------------------------------------------------------------------------------------------------------
 
 void GenericAuModule::requestPreset(unsigned eventType, AuPresetMeta* preset) {
   if (!unit_) return;
   ++answersAwaited_;
   setState(kKmoLoadingPreset);
   sendRequest(newRequest(eventType, preset));
+}
+
+// What the unit has now goes back to its tag, before it is given something else.
+void GenericAuModule::keepPresentState() {
+  auto* fetch = static_cast<AuPresetMeta*>(makePresetOfUnit()->clone());
+  fetch->tag = unitTag_;
+  requestPreset(kSaveAuPresetToMediaFolder, fetch);
+}
+
+void GenericAuModule::loadPreset(unsigned eventType, AuPresetMeta* preset) {
+  if (unit_ && !staticPresets_ && !presetTagAssigned_) keepPresentState();
+  requestPreset(eventType, preset);
 }
 
 void GenericAuModule::handleAnswer(AuPresetMessage& answer) {
@@ -85,18 +98,14 @@ void GenericAuModule::presetWasSet(unsigned n) {
 void GenericAuModule::followPresetTag() {
   const int tag = intValue(kPresetTag);
   if (tag == unitTag_ || answersAwaited_ || mm()->currentHold()) return;
-  const auto cloneOfOwn = [this] { return static_cast<AuPresetMeta*>(makePresetOfUnit()->clone()); };
-  const int oldTag = unitTag_;
-  AuPresetMeta* left = cloneOfOwn();
+  const bool stateFollows = !staticPresets_ && autoSavePresets_;
+  if (stateFollows) keepPresentState();
+  const AuPresetMeta* stored = getAuPresetMetaForTag(tag);
+  const bool soundStays = !stateFollows || !stored || !stored->getClassInfo();
+  if (soundStays) setAuPresetMetaForTag(tag, static_cast<AuPresetMeta*>(makePresetOfUnit()->clone()));
   unitTag_ = tag;
-  if (staticPresets_ || !autoSavePresets_ || !presetOfUnit()) setAuPresetMetaForTag(tag, left);  // the sound stays
-  if (staticPresets_ || !autoSavePresets_) return;
-
-  auto* fetch = static_cast<AuPresetMeta*>(left->clone());
-  fetch->tag = oldTag;
-  requestPreset(kSaveAuPresetToMediaFolder, fetch);
-  if (presetOfUnit() == left || !presetOfUnit()->getClassInfo()) return;
-  requestPreset(kSetAuUserPresetFromClassInfo, cloneOfOwn());
+  if (soundStays) return;
+  requestPreset(kSetAuUserPresetFromClassInfo, static_cast<AuPresetMeta*>(presetOfUnit()->clone()));
   if (Object* title = getProperty(kPropPresetName, 0, nullptr)) notifyProperty(kPropPresetName, title);
 }
 
