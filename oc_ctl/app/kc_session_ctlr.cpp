@@ -142,6 +142,8 @@ void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
     mixerCtlr_->handleAudioMetering(*readings, output);
     return rackCtlr_->handleAudioMetering(*readings, output);
   }
+  if (change.propertyId == kSessionAudioInputLevels || change.propertyId == kSessionAudioOutputLevels)
+    return error("KCMixerCtlr handleAudioMetering, invalid PVA: %p\n", static_cast<void*>(change.value.get()));
   if (change.propertyId == kSessionCurrGroup && !window_->visible()) {
     // The first stack holds the clock: the musician's own come after it.
     rackCtlr_->showGroupAt(std::clamp(intOf(change.value), std::min(1, rackCtlr_->numGroups() - 1),

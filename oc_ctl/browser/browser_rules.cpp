@@ -44,6 +44,8 @@ PresetDir getAuPresetDirForPlugin(const std::string& plugin, const std::string& 
   const std::string presets = getAuPresetDirWithDomainMask(domain);
   if (presets.empty()) return {};
   const std::string path = presets + "/" + quarlo_model::safeFileName(manuf) + "/" + quarlo_model::safeFileName(plugin);
+  for (const std::string& level : {presets, std::filesystem::path(path).parent_path().string(), path})
+    if (const auto facts = platform::factsOf(level); facts.exists && !facts.folder) return {.inTheWay = level};
   if (domain == PresetDomain::Computer) return {platform::entriesOf(path).empty() ? "" : path};
   std::error_code failure;
   std::filesystem::create_directories(path, failure);

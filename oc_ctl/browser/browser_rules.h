@@ -18,6 +18,7 @@ std::string getAuPresetDirWithDomainMask(PresetDomain);  // empty: there is no l
 struct PresetDir {
   std::string path = {};
   std::string failure = {};  // for the user: why it could not be made
+  std::string inTheWay = {};  // for the log: a level of it that is no folder
 };
 PresetDir getAuPresetDirForPlugin(const std::string& plugin, const std::string& manuf, PresetDomain);
 

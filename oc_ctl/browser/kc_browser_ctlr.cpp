@@ -123,6 +123,7 @@ void KCBrowserCtlr::addAuPresetFolders(Item& unit, const std::string& plugin, co
                    "Presets");
   const browser::PresetDir own = browser::getAuPresetDirForPlugin(plugin, manuf, browser::PresetDomain::User);
   addBrowserFolder(unit, own.path, "User Presets");
+  if (!own.inTheWay.empty()) warn(" %s is not a directory\n", own.inTheWay.c_str());
   if (own.failure.empty() || std::exchange(presetFolderFailed_, true)) return;  // not once for each unit
   ui::App::later([self = weak_from_this(), this, failure = own.failure] {
     if (const auto alive = self.lock())

@@ -142,7 +142,8 @@ void KCPatchbayCtlr::viewChangedIntValue(int tag, int) {
   ShownRow& row = rows_[size_t(tag) - 1];
   if (!row.list->isMidiDevices()) return;
   const std::string before = std::exchange(row.device, row.menu->selectedItemTitle());
-  if (row.nameField->text() == before) row.nameField->setText(row.device);
+  const std::string name = row.nameField->text();
+  if (row.device != before && (name == before || name == row.stored.boundTo)) row.nameField->setText(row.device);
 }
 
 // Saving --------------------------------------------------------------------------------------------------------------

@@ -48,8 +48,9 @@ std::vector<Row> rowsOf(const PatchbaySpec& spec, const PortList& list, std::spa
     row.name = textOf(port->name);
     if (list.isBuses()) row.bus = busTitle(list, *port, i);
     if (list.isAudioPairs()) row.enabled = port->enabled;
-    if (list.isMidiDevices())
-      row.device = std::ranges::count(midiDevices, textOf(port->deviceName)) ? textOf(port->deviceName) : kOffline;
+    if (!list.isMidiDevices()) continue;
+    row.boundTo = textOf(port->deviceName);
+    row.device = std::ranges::count(midiDevices, row.boundTo) ? row.boundTo : kOffline;
   }
   return rows;
 }

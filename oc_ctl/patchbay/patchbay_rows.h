@@ -29,6 +29,7 @@ struct Row {
   std::string device = {};  // of a MIDI port: one that is there now, else kOffline
   bool enabled = true;      // of an audio pair
   std::string bus = {};     // what a bus is, whatever its name
+  std::string boundTo = {};  // the device of a MIDI port, though it may be unplugged
   bool operator==(const Row&) const = default;
 };
 std::vector<Row> rowsOf(const quarlo_model::PatchbaySpec&, const PortList&, std::span<const std::string> midiDevices);

@@ -105,7 +105,7 @@ void KCGroupTrackCtlr::propertyChanged(PropertyChangedMessage& change) {
   for (size_t i = 0; i < list->size(); ++i)
     if (const auto* clip = list->get<TrackEditedMessage>(i)) all.push_back(clipOf(*clip));
   std::ranges::sort(all, {}, &Clip::id);  // where they overlap the latest plays: it lies on top
-  timelineView_->removeAllClips();
+  timelineView_->removeAnsweredClips();
   for (const Clip& clip : all) showClip(clip);
 }
 

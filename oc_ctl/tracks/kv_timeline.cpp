@@ -78,9 +78,9 @@ void KVTimeline::deleteClip(KVPresetClip& clip) {
   std::erase(allClips_, clip.ref<KVPresetClip>());
 }
 
-void KVTimeline::removeAllClips() {
-  removeAllSubviews();
-  allClips_.clear();
+void KVTimeline::removeAnsweredClips() {
+  for (const auto& clip : Clips(allClips_))
+    if (!clip->isProvisional()) deleteClip(*clip);
 }
 
 bool KVTimeline::updateClipId(int provisionalId, int newId) {

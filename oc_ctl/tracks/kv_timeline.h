@@ -60,7 +60,7 @@ class KVTimeline final : public KVBeatGrid {
   KVPresetClip* clipWithId(int clipId) const;  // null: there is none
   KVPresetClip& addClip(const timeline::Clip&, std::string title);
   void deleteClip(KVPresetClip&);
-  void removeAllClips();
+  void removeAnsweredClips();                       // clones that wait for their ids stay
   bool updateClipId(int provisionalId, int newId);  // false with an error: no clip has it
   void updatePresetName(const std::string& name, int presetId);
 

@@ -22,7 +22,11 @@ void PresetRecorder::presetChanged(double beat) {
   if (const auto clip = take(); !clip || clip->presetId != track_.playingPresetId()) beginTake(beat);
 }
 
-void PresetRecorder::located(double beat) { beginTake(beat); }
+// The take stays whole: after a jump back, what lies ahead in it was played.
+void PresetRecorder::located(double beat) {
+  takeId_ = 0;
+  beginTake(beat);
+}
 
 void PresetRecorder::beginTake(double beat) {
   if (!recording_ || muted_) return;

@@ -3,17 +3,24 @@
 namespace quarlo_model {
 
 void MidiDirectPort::track(const MidiEvent* event) {
-  const bool on = event->isNoteOnEquivalent();
-  if (!on && !event->isNoteOffEquivalent()) return;
-  uint8_t bytes[3];  // the key as the device knows it
-  if (event->writeMidiToBuffer(bytes) == sizeof bytes) sounding_[event->getChannel() * kNotes + bytes[1] % kNotes] = on;
+  const bool on = event->isNoteOnEquivalent(), controller = event->getEventType() == quarlo_event::kControlChange;
+  if (!on && !controller && !event->isNoteOffEquivalent()) return;
+  uint8_t bytes[3];  // as the device knows them
+  if (event->writeMidiToBuffer(bytes) != sizeof bytes) return;
+  if (!controller)
+    sounding_[event->getChannel() * kNotes + bytes[1] % kNotes] = on;
+  else if (bytes[1] == kSustainPedal)
+    sustained_[event->getChannel()] = bytes[2] != 0;
 }
 
 template <class Send>
 void MidiDirectPort::endNotes(Send send) {
   for (unsigned i = 0; i < sounding_.size(); ++i)
     if (sounding_[i]) send(MidiEvent::newNoteOffEvent(mm(), i / kNotes, float(i % kNotes), 0));
+  for (unsigned channel = 0; channel < kChannels; ++channel)
+    if (sustained_[channel]) send(MidiEvent::newCcEvent(mm(), channel, kSustainPedal, 0));
   sounding_.reset();
+  sustained_.reset();
 }
 
 void MidiDirectPort::setMidiInputEndpoint(MidiEndpoint* endpoint) {

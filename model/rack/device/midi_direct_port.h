@@ -33,11 +33,12 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   void track(const MidiEvent*);  // of what its device plays
 
  private:
-  static constexpr unsigned kNotes = 128, kChannels = 16;
+  static constexpr unsigned kNotes = 128, kChannels = 16, kSustainPedal = 64;
   template <class Send>
   void endNotes(Send);
 
   std::bitset<kNotes * kChannels> sounding_;
+  std::bitset<kChannels> sustained_;
   uint64_t lastDue_ = 0;  // of what was sent to the device
   Ref<MidiEndpoint> inputEndpoint_;
   Ref<MidiOutputEndpoint> outputEndpoint_;

@@ -1,4 +1,6 @@
 // The library's browser on real folders.
+#include <gmock/gmock.h>
+
 #include <filesystem>
 
 #include "model/media/files/kalei_file_utils.h"
@@ -9,6 +11,7 @@
 #include "platform/sound_file.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_knob.h"
+#include "views/kv_multi_button.h"
 
 namespace {
 
@@ -38,12 +41,12 @@ class Browser : public Song {
       if (!field->text().empty()) texts.push_back(field->text());
     return texts;
   }
-  static void writeSound(const std::string& path) {
+  static void writeSound(const std::string& path, float level = 0) {
     int status = 0;
-    const std::vector<float> silence(110250);
-    const float* const channels[] = {silence.data()};
+    const std::vector<float> samples(110250, level);
+    const float* const channels[] = {samples.data()};
     platform::SoundFile::create(path, platform::SoundContainer::wave, 1, 16, 44100, status)
-        ->write(channels, uint32_t(silence.size()));
+        ->write(channels, uint32_t(samples.size()));
   }
 };
 
@@ -99,6 +102,52 @@ TEST_F(Browser, TheFocusedEditorLoadsWhatIsChosenUntilItGoes) {
   stack().deleteModule(lfo.moduleEid());
   did();
   EXPECT_STREQ(panel().shownTree().kind().title, "Modules");
+}
+
+TEST_F(Browser, APresetIsFiledDescribedAndDraggedOut) {
+  KCModuleCtlr& lfo = addModule("Qz05_Lfo");
+  const std::string loose = folder.path() + "/Loose.kmod", presets = lfo.preferredExportPath();
+  lfo.startExportPresetToPath(loose);
+  did();
+  hand.click(lfo.out<ui::View>("_presetWell"));
+  ui::Pasteboard dropped;
+  dropped.files = {loose};
+  hand.pressInDialog("Export");
+  ASSERT_TRUE(panel().acceptDrop(dropped));
+  run(1.2);
+  EXPECT_FALSE(std::filesystem::exists(loose));
+  ASSERT_TRUE(select("/Focused/LFO-1.kmod"));
+  EXPECT_EQ(preview().at(1), "LFO Preset");
+  ui::Pasteboard dragged;
+  ASSERT_TRUE(panel().writeItem(*panel().shownTree().selectedItem(), true, dragged));
+  EXPECT_EQ(dragged.files, Texts{presets + "/LFO-1.kmod"});
+  EXPECT_TRUE(dragged.has("KaleiModulePresetRef"));
+  EXPECT_FALSE(panel().acceptDrop(dragged)) << "it is in the library already";
+
+  platform::writeFile(presets + "/Cut.kmod", platform::readFile(dragged.files[0], 1 << 20)->substr(0, 20));
+  run(1.2);
+  ASSERT_TRUE(select("/Focused/Cut.kmod"));
+  EXPECT_EQ(preview(), Texts{"Cut"});
+}
+
+TEST_F(Browser, ASoundIsHeardUntilItIsStoppedAndAnyOtherFileIsDescribed) {
+  const std::string sounds = KaleiFileUtils::getBrowserPathForUserAudio();
+  platform::makeFolders(sounds);
+  writeSound(sounds + "/Level.wav", 0.5f);
+  platform::writeFile(sounds + "/Notes.txt", "four");
+  browse(BrowseMode::Audio);
+  ASSERT_TRUE(select("/Audio/User Audio/Level.wav"));
+  const KVMultiButton& buttons = *allIn<KVMultiButton>(*panel().bodyView()).at(0);
+  const auto levelAfterPressing = [&](double place) {
+    hand.click(buttons, {buttons.frame().w * place, buttons.frame().h / 2});
+    run(0.5);
+    return std::abs(device->output(0)[0]);
+  };
+  EXPECT_GT(levelAfterPressing(0.75), 0.1f);
+  EXPECT_LT(levelAfterPressing(0.25), 1e-4f);
+  ASSERT_TRUE(select("/Audio/User Audio/Notes.txt"));
+  EXPECT_THAT(preview(), testing::IsSupersetOf({"Notes.txt", "4 bytes"}));
+  savePicture("browser-file");
 }
 
 TEST(BrowserRules, Sizes) {

@@ -136,4 +136,24 @@ TEST_F(Mixer, AStripIsDraggedToAnotherPlaceButNotBeforeTheClock) {
   EXPECT_EQ(order().size(), 3u);
 }
 
+TEST_F(Mixer, SlowAStripIsDraggedInARowThatIsScrolledAndItsPlaceIsSaved) {
+  for (int i = 0; i < 11; ++i) command(kDuplicateStack);
+  session().navigateToView(Panel::Mixer);
+  mixer().scrollView().scrollTo({400, 0});
+  const auto names = [&] {
+    std::vector<std::string> all;
+    for (const auto& group : rack().groups()) all.push_back(group->groupName());
+    return all;
+  };
+  std::vector<std::string> moved = names();
+  ASSERT_NE(moved[12], moved[10]);
+  std::rotate(moved.begin() + 10, moved.begin() + 12, moved.end());
+  hand.drop(strip(12).out<ui::View>("_groupLbl"), {50, 2}, *strip(10).bodyView(), {50, 300});
+  settle();
+  EXPECT_EQ(names(), moved);
+  saveAndReopen();
+  run(1);
+  EXPECT_EQ(names(), moved);
+}
+
 }  // namespace

@@ -28,7 +28,7 @@ class PatchbayEditor : public Song {
   bool offers(const std::string& name) {
     return strip().out<KVMenuButton>("_midiOutputMenu").getKVMenu()->itemWithTitle(name) != nullptr;
   }
-  static constexpr int kMidiOutPage = 3, kMidiBusPage = 5;
+  static constexpr int kAudioOutPage = 1, kMidiOutPage = 3, kMidiBusPage = 5;
 };
 
 TEST_F(PatchbayEditor, APortGetsAnotherNameAndDeviceWhileANoteSounds) {
@@ -63,6 +63,64 @@ TEST_F(PatchbayEditor, APortGetsAnotherNameAndDeviceWhileANoteSounds) {
   endProgram();
   startProgram();
   EXPECT_TRUE(offers("Bass"));
+}
+
+TEST_F(PatchbayEditor, APortThatIsNamedAfterAnUnpluggedDeviceTakesTheNextOnesName) {
+  const uint32_t organ = midi->addDestination("Organ");
+  midi->addDestination("Other");
+  run(0.3);
+  midi->remove(organ);
+  run(0.3);
+  size_t row = 0;
+  edit(kMidiOutPage, [&](ui::View& page) {
+    const auto names = allIn<ui::TextField>(page);
+    row = size_t(std::ranges::find(names, "Organ", &ui::TextField::text) - names.begin());
+    KVMenuButton& device = *allIn<KVMenuButton>(page).at(row);
+    EXPECT_EQ(device.selectedItemTitle(), "Offline");
+    device.chooseItem(*device.getKVMenu()->itemWithTitle("Synth"));
+  });
+  edit(kMidiOutPage, [&](ui::View& page) { EXPECT_EQ(allIn<ui::TextField>(page).at(row)->text(), "Synth"); });
+}
+
+TEST_F(PatchbayEditor, APedalThatIsDownIsLetGoOnTheDeviceThatAPortLeaves) {
+  const uint32_t synth = midi->destinations()[0].address;
+  addModule("Qz05_NoteQuantizer");  // leads the input to the output
+  hand.choose(editor("Qz05_GroupIn")->out<ui::View>("_midiInMenu"), "Keys");
+  play({0xB0, 64, 127});
+  ASSERT_EQ(midi->sent(synth).size(), 1u);
+  edit(kMidiOutPage, [](ui::View& page) {
+    KVMenuButton& device = *allIn<KVMenuButton>(page).at(0);
+    device.chooseItem(*device.getKVMenu()->itemWithTitle("Offline"));
+  });
+  const auto sent = midi->sent(synth);
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_EQ(sent[0].bytes, (std::vector<uint8_t>{0xB0, 64, 0}));
+}
+
+TEST_F(PatchbayEditor, AnAudioPairIsSwitchedOffForTheNextStart) {
+  endProgram();
+  outputs = 4;
+  startProgram();
+  std::string told;
+  hand.inNextDialog([&](ui::Window& window) {
+    auto& page = *allIn<ui::TabView>(*window.contentView()).at(0)->subviews().at(kAudioOutPage);
+    allIn<KVMenuButton>(page).at(0)->selectItemWithTitle("Disabled");
+    hand.rest = {};
+    hand.pressButton(window, "Save");
+  });
+  command(kPatchbaySetup);
+  hand.inNextDialog([&](ui::Window& window) {
+    told = window.title();
+    hand.pressButton(window, "Ok");
+  });
+  run(0.3);
+  EXPECT_EQ(told, "Restart Required");
+  const auto offered = [&] {
+    return strip().out<KVMenuButton>("_audioOutputMenu").getKVMenu()->itemWithTitle("Out 3-4");
+  };
+  endProgram();
+  startProgram();
+  EXPECT_FALSE(offered());
 }
 
 TEST_F(PatchbayEditor, ARenamedBusIsStillABus) {

@@ -178,6 +178,23 @@ TEST_F(Tracks, SlowPresetsAreRecordedUntilRecIsSwitchedOff) {
   EXPECT_EQ(spans(), (Spans{{0, 10}, {10, 18}, {24, 28}}));
 }
 
+TEST_F(Tracks, SlowAStopEndsTheRecordingAndAllTracksAreSwitchedAtOnce) {
+  auto& mode = track().out<KVMenuButton>("_arrangeModeMenu");
+  hand.choose(mode, "REC");
+  pressRec();
+  command(kStartStop);
+  playUntil(9.6);
+  stack().setPreset(1);
+  playUntil(15);
+  command(kStartStop);
+  EXPECT_EQ(spans(), (Spans{{0, 10}, {10, 18}}));
+  command(kEnableAllTracks);
+  EXPECT_EQ(mode.selectedItemTitle(), "TRK");
+  EXPECT_EQ(track(0).out<KVMenuButton>("_arrangeModeMenu").selectedItemTitle(), "OFF") << "the clock's";
+  command(kDisableAllTracks);
+  EXPECT_EQ(mode.selectedItemTitle(), "OFF");
+}
+
 TEST_F(Tracks, TheThumbLocatesToAWholeBeat) {
   tracks().setTimelineZoomLevel(6);
   KVTimelineRuler& ruler = tracks().ruler();
@@ -234,6 +251,15 @@ TEST_F(RecordedTrack, ALocateLeavesWhatLiesBetween) {
   recorder.located(40);
   recorder.advance(45);
   EXPECT_EQ(answered(), (Spans{{20, 24}, {0, 4}, {40, 48}}));
+}
+
+TEST_F(RecordedTrack, AJumpBackIntoTheTakeKeepsWhatWasRecorded) {
+  recorder.setRecording(true, 0);
+  recorder.advance(15);
+  answered();
+  recorder.located(4);
+  recorder.advance(6);
+  EXPECT_EQ(answered(), (Spans{{0, 16}, {4, 8}}));
 }
 
 TEST_F(RecordedTrack, ChangesMayComeFasterThanTheAnswers) {

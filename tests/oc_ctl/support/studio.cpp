@@ -19,8 +19,8 @@ void Studio::startProgram(const std::string& project) {
   keys = midi->addSource("Keys");
   const platform::Settings settings(folder.path() + "/settings");
   application = std::make_unique<quarlo_model::Application>(
-      quarlo_model::Surroundings{settings, std::move(devices), {{1, "Card", 2, 2, {unsigned(kSampleRate)}}}});
-  device = std::make_unique<platform::ManualAudio>(application->getEngine(), 2, 2, kSampleRate);
+      quarlo_model::Surroundings{settings, std::move(devices), {{1, "Card", 2, outputs, {unsigned(kSampleRate)}}}});
+  device = std::make_unique<platform::ManualAudio>(application->getEngine(), 2, outputs, kSampleRate);
   scope = std::make_unique<quarlo_base::DomainScope>(application->getUi());
   application->getUi().setLogLevel(quarlo_base::kLogWarn);
   program = ui::make<KCAppCtlr>(*application);

@@ -54,5 +54,6 @@ class Studio : public ui::QtTest {
   ui::Ref<KCAppCtlr> program;
   platform::LocalMidi* midi = nullptr;
   uint32_t keys = 0;  // a MIDI keyboard
+  unsigned outputs = 2;  // of the card, from the next start on
   Hand hand;
 };
