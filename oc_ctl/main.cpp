@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "model/media/files/kalei_file_utils.h"
-#include "oc_ctl/app/kc_app_ctlr.h"
+#include "oc_ctl/app/kc_panel_app_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -11,6 +11,36 @@
 #include "views/kv_view_classes.h"
 #include "views/kv_view_manager.h"
 #include "views/resources.h"
+
+namespace {
+
+struct Launch {
+  std::string project;
+  KCProgressCtlr progress;
+
+  void status(const char* text) {
+    progress.show(text, "", "Kaleidorum");
+    ui::App::pump();
+  }
+
+  // The windows of an engine here, or of one in a mixing host.
+  template <class Controller, class Application>
+  int run(Application& application) {
+    application.start();
+    const quarlo_base::DomainScope scope(application.getUi());
+    status("Initializing UI");
+    const auto controller = ui::make<Controller>(application);
+    controller->ended = [] { ui::App::quit(); };
+    status("Checking Installation");
+    controller->checkInstallation();
+    progress.cancelModalAndHide();
+    controller->startTicking();
+    controller->start(project);
+    return ui::App::run();
+  }
+};
+
+}  // namespace
 
 int main(int argc, char** argv) {
   if (!platform::factsOf(resourcePath("views/SessionProto.view")).exists) {
@@ -26,18 +56,13 @@ int main(int argc, char** argv) {
   addKVViewClasses();
   KVViewManager::instance().makePortIcons();
 
-  KCProgressCtlr progress;
+  Launch launch{argc > 1 ? argv[1] : ""};
+  if (platform::Settings().flag("EnableReWire").value_or(true)) {
+    launch.status("Checking For ReWire");
+    if (const auto panel = quarlo_model::PanelApplication::attach(ui::App::pump))
+      return launch.run<KCPanelAppCtlr>(*panel);
+  }
   quarlo_model::Application application(quarlo_model::Surroundings::ofThisMachine("Kaleidorum"),
-                                        [&progress](const char* text) {
-                                          progress.show(text, "", "Kaleidorum");
-                                          ui::App::pump();
-                                        });
-  application.start();
-  const quarlo_base::DomainScope scope(application.getUi());
-  const auto controller = ui::make<KCAppCtlr>(application);
-  controller->ended = [] { ui::App::quit(); };
-  progress.cancelModalAndHide();
-  controller->startTicking();
-  controller->start(argc > 1 ? argv[1] : "");
-  return ui::App::run();
+                                        [&launch](const char* text) { launch.status(text); });
+  return launch.run<KCAppCtlr>(application);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/runtime/events/clock_message.h"
 #include "platform/host_time.h"
@@ -11,7 +10,6 @@ namespace rewire {
 
 using namespace quarlo_model;
 using quarlo_base::DomainScope;
-using quarlo_event::StandardMessage;
 
 namespace {
 constexpr unsigned kRealtimePipe = 1, kPipeBytes[] = {65536, 8192};
@@ -45,11 +43,6 @@ Device::Domains::Domains(platform::PanelChannel& channel, const RwAudioInfo& aud
   core.engine.domainState = kDomainRuns;
 
   panel.emplace(channel, dispatcher);
-  const DomainScope scope(dispatcher);
-  dispatcher.sendMessage(StandardMessage::newStandardMsg(
-      dispatcher.mm(), kPanelVersion, core.engine.getEntityId(), quarlo_primitive::domainEntity(quarlo_base::kUiDomain),
-      nullptr, quarlo_base::Float::newFloat(dispatcher.mm(), FileHeader::kBuildVersion)));
-  dispatcher.finishPass();
 }
 
 Device::Domains::~Domains() {
@@ -63,7 +56,7 @@ Device::Domains::~Domains() {
 Device::Device(const RwAudioInfo& audio) : log_(KaleiFileUtils::getRWDLogfileBaseDir()), audio_(audio) {
   audio_.maxBufferSize = std::clamp(audio.maxBufferSize, 1, int(kLongestBlock));
   unserved_.resize(size_t{kDeviceChannels} * kLongestBlock);
-  channel_ = platform::PanelChannel::create("QrK3", kPipeBytes);
+  channel_ = platform::PanelChannel::create(EventPipe::kSignature, kPipeBytes);
   if (!channel_) quarlo_base::print("*KD ERR: pipe creation failed!\n");
 }
 
@@ -75,8 +68,8 @@ Device::~Device() {
 }
 
 bool Device::quitPanel() {
-  constexpr uint8_t kQuit[] = {0xff};
-  return !isPanelConnected() || channel_->send(PanelLink::kPipe, kQuit);
+  constexpr uint8_t kQuit[] = {EventPipe::kQuitRequest};
+  return !isPanelConnected() || channel_->send(EventPipe::kPipe, kQuit);
 }
 
 void Device::setAudioInfo(const RwAudioInfo& audio) {
@@ -101,6 +94,7 @@ void Device::idle() {
   if (panel_ != kConnected) {
     quarlo_base::print(domains_ ? "PANEL RE-STARTED!\n" : "K3: PANEL STARTED!\n");
     if (!domains_) domains_ = std::make_unique<Domains>(*channel_, audio_);
+    domains_->panel->welcome();
     panel_ = kConnected;
     published_.store(domains_.get(), std::memory_order_release);
   }

@@ -16,7 +16,7 @@ void guarded(const char* function, Work work) noexcept {
   try {
     work();
   } catch (const std::exception& failure) {
-    std::fprintf(stderr, "%s: %s\n", function, failure.what());
+    quarlo_base::print("%s: %s\n", function, failure.what());
   }
 }
 }  // namespace

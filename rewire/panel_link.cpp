@@ -3,16 +3,16 @@
 #include <algorithm>
 
 #include "model/media/files/file_header.h"
-#include "model/runtime/base/binary_stream.h"
-#include "platform/host_time.h"
+#include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/remote_events.h"
 
 namespace rewire {
 
 using namespace quarlo_model;
-using quarlo_base::BinaryObjectInputStream;
-using quarlo_base::BinaryObjectOutputStream;
+using namespace quarlo_event;
 using quarlo_base::DomainScope;
 using quarlo_base::print;
+using quarlo_primitive::domainEntity;
 
 namespace {
 // What a panel may say.
@@ -21,6 +21,7 @@ constexpr uint32_t kAccepted[] = {
     typeCode("prsb"), typeCode("pstc"), typeCode("prsm"), typeCode("proc"), typeCode("stdm"), typeCode("stdc"),
     typeCode("oflc"), typeCode("esbc"), typeCode("psbc"), typeCode("tedc"), typeCode("TEdM"),
 };
+const entityId kPanelEid = domainEntity(quarlo_base::kUiDomain), kEngineEid = domainEntity(quarlo_base::kEngineDomain);
 }  // namespace
 
 PanelLink::PanelLink(platform::PanelChannel& channel, Dispatcher& dispatcher)
@@ -30,22 +31,40 @@ PanelLink::PanelLink(platform::PanelChannel& channel, Dispatcher& dispatcher)
 
 PanelLink::~PanelLink() { queues_->fromPrimary.dropAll(); }
 
-void PanelLink::receive() {
+// The greeting takes the way through the engine, so it comes after all that was still meant for the last panel.
+void PanelLink::welcome() {
   const DomainScope scope(dispatcher_);
-  std::vector<uint8_t> message(kMaxRecord);
-  while (const size_t size = channel_.read(kPipe, message)) {
-    BinaryObjectInputStream stream(dispatcher_.mm(), {message.data(), size});
-    stream.setBuildNumber(FileHeader::kBuildVersion);
-    quarlo_base::Object* last = nullptr;  // the event; what it refers to comes before it
-    while (quarlo_base::Object* object = stream.readObject()) last = object;
-    auto* event = dynamic_cast<Event*>(last);
-    if (event && std::ranges::count(kAccepted, event->getTypeCode())) {
-      forward(event);
-    } else {
-      print("*** K4RWD ERR: invalid event typeCode: %u, %s\n", last ? last->getTypeCode() : 0,
-            quarlo_base::String::OSTypeToStr(last ? last->getTypeCode() : 0).c_str());
-    }
-  }
+  pipe_.reset();
+  clearAfterLastPanel();
+  auto* build = quarlo_base::Float::newFloat(dispatcher_.mm(), FileHeader::kBuildVersion);
+  dispatcher_.sendEvent(
+      StandardMessage::newStandardMsg(dispatcher_.mm(), kPanelVersion, kEngineEid, kPanelEid, nullptr, build),
+      quarlo_base::kEngineDomain);
+  dispatcher_.finishPass();
+}
+
+// In its name: what a panel says that ends in good order.
+void PanelLink::clearAfterLastPanel() {
+  const entityId dispatcher = dispatcher_.getEntityId();
+  const std::pair<unsigned, entityId> farewells[] = {
+      {kCtlrSetupDialogDidClose, dispatcher},
+      {kPreviewStop, kEngineEid},
+      {kRemoveNotificationsForEntity, dispatcher},
+      {kRemoveNotificationsForEntity, kEngineEid},
+      {kPanelShutdown, kEngineEid},
+  };
+  for (const auto& [type, target] : farewells)
+    forward(StandardMessage::newStandardMsg(dispatcher_.mm(), type, kPanelEid, target));
+}
+
+void PanelLink::receive() {
+  if (!pipe_) return;
+  const DomainScope scope(dispatcher_);
+  pipe_->receive(dispatcher_.mm(), [this](Object* record) {
+    const uint32_t type = record ? record->getTypeCode() : 0;
+    if (std::ranges::count(kAccepted, type)) return forward(static_cast<Event*>(record));
+    print("*** K4RWD ERR: invalid event typeCode: %u, %s\n", type, quarlo_base::String::OSTypeToStr(type).c_str());
+  });
 }
 
 void PanelLink::forward(Event* event) {
@@ -55,31 +74,13 @@ void PanelLink::forward(Event* event) {
   dispatcher_.sendEvent(event, target);
 }
 
-bool PanelLink::sendRecord(const std::vector<uint8_t>& record) {
-  return channel_.fits(kPipe, record.size()) && channel_.send(kPipe, record);
-}
-
 void PanelLink::send() {
-  constexpr uint64_t kPatienceNs = 10'000'000'000;
-  if (!unsent_.empty()) {
-    if (!sendRecord(unsent_)) {
-      if (platform::hostTime() - unsentSinceNs_ < kPatienceNs) return;
-      print("K3_RWD ERR, (idle) RWDComSend: %d numBytes: %zu\n", 108, unsent_.size());
-    }
-    unsent_.clear();
-  }
   const DomainScope scope(dispatcher_);
-  while (Event* event = queues_->fromPrimary.remove(&dispatcher_)) {
-    BinaryObjectOutputStream stream(kMaxRecord);
-    if (!stream.writeObject(event) || stream.bytes().size() > kMaxRecord) {
-      print("K3_RWD : PANIC object too large! event type: %u\n", event->getEventType());
-      continue;
-    }
-    const std::vector<uint8_t> record(stream.bytes().begin(), stream.bytes().end());
-    if (sendRecord(record)) continue;
-    unsent_ = record;
-    unsentSinceNs_ = platform::hostTime();
-    return;
+  while (!pipe_ || pipe_->flush()) {
+    Event* event = queues_->fromPrimary.remove(&dispatcher_);
+    if (!event) return;
+    if (!pipe_ && event->getEventType() == kPanelVersion) pipe_.emplace(channel_);
+    if (pipe_) pipe_->send(event);
   }
 }
 

@@ -1,8 +1,8 @@
 #pragma once
-#include <vector>
+#include <optional>
 
 #include "model/dispatcher/dispatcher.h"
-#include "platform/panel_channel.h"
+#include "model/dispatcher/panel/event_pipe.h"
 
 namespace rewire {
 
@@ -13,21 +13,19 @@ class PanelLink {
   PanelLink(platform::PanelChannel& channel, quarlo_model::Dispatcher& dispatcher);
   ~PanelLink();
 
+  // A panel has connected. The one before may have died: what it left is cleared away, then the new one is greeted.
+  void welcome();
   void receive();  // before a pass of the dispatcher
-  void send();     // after it; what finds no room waits for the next call, ten seconds at most
-
-  static constexpr unsigned kPipe = 0;
-  static constexpr size_t kMaxRecord = 65535;
+  void send();     // after it; what finds no room waits for the next call
 
  private:
+  void clearAfterLastPanel();
   void forward(quarlo_base::Event*);
-  bool sendRecord(const std::vector<uint8_t>&);
 
   platform::PanelChannel& channel_;
   quarlo_model::Dispatcher& dispatcher_;
   std::shared_ptr<quarlo_base::QueuePair> queues_ = std::make_shared<quarlo_base::QueuePair>();
-  std::vector<uint8_t> unsent_;
-  uint64_t unsentSinceNs_ = 0;
+  std::optional<quarlo_model::EventPipe> pipe_;  // none: the greeting is still on its way
 };
 
 }  // namespace rewire

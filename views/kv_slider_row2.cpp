@@ -15,12 +15,8 @@ namespace {
 
 constexpr double kLabelHeight = 13, kCap = 2;
 
-struct Range {
-  float min, max;
-  bool quantize = true;
-};
-constexpr Range kRanges[] = {{-12, 12}, {-24, 24}, {-48, 48}, {1, 16}, {-1, 1, false}, {0, 1, false},
-                             {1, 4},    {1, 8},    {1, 32},   {1, 64}, {0, 127}};
+constexpr KVSliderRow2::Range kRanges[] = {{-12, 12}, {-24, 24}, {-48, 48}, {1, 16}, {-1, 1, false}, {0, 1, false},
+                                           {1, 4},    {1, 8},    {1, 32},   {1, 64}, {0, 127}};
 
 }  // namespace
 
@@ -43,12 +39,17 @@ void KVSliderRow2::setStepValue(int step, float value) {
   if (_drawMode == Lines) setNeedsDisplay();
 }
 
+KVSliderRow2::Range KVSliderRow2::rangeOf(RangeMode mode, bool minLabelIsOff) {
+  Range range = kRanges[mode];
+  if (minLabelIsOff && (mode <= TwoOctaves || range.min == 1)) --range.min;
+  return range;
+}
+
 void KVSliderRow2::setRangeMode(int mode) {
   _rangeMode = mode;
   if (mode < 0 || mode >= int(std::size(kRanges))) return;
-  const Range& range = kRanges[mode];
-  const bool offBelow = _minLabelIsOff && (mode <= TwoOctaves || range.min == 1);
-  setMinValueMaxValueQuantizeNeedsDisplay(range.min - offBelow, range.max, range.quantize, true);
+  const Range range = rangeOf(RangeMode(mode), _minLabelIsOff);
+  setMinValueMaxValueQuantizeNeedsDisplay(range.min, range.max, range.quantize, true);
 }
 
 void KVSliderRow2::setMinValueMaxValueQuantizeNeedsDisplay(float min, float max, bool quantize, bool needsDisplay) {

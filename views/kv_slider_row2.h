@@ -21,6 +21,12 @@ class KVSliderRow2 : public KVRow {
   };
   enum LabelMode { Numeric, IntervalNumerals, IntervalNames, NoteNames, Divisions };
 
+  struct Range {
+    float min, max;
+    bool quantize = true;
+  };
+  static Range rangeOf(RangeMode, bool minLabelIsOff);  // not of the custom range
+
   explicit KVSliderRow2(ui::Rect frame = {});
 
   void setNumColsNumRows(int cols, int rows) override;

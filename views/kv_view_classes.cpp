@@ -29,9 +29,11 @@
 #include "views/kv_number_box.h"
 #include "views/kv_port_box.h"
 #include "views/kv_port_view.h"
+#include "views/kv_routing_cable_view.h"
 #include "views/kv_scroller.h"
 #include "views/kv_seq_view.h"
 #include "views/kv_slider.h"
+#include "views/kv_slider_row.h"
 #include "views/kv_slider_row2.h"
 #include "views/kv_step_label_row.h"
 #include "views/kv_tabs_button.h"
@@ -107,9 +109,11 @@ void addKVViewClasses() {
   addViewClass<KVOverlay>("KVOverlay", {100, 40});
   addViewClass<KVPortBox>("KVPortBox", {170, 20});
   addViewClass<KVPortView>("KVPortView", {246, 18});
+  addViewClass<KVRoutingCableView>("KVRoutingCableView", {200, 70});
   addViewClass<KVScroller>("KVScroller", {200, 16});
   addViewClass<KVSeqView>("KVSeqView", {528, 160});
   addViewClass<KVSlider>("KVSlider", {100, 16});
+  addViewClass<KVSliderRow>("KVSliderRow", {520, 90});
   addViewClass<KVSliderRow2>("KVSliderRow2", {512, 60});
   addViewClass<KVStepLabelRow>("KVStepLabelRow", {512, 16});
   addViewClass<KVTabsButton>("KVTabsButton", {400, 23});

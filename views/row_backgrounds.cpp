@@ -36,8 +36,7 @@ Color brighter(Color color, double by) {
 Color scaled(Color color, double by) { return Color::hsb(color.hue(), color.saturation(), color.brightness() * by); }
 
 void drawStepLabel(Canvas& canvas, int step, int numSliders, double origX, double y) {
-  const double dx = step <= 8 ? (numSliders < 32 ? 5 : 3) : (numSliders < 32 ? 3 : 0);
-  canvas.text(std::to_string(step + 1), {origX + dx, y + 1}, namedFont("SuperWhite"));
+  drawStepNumber(canvas, step, numSliders, {origX, y + 1}, namedFont("SuperWhite"));
 }
 
 void drawGateStripes(Canvas& canvas, Size size, double origY, double height) {
@@ -126,6 +125,15 @@ void drawMatrix(Canvas& canvas, Size size) {
 }
 
 }  // namespace
+
+bool rowBackgroundHasStepNumbers(int rowType) {
+  return rowType < 0 || rowType >= int(std::size(kTypes)) || kTypes[rowType].labels;
+}
+
+void drawStepNumber(Canvas& canvas, int step, int numSliders, ui::Point at, const ui::FontAttrs& font) {
+  const double dx = step <= 8 ? (numSliders < 32 ? 5 : 3) : (numSliders < 32 ? 3 : 0);
+  canvas.text(std::to_string(step + 1), {at.x + dx, at.y}, font);
+}
 
 void drawRowBackground(Canvas& canvas, const RowBackground& row, Size size) {
   if (row.rowType == row.kMatrix) return drawMatrix(canvas, size);

@@ -12,3 +12,5 @@ struct RowBackground {
   auto operator<=>(const RowBackground&) const = default;
 };
 void drawRowBackground(ui::Canvas&, const RowBackground&, ui::Size);
+bool rowBackgroundHasStepNumbers(int rowType);
+void drawStepNumber(ui::Canvas&, int step, int numSliders, ui::Point atSlider, const ui::FontAttrs&);

@@ -4,6 +4,7 @@
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/property.h"
@@ -196,8 +197,10 @@ void AppEngine::handleEvent(Event* event) {
     case kPrefsUpdated:
       if (auto* prefs = message ? dynamic_cast<UserPrefs*>(message->getValue()) : nullptr) updateFromPrefs(prefs);
       return;
-    case kPanelShutdown:
-      return closeAllSessions();
+    case kPanelShutdown:  // the device goes on, for the next panel
+      info("AppEngine, got rewire panel shutdown\n");
+      closeAllSessions();
+      return sendCommand(Command::newCmd(mm(), getEntityId(), getUiDomainEid(), kShutdownDone, 0));
     case kShutdown:
       closeAllSessions();
       if (!getRenderContext()->rewireMode) connectMidiInputSources(false);

@@ -13,6 +13,7 @@
 #include "model/modules/hosted/panel/panel_spec.h"
 #include "model/modules/sequencers/phrase/seq_data.h"
 #include "model/modules/sequencers/seq_meta.h"
+#include "model/modules/video/image_unit_meta.h"
 #include "model/rack/binding/port_menu_item.h"
 #include "model/rack/composite/composite_mod.h"
 #include "model/rack/device/au_preset_meta.h"
@@ -127,6 +128,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       GenericCtlrSpec::newMeta(),
       GrooveMapper::newMeta(),
       Group::newMeta(),
+      ImageUnitMeta::newMeta(),
       IpPortAddr::newMeta(),
       KnobControllerSpec::newMeta(),
       Library::newMeta(),

@@ -3,6 +3,7 @@
 #include "model/library/audio_unit_info.h"
 #include "model/library/prototype_settings.h"
 #include "model/modules/hosted/rewire_module.h"
+#include "model/modules/video/ci_filter_module.h"
 #include "model/rack/composite/composite_mod.h"
 #include "model/rack/module/class_descriptions.h"
 
@@ -69,9 +70,12 @@ void registerModuleClasses(bool plugin) {
   forEachKind(plugin, [&](const LibraryEntry& entry) { classes.push_back(entry.kind->streamed()); });
   classes.push_back(GenericAuModule::newMeta());
   classes.push_back(ReWireModule::newMeta());
+  classes.push_back(quarlo_module::CiFilterModule::newMeta());
   classes.push_back(quarlo_module::CompositeMod::newMeta());
   quarlo_base::addObjectMetas(classes);
 }
+
+void describeModuleTypes() { forEachKind(false, describe); }
 
 void ModuleLibrary::readLibrary(MemoryManager* mm, const platform::Settings& settings, bool plugin) {
   forEachKind(plugin, [&](const LibraryEntry& entry) {

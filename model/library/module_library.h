@@ -63,6 +63,7 @@ std::span<const LibraryCategory> libraryCategories();
 
 // Makes the module types known to the streams, as registerClasses() does for all other classes.
 void registerModuleClasses(bool plugin);
+void describeModuleTypes();  // for windows whose library is in another process
 
 // Every type that a musician can add to a stack, as a prototype: new modules are copies of it. Filled at start-up, then
 // only read. Lives in the dispatcher's domain.

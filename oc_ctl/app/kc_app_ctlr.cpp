@@ -6,6 +6,7 @@
 #include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
+#include "oc_ctl/app/installation.h"
 #include "oc_ctl/app/kc_prefs_ctlr.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
 #include "oc_ctl/app/main_menu.h"
@@ -23,9 +24,10 @@
 using namespace quarlo_model;
 
 KCAppCtlr::KCAppCtlr(Application& application)
-    : KCMainCtlr(application.getUi(), application.getDispatcher().getSettings()),
-      audioDevices_(application.getDispatcher().getAudioDevices()),
-      unitHelper_(application.getDispatcher().getUnitHelper()) {}
+    : KCAppCtlr(application.getUi(), application.getDispatcher().getSettings(), &application.getDispatcher()) {}
+
+KCAppCtlr::KCAppCtlr(quarlo_base::Domain& ui, platform::Settings settings, Dispatcher* dispatcher)
+    : KCMainCtlr(ui, std::move(settings)), dispatcher_(dispatcher) {}
 
 KCAppCtlr::~KCAppCtlr() = default;
 
@@ -58,6 +60,11 @@ void KCAppCtlr::start(const std::string& path) {
     showNavigator();  // the menu needs a window
 }
 
+void KCAppCtlr::checkInstallation() {
+  if (const std::string trouble = Installation(settings()).checkInstallation(); !trouble.empty())
+    showInfoMessage(trouble, "Installation");
+}
+
 void KCAppCtlr::showNavigator() {
   readRecentProjects();
   navigator_->show(recentProjects());
@@ -67,7 +74,7 @@ void KCAppCtlr::showNavigator() {
 // From the engine and the dispatcher ----------------------------------------------------------------------------------
 
 void KCAppCtlr::handleDomainEvents() {
-  unitHelper_.handleRequests();
+  if (dispatcher_) dispatcher_->getUnitHelper().handleRequests();
   KCMainCtlr::handleDomainEvents();
 }
 
@@ -213,6 +220,7 @@ void KCAppCtlr::editPatchbay() {
 }
 
 void KCAppCtlr::editPreferences() {
-  if (!prefsCtlr_) prefsCtlr_ = std::make_unique<KCPrefsCtlr>(*this, audioDevices_);
+  if (!prefsCtlr_)
+    prefsCtlr_ = std::make_unique<KCPrefsCtlr>(*this, dispatcher_ ? &dispatcher_->getAudioDevices() : nullptr);
   prefsCtlr_->run();
 }

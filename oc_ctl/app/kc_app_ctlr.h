@@ -21,7 +21,8 @@ class KCAppCtlr : public KCMainCtlr {
   void init() override;
 
   // Opens the project of that path; without one what the user wants to start with.
-  void start(const std::string& path = {});
+  virtual void start(const std::string& path = {});
+  void checkInstallation();     // of the plug-ins and the device
   std::function<void()> ended;  // the engine has let go of everything: the program may end
 
   KCSessionCtlr* sessionCtlr() const { return session_.get(); }  // null: no project is open
@@ -47,6 +48,10 @@ class KCAppCtlr : public KCMainCtlr {
   float tempo() const override;
   bool sessionRecordOK() const override { return session_ && !projectPath_.empty(); }
 
+ protected:
+  KCAppCtlr(quarlo_base::Domain& ui, platform::Settings, quarlo_model::Dispatcher*);  // null: in another process
+  bool isQuitting() const { return quitting_; }
+
  private:
   void protoTreesChanged() override;
   void sessionAdded(const quarlo_base::Message&);
@@ -68,8 +73,7 @@ class KCAppCtlr : public KCMainCtlr {
 
   ui::Ref<KCSessionCtlr> session_;
   std::unique_ptr<ProjectNavigator> navigator_;
-  const quarlo_model::AudioDevices& audioDevices_;
-  quarlo_model::AudioUnitHelper& unitHelper_;
+  quarlo_model::Dispatcher* const dispatcher_;  // for its list of audio devices, and its helper
   std::unique_ptr<KCPrefsCtlr> prefsCtlr_;
   ui::Ref<KCPatchbayCtlr> patchbayCtlr_;
   ui::Ref<KCRemoteCtlr> remoteCtlr_;

@@ -7,6 +7,8 @@
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/tab_view.h"
+#include "views/kv_button.h"
+#include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 
@@ -15,7 +17,14 @@ using namespace quarlo_model;
 namespace {
 
 constexpr const char* kSampleRateKey = "AudioSampleRate";
-enum Tag { InputDevice = 0, OutputDevice = 1, BufferSize = 4, SchedulingDevice = 17 };
+enum Tag {
+  InputDevice = 0,
+  OutputDevice = 1,
+  BufferSize = 4,
+  SchedulingDevice = 17,
+  FirstInstall = 18,  // one for each component
+  FirstDeinstall = 21
+};
 constexpr int kNoDevice = 0, kDefaultDevice = -1;
 
 // A menu for each of these; `shown` stands for a stored value that the menu lacks.
@@ -93,6 +102,18 @@ constexpr Switch kSwitches[] = {
     {"moreResponsiveSyncBtn", &UserPrefs::syncResponsiveness, ""},
 };
 
+struct InstallRow {
+  Installation::Component component;
+  const char *install, *deinstall, *status;
+};
+constexpr InstallRow kInstallRows[] = {
+    {Installation::kAu, "installAuBtn", "deinstallAuBtn", "installAuStatusLbl"},
+    {Installation::kVst, "installVstBtn", "deinstallVstBtn", "installVstStatusLbl"},
+    {Installation::kRwd, "installRwdBtn", "deinstallRwdBtn", "installRwdStatusLbl"},
+};
+
+const AudioDevices kNoAudioDevices({});
+
 const platform::AudioDeviceDesc* find(const std::vector<const platform::AudioDeviceDesc*>& devices, int id) {
   const auto found = std::ranges::find(devices, uint32_t(id), &platform::AudioDeviceDesc::id);
   return found == devices.end() ? nullptr : *found;
@@ -100,10 +121,15 @@ const platform::AudioDeviceDesc* find(const std::vector<const platform::AudioDev
 
 }  // namespace
 
-KCPrefsCtlr::KCPrefsCtlr(KCMainCtlr& main, const AudioDevices& devices)
-    : KCDialog("PrefsProto", "dialogPanel"), main_(main), devices_(devices) {
+KCPrefsCtlr::KCPrefsCtlr(KCMainCtlr& main, const AudioDevices* devices)
+    : KCDialog("PrefsProto", "dialogPanel"),
+      main_(main),
+      rewireMode_(!devices),
+      devices_(devices ? *devices : kNoAudioDevices),
+      installation_(main.settings()) {
   endWith("saveAction", Ok);
   setupMenus();
+  setupInstallBtns();
 }
 
 void KCPrefsCtlr::setupMenus() {
@@ -130,6 +156,8 @@ void KCPrefsCtlr::setupMenus() {
   schedulers->addItemWithTitle("Default", kDefaultDevice);
   for (const auto* device : devices_.outputs()) schedulers->addItemWithTitle(device->name, int(device->id));
   for (const char* outlet : {"enableMidiSchedMenu", "schedAudioOutMenu"}) out<KVMenuButton>(outlet)->setHidden(true);
+  for (const char* outlet : {"audioInputMenuBtn", "audioOutputMenuBtn", "bufferSizeMenuBtn"})
+    out<KVMenuButton>(outlet)->setEnabled(!rewireMode_);
   int tag = kFirstChoice;
   for (const Choice& choice : kChoices) {
     const auto menu = menuOf(choice.outlet, tag++, choice.toolTip);
@@ -156,9 +184,11 @@ void KCPrefsCtlr::run() {
 }
 
 void KCPrefsCtlr::updateSelfFromUserPrefs() {
-  out<KVMenuButton>("audioInputMenuBtn")->selectItemWithTag(int(devices_.getAudioInputDeviceId()));
-  out<KVMenuButton>("audioOutputMenuBtn")->selectItemWithTag(int(devices_.getAudioOutputDeviceId()));
-  updateAudioDetailMenus();
+  if (!rewireMode_) {
+    out<KVMenuButton>("audioInputMenuBtn")->selectItemWithTag(int(devices_.getAudioInputDeviceId()));
+    out<KVMenuButton>("audioOutputMenuBtn")->selectItemWithTag(int(devices_.getAudioOutputDeviceId()));
+    updateAudioDetailMenus();
+  }
   for (const Choice& choice : kChoices) {
     const auto button = out<KVMenuButton>(choice.outlet);
     if (!button->selectItemWithTag(userPrefs_->*choice.field)) button->selectItemWithTag(choice.shown);
@@ -167,6 +197,7 @@ void KCPrefsCtlr::updateSelfFromUserPrefs() {
   out<ui::CheckBox>("moreStableSyncBtn")->setOn(!userPrefs_->syncResponsiveness);
   out<KVMenuButton>("schedAudioOutMenu")->selectItemWithTag(userPrefs_->schedulingDeviceId);
   out<KVNumberBox>("midiAudioSampleOffsetNumBox")->setIntValue(userPrefs_->midiAudioSampleOffset);
+  updateInstallBtns();
 }
 
 std::set<unsigned> KCPrefsCtlr::getBufferSizesForDevice(const platform::AudioDeviceDesc* device) {
@@ -198,6 +229,11 @@ void KCPrefsCtlr::updateAudioDetailMenus() {
 }
 
 void KCPrefsCtlr::viewChangedIntValue(int tag, int value) {
+  for (const InstallRow& row : kInstallRows) {
+    const bool install = tag == FirstInstall + int(row.component);
+    if (install || tag == FirstDeinstall + int(row.component))
+      return value ? changeInstallation(row.component, install) : void();
+  }
   if (tag == SchedulingDevice) {  // only a choice counts: the stored device may not be here today
     userPrefs_->schedulingDeviceId = value;
     return;
@@ -209,7 +245,7 @@ void KCPrefsCtlr::viewChangedIntValue(int tag, int value) {
   needToShowRestartWarning_ |= tag < kFirstChoice || kChoices[tag - kFirstChoice].fromNextStart;
 }
 
-void KCPrefsCtlr::updateUserPrefsFromSelf() {
+void KCPrefsCtlr::storeAudioChoices() {
   const auto nameOf = [this](const platform::AudioDeviceDesc* device) {
     return String::newFromCString(main_.mm(), device ? device->name : "");
   };
@@ -221,7 +257,11 @@ void KCPrefsCtlr::updateUserPrefsFromSelf() {
   const std::string wanted = textOf(userPrefs_->audioOutputDevice);
   const bool sizesAreTheDevices = output && (wanted.empty() || wanted == output->name);
   if (sizesAreTheDevices || bufferSizeWasChosen_) userPrefs_->audioBufferSize = chosen("bufferSizeMenuBtn");
-  for (const Choice& choice : kChoices) userPrefs_->*choice.field = chosen(choice.outlet);
+}
+
+void KCPrefsCtlr::updateUserPrefsFromSelf() {
+  if (!rewireMode_) storeAudioChoices();
+  for (const Choice& choice : kChoices) userPrefs_->*choice.field = out<KVMenuButton>(choice.outlet)->selectedItemTag();
   for (const Switch& option : kSwitches) userPrefs_->*option.field = out<ui::CheckBox>(option.outlet)->on();
   userPrefs_->midiAudioSampleOffset = out<KVNumberBox>("midiAudioSampleOffsetNumBox")->intValue();
   const bool hadRate = main_.settings().number(kSampleRateKey).has_value();
@@ -229,4 +269,37 @@ void KCPrefsCtlr::updateUserPrefsFromSelf() {
   if (!hadRate) main_.settings().remove(kSampleRateKey);  // nothing here sets it: the card keeps its own
   for (const entityId domain : {main_.engineEid(), main_.dispatcherEid()})
     main_.sendEvent(kPrefsUpdated, nullptr, userPrefs_->clone(), domain);
+}
+
+// The plug-ins and the device -----------------------------------------------------------------------------------------
+
+void KCPrefsCtlr::setupInstallBtns() {
+  const auto setupButton = [this](const char* outlet, int tag, const char* label) {
+    const auto button = out<KVButton>(outlet);
+    button->setTag(tag);
+    button->setLabel(label);
+    button->setMode(KVButton::Momentary);
+    button->setDelegate(this);
+  };
+  for (const InstallRow& row : kInstallRows) {
+    setupButton(row.install, FirstInstall + int(row.component), "Install");
+    setupButton(row.deinstall, FirstDeinstall + int(row.component), "Uninstall");
+    out<KVLabel>(row.status)->setJustification(KVLabel::Left);
+  }
+}
+
+void KCPrefsCtlr::updateInstallBtns() {
+  for (const InstallRow& row : kInstallRows) {
+    const bool installed = installation_.isInstalled(row.component);
+    for (const char* outlet : {row.install, row.deinstall}) out<KVButton>(outlet)->setIntValue(0);
+    out<KVButton>(row.install)->setHidden(installed);
+    out<KVButton>(row.deinstall)->setHidden(!installed);
+    out<KVLabel>(row.status)->setStringValue(installed ? "INSTALLED" : "NOT INSTALLED");
+  }
+}
+
+void KCPrefsCtlr::changeInstallation(Installation::Component component, bool install) {
+  const std::string trouble = install ? installation_.install(component) : installation_.deinstall(component);
+  updateInstallBtns();
+  if (!trouble.empty()) main_.showInfoMessage(trouble, "Installation");
 }

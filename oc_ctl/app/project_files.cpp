@@ -190,7 +190,8 @@ void KCAppCtlr::quit() {
     quitting_ = true;
     if (controllers) controllers->stop();
     navigator_->hide();
-    sendCommand(quarlo_base::Command::newCmd(mm(), eid(), engineEid(), kShutdown, 0));
+    sendCommand(
+        quarlo_base::Command::newCmd(mm(), eid(), engineEid(), isReWirePanel() ? kPanelShutdown : kShutdown, 0));
     endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, [this] {
       if (ended) ended();
     });

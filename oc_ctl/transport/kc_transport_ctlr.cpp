@@ -94,9 +94,25 @@ void KCTransportCtlr::init() {
   load.setToolTip("Rendering CPU load in percent");
   showLoad(0);  // the engine tells changes
   out<KVLabel>("_messageLabel").setTextColor(text);
+  setRewireMode(mainCtlr()->isReWirePanel());
   subscribeToPropertyChange(kSessionMasterClockEid, sessionEid_);
   for (const unsigned id : {kEngineRenderLoad, kEngineRtaState, kEngineRtaReportNeeded})
     subscribeToPropertyChange(id, mainCtlr()->engineEid());
+}
+
+// The mixing host leads: there is no other clock to follow.
+void KCTransportCtlr::setRewireMode(bool rewire) {
+  for (const char* outlet : {"_extSyncLabel", "_extSyncBtn"}) out<KVView>(outlet).setHidden(rewire);
+  auto& sign = out<KVLabel>("_rewireLabel");
+  sign.setHidden(!rewire);
+  sign.setStringValue("ReWire");
+  sign.setJustification(KVLabel::Centred);
+  sign.setBackgroundColor(paletteColor("Gray2Clr"));
+  sign.setBorderColor(paletteColor("Gray1Clr"));
+  sign.setDrawBackground(true);
+  sign.setDrawBorder(true);
+  sign.setTextColor(ui::Color{1, 1, 0});
+  sign.setToolTip("This indicator means you are running in Rewire mode.");
 }
 
 void KCTransportCtlr::createBindings() {
@@ -281,6 +297,7 @@ void KCTransportCtlr::resetTransport() { sendToClock(kClockToStart); }
 void KCTransportCtlr::panic() { sendToClock(kMidiPanic); }
 
 void KCTransportCtlr::locateToBar(float bar) {
+  if (mainCtlr()->isReWirePanel()) return debug("Trans locate : disabled in ReWire mode\n");
   if (modelEid() != sessionEid_)
     sendEvent(kClockLocateToBar, nullptr, quarlo_base::Float::newFloat(mm(), bar), modelEid());
 }

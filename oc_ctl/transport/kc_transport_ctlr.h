@@ -17,7 +17,7 @@ class KCTransportCtlr : public KCBindingCtlr {
   ui::Ref<ui::View> bodyView() const override { return transportView(); }
   void toggleTransport();  // nothing while the clock follows another one
   void resetTransport();
-  void locateToBar(float bar);  // counted from 1
+  void locateToBar(float bar);  // counted from 1; nothing in a mixing host, which has the place
   void panic();
   bool running();
   bool mainRecEnabled();
@@ -37,6 +37,7 @@ class KCTransportCtlr : public KCBindingCtlr {
   void registerUndoableCommand(const UndoableEdit&, const std::string&) override {}  // the bar has no undo
 
  private:
+  void setRewireMode(bool);
   void createBindings();
   void showLoad(float load);
   void setExternalSyncStatus(int status);

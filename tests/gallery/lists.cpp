@@ -76,7 +76,7 @@ Sheet listSheet() {
   tabs(180, "squeezed", 5);
 
   sheet.row("List");
-  for (const int style : {0, 1, 2})
+  for (const auto style : {KVListItem::Filled, KVListItem::Framed, KVListItem::Unmarked})
     sheet.add<KVListView>({160, 110}, "selection style " + std::to_string(style), [&](KVListView& list) {
       list.setDelegate(&presets);
       list.setSelectionDrawStyle(style);

@@ -11,7 +11,7 @@ int main(int count, char** arguments) {
     std::fputs("usage: gallery FOLDER\n", stderr);
     return 2;
   }
-  for (const Sheet& sheet : {buttonSheet(), valueSheet(), textSheet(), skinSheet(), rowSheet(), rowBackgroundSheet(),
-                             displaySheet(), listSheet()})
+  for (const Sheet& sheet : {buttonSheet(), valueSheet(), textSheet(), skinSheet(), rowSheet(), thumbRowSheet(),
+                             rowBackgroundSheet(), displaySheet(), listSheet()})
     if (!sheet.save(arguments[1])) return 1;
 }

@@ -4,6 +4,8 @@
 #include "views/kv_image_manager.h"
 #include "views/kv_matrix_row.h"
 #include "views/kv_note_view.h"
+#include "views/kv_routing_cable_view.h"
+#include "views/kv_slider_row.h"
 #include "views/kv_slider_row2.h"
 #include "views/kv_step_label_row.h"
 #include "views/kv_timing_scale.h"
@@ -96,6 +98,36 @@ Sheet rowSheet() {
   notes->setDelegate(&roll);
   clip->addSubview(notes);
   sheet.add(clip, "piano roll, its lowest notes");
+  return sheet;
+}
+
+Sheet thumbRowSheet() {
+  Sheet sheet("thumb_rows");
+  struct Case {
+    const char* caption;
+    double height;
+    int steps, mode;
+    float lowest, highest;
+    int start, end, type = 0;
+  };
+  sheet.row("Steps as thumbs: now 7, skip 5");
+  for (const Case& c : {Case{"semitones, with off", 90, 16, KVSliderRow::OneOctave, -13, 12, 2, 12},
+                        Case{"large, the zone wraps", 120, 24, KVSliderRow::Bipolar, -1, 1, 18, 9},
+                        Case{"gates, one step", 90, 32, KVSliderRow::Unipolar, 0, 1, 10, 10, 1}})
+    sheet.add<KVSliderRow>({520, c.height}, c.caption, [&](KVSliderRow& row) {
+      row.setType(c.type);
+      row.setNumVisibleSliders(c.steps);
+      row.setMinLabelIsOff(c.mode == KVSliderRow::OneOctave);
+      row.setLabelDisplayMode(c.mode);
+      for (int step = 0; step < c.steps; ++step)
+        row.setSliderValue(std::lerp(c.lowest, c.highest, float(step % 9) / 8), step);
+      row.setStartStep(c.start);
+      row.setEndStep(c.end);
+      row.setCurrStep(6);
+      row.setSliderSkipValue(4, true);
+    });
+  sheet.row("The place of cables");
+  sheet.add<KVRoutingCableView>({200, 70}, "");
   return sheet;
 }
 

@@ -50,6 +50,7 @@ Sheet valueSheet();
 Sheet textSheet();
 Sheet skinSheet();
 Sheet rowSheet();
+Sheet thumbRowSheet();
 Sheet rowBackgroundSheet();
 Sheet displaySheet();
 Sheet listSheet();

@@ -1,4 +1,3 @@
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <malloc.h>
 
@@ -7,6 +6,7 @@
 #include <functional>
 
 #include "model/library/class_register.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/rack/device/audio_device_info_for_rewire.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/domain.h"
@@ -16,65 +16,21 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/param_change.h"
 #include "model/runtime/events/property.h"
-#include "platform/device_api.h"
+#include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/panel_channel.h"
 #include "platform/settings.h"
 #include "support/child_process.h"
-#include "support/test_data.h"
+#include "support/mixing_host.h"
 
 namespace {
 
 using namespace quarlo_event;
 
-// A small mixing host. It loads the device as any host does.
-class Host {
- public:
-  explicit Host(int frames = 512)
-      : library_(dlopen(builtFile("rewire/Kaleidorum4RW.so").c_str(), RTLD_NOW | RTLD_LOCAL)) {
-    if (!library_) std::fprintf(stderr, "%s\n", dlerror());
-    const RwAudioInfo info{48000, frames};
-    opened = call<int32_t(const RwAudioInfo*)>("RWDEFOpenDevice")(&info);
-  }
-  ~Host() {
-    call<void()>("RWDEFCloseDevice")();
-    dlclose(library_);
-  }
-  template <class Function>
-  Function* call(const char* name) const {
-    return reinterpret_cast<Function*>(dlsym(library_, name));
-  }
-  bool isCloseOk() const { return call<int32_t()>("RWDEFIsCloseOK")(); }
-  void idle() const { call<void()>("RWDEFIdle")(); }
-
-  // A block, and what the device sends with it.
-  void run(uint32_t frames = 512) {
-    output.events = events;
-    output.eventCapacity = std::size(events);
-    input.frames = frames;
-    input.tempo = 120000;
-    input.servedChannels[0] = 3;
-    left.assign(frames, 1);
-    right.assign(frames, 1);
-    input.channels[0] = left.data();
-    input.channels[1] = right.data();
-    call<void(const RwAudioInput*, RwAudioOutput*)>("RWDEFDriveAudio")(&input, &output);
-    if (input.playing) input.position += int64_t(frames * 2 * RW_TICKS_PER_BEAT / 48000);
-  }
-
-  int32_t opened = 0;
-  RwAudioInput input{};
-  RwAudioOutput output{};
-  RwEvent events[64];
-  std::vector<float> left, right;
-
- private:
-  void* const library_;
-};
-
 // The windows, as the device knows them: records in a pipe.
 class Panel {
  public:
-  explicit Panel(Host& host) : channel(platform::PanelChannel::attach("QrK3")), host_(host) {
+  explicit Panel(MixingHost& host) : channel(platform::PanelChannel::attach("QrK3")), host_(host) {
     quarlo_model::registerClasses();
     for (int i = 0; i < 100 && heard.empty(); ++i) turn();
   }
@@ -118,7 +74,7 @@ class Panel {
   bool quitAsked = false;
 
  private:
-  Host& host_;
+  MixingHost& host_;
 };
 
 // The device prints into its own log: what fails here is told by the exit code, and by the line.
@@ -138,7 +94,7 @@ int exitCodeOf(std::function<void()> work) {
 
 void playProjectOfPanel() {
   platform::Settings().set("EnableExtras", true);
-  Host host;
+  MixingHost host;
   REQUIRE(host.opened == RW_OK);
   host.idle();
   host.run();  // nobody has connected yet
@@ -212,6 +168,31 @@ void playProjectOfPanel() {
 }
 TEST(ReWireDevice, PlaysTheProjectOfItsPanel) { EXPECT_EQ(exitCodeOf(playProjectOfPanel), 0); }
 
+// Standard output and error are the host's: a scanner answers through them.
+void playWithStreamsInAFile() {
+  const std::string path = platform::temporaryFolder() + "streams";
+  REQUIRE(std::freopen(path.c_str(), "w", stdout) && dup2(STDOUT_FILENO, STDERR_FILENO) >= 0);
+  playProjectOfPanel();
+  std::fputs("the host's", stdout);
+  std::fflush(stdout);
+  REQUIRE(platform::readFile(path, 1 << 20) == "the host's");
+  const auto log = platform::readFile(quarlo_model::KaleiFileUtils::getRWDLogfileBaseDir(), 1 << 20);
+  REQUIRE(log && log->find("K3: PANEL STARTED!") != std::string::npos);
+}
+TEST(ReWireDevice, WritesToItsOwnLog) { EXPECT_EQ(exitCodeOf(playWithStreamsInAFile), 0); }
+
+// Two libraries of ours in one host must share nothing.
+TEST(ReWireDevice, ExportsItsFunctionsAndNothingElse) {
+  const std::string command = "nm -D --defined-only -j '" + builtFile("rewire/Kaleidorum4RW.so") + "'";
+  std::FILE* names = popen(command.c_str(), "r");
+  ASSERT_TRUE(names);
+  int count = 0;
+  for (char name[1024]; std::fgets(name, sizeof name, names); ++count)
+    EXPECT_TRUE(std::string_view(name).starts_with("RWDEF")) << name;
+  pclose(names);
+  EXPECT_EQ(count, 16);
+}
+
 // Hosts look for devices by opening and closing them.
 void openAndClose() {
   const auto threads = [] {
@@ -222,7 +203,7 @@ void openAndClose() {
   ptrdiff_t running = 0;  // a sanitizer may have one of its own
   for (int i = 0; i < 20; ++i) {
     {
-      Host host;
+      MixingHost host;
       Panel panel(host);
       REQUIRE(!host.isCloseOk());
     }

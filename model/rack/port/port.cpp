@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/media/media_buffer_video.h"
 #include "model/media/pass_part.h"
 #include "model/music/gain.h"
 #include "model/music/smoothed_gain.h"
@@ -36,6 +37,8 @@ void Port::reinitializeBuffers(const EngineContext* context) {
   const unsigned frames = context->getBufferLengthForType(meta_->portType);
   if (meta_->portType == kAudioPort) {
     buffer_ = MediaBufferAudio::newBuffer(mm(), frames, meta_->numChannels);
+  } else if (meta_->portType == kVideoPort) {
+    buffer_ = MediaBufferVideo::newBuffer(mm());
   } else {
     buffer_ =
         MediaBuffer::newBuffer(mm(), meta_->portType, EngineContext::getElementSizeForType(meta_->portType), frames);

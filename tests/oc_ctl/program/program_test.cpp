@@ -7,11 +7,13 @@
 #include <atomic>
 #include <cmath>
 
+#include "model/modules/audio/sine_osc.h"
 #include "model/modules/midi/inserts/quantizers.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/studio.h"
 #include "support/child_process.h"
 #include "support/jack_server.h"
+#include "support/mixing_host.h"
 #include "support/test_data.h"
 #include "support/within.h"
 
@@ -103,10 +105,11 @@ class ProgramOverJack : public Studio {
       execl(path.c_str(), path.c_str(), song.c_str(), nullptr);
       _exit(127);
     });
-    ASSERT_TRUE(within(kPatience, [] { return onItsWindow("windowfocus --sync"); }));
+    ASSERT_TRUE(within(kPatience, [] { return onWindow("Song", "windowfocus --sync"); }));
   }
-  static bool onItsWindow(const std::string& commands) {
-    return std::system(("xdotool search --onlyvisible --name Song " + commands + " >/dev/null 2>&1").c_str()) == 0;
+  static bool onWindow(const std::string& title, const std::string& commands) {
+    const std::string search = "xdotool search --onlyvisible --name " + title;
+    return std::system((search + " " + commands + " >/dev/null 2>&1").c_str()) == 0;
   }
   static void press(const std::string& keys) { EXPECT_EQ(std::system(("xdotool key " + keys).c_str()), 0); }
 
@@ -146,6 +149,54 @@ TEST_F(ProgramOverJack, OpensPlaysSavesAndQuits) {
   EXPECT_TRUE(running->succeeds());
   const auto notes = other.notes();
   EXPECT_EQ(std::ranges::count(notes, 0x90, [](auto& m) { return m[0]; }) * 2, std::ssize(notes)) << "each has ended";
+}
+
+// The device in a host that plays when it is asked to.
+class PlayingHost {
+ public:
+  std::atomic<int> playRequests{0};
+  std::atomic<bool> hasPanel{false}, sounds{false};
+
+ private:
+  void turn() {
+    host_.idle();
+    host_.run();
+    for (const RwEvent& event : std::span(host_.events, host_.output.eventCount))
+      if (event.type == RW_PLAY_REQUEST) host_.input.playing = 1, ++playRequests;
+    sounds = host_.output.servedChannels[0] && host_.sounds();
+    hasPanel = !host_.isCloseOk();
+  }
+  MixingHost host_;
+  quarlo_model::PassThread thread_{std::chrono::milliseconds(5), [this] { turn(); }};
+};
+
+TEST_F(ProgramOverJack, IsThePanelOfItsDeviceWhileAHostRunsThat) {
+  platform::Settings(folder.path() + "/settings").set("EnableExtras", true);
+  startProgram();
+  playToOutput(addModule("Qz05_SineOsc"), quarlo_module::SineOsc::kAudioOut);
+  saveSong();
+  const auto written = std::filesystem::last_write_time(song);
+  setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);  // the two meet there, whatever their homes are
+  const std::shared_ptr<void> atTheEnd(nullptr, [](void*) { unsetenv("XDG_CACHE_HOME"); });
+  std::optional<PlayingHost> host(std::in_place);
+
+  ASSERT_NO_FATAL_FAILURE(launch());
+  EXPECT_TRUE(host->hasPanel);
+  EXPECT_FALSE(other.listenTo("Kaleidorum")) << "it has opened an audio device";
+  running->killNow();
+  ASSERT_TRUE(within(kPatience, [&] { return !host->hasPanel; }));
+
+  ASSERT_NO_FATAL_FAILURE(launch());
+  press("space");
+  EXPECT_TRUE(within(kPatience, [&] { return host->playRequests && host->sounds; }));
+  press("ctrl+s");
+  EXPECT_TRUE(within(kPatience, [&] { return std::filesystem::last_write_time(song) != written; }));
+  EXPECT_EQ(host->playRequests, 1);
+
+  host.reset();
+  ASSERT_TRUE(within(kPatience, [] { return onWindow("ReWire", "windowfocus --sync"); }));
+  press("Return");
+  EXPECT_TRUE(running->succeeds());
 }
 
 TEST_F(ProgramOverJack, QuantizesWhatAnotherProgramPlays) {

@@ -58,6 +58,14 @@ KCModuleCtlr& Studio::addModule(const std::string& refString) {
   return *editor(refString);
 }
 
+void Studio::playToOutput(KCModuleCtlr& module, unsigned audioOutParam) {
+  using namespace quarlo_primitive;
+  const PortRef output{kAudioPort, kInputPort, 0, int16_t(stack().groupOutEid().id)};
+  program->sendCommand(quarlo_event::ParamChangeCommand::newParamChangeCmd(
+      program->mm(), quarlo_event::kAddPortRef, program->eid(), module.moduleEid(), audioOutParam, 0, output, 0));
+  settle();
+}
+
 void Studio::savePicture(const std::string& name) {
   settle();
   if (program->sessionCtlr()) savePicture(session().window(), name);

@@ -30,7 +30,7 @@ class Studio : public ui::QtTest {
   void startProgram(const std::string& project = {});
   void endProgram();
 
-  void run(double seconds);  // of audio; the windows keep pace
+  virtual void run(double seconds);  // of audio; the windows keep pace
   void settle() { run(0.1); }
 
   KCSessionCtlr& session() { return *program->sessionCtlr(); }
@@ -40,6 +40,7 @@ class Studio : public ui::QtTest {
     return stack().stackCtlr().getModuleCtlrForRefString(refString).get();
   }
   KCModuleCtlr& addModule(const std::string& refString);  // at the end of the stack
+  void playToOutput(KCModuleCtlr&, unsigned audioOutParam);  // a cable to that of the stack
   void savePicture(const std::string& name);
   static void savePicture(ui::Window&, const std::string& name);
   void play(std::initializer_list<uint8_t> message) {  // on the keyboard

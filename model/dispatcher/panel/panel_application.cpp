@@ -1,0 +1,86 @@
+#include "model/dispatcher/panel/panel_application.h"
+
+#include <thread>
+
+#include "model/library/class_register.h"
+#include "model/library/module_library.h"
+#include "model/media/files/file_header.h"
+#include "model/runtime/events/dispatcher_ids.h"
+#include "model/runtime/events/standard.h"
+
+namespace quarlo_model {
+
+using namespace std::chrono_literals;
+using platform::ChannelState;
+using quarlo_base::DomainScope;
+
+std::unique_ptr<PanelApplication> PanelApplication::attach(const std::function<void()>& meanwhile) {
+  auto channel = platform::PanelChannel::attach(EventPipe::kSignature);
+  if (!channel) return nullptr;
+  auto panel = std::make_unique<PanelApplication>(std::move(channel));
+  return panel->waitForGreeting(meanwhile) ? std::move(panel) : nullptr;
+}
+
+PanelApplication::PanelApplication(std::unique_ptr<platform::PanelChannel> channel)
+    : channel_(std::move(channel)),
+      pipe_(*channel_),
+      ui_(uiMemory_, quarlo_base::kUiDomain),
+      standIn_(standInMemory_, quarlo_base::kDispatcherDomain) {
+  const DomainScope scope(standIn_);
+  registerClasses();
+  describeModuleTypes();
+  standIn_.connectTo(&ui_);
+  ui_.setForceAllEventsToDispatcher(true);
+}
+
+PanelApplication::~PanelApplication() {
+  thread_ = nullptr;
+  const DomainScope scope(standIn_);
+  standIn_.disconnectFrom(&ui_);
+}
+
+// A device that has let us in lives, but may have its whole engine to start before it greets.
+bool PanelApplication::waitForGreeting(const std::function<void()>& meanwhile) {
+  constexpr auto kUntilConnected = 2s, kUntilGreeted = 10s;
+  const auto begin = std::chrono::steady_clock::now();
+  for (exchange(); !deviceBuild_; exchange()) {
+    const auto patience = state_ == ChannelState::connected ? kUntilGreeted : kUntilConnected;
+    if (isDeviceGone() || std::chrono::steady_clock::now() - begin > patience) return false;
+    if (meanwhile) meanwhile();
+    std::this_thread::sleep_for(2ms);
+  }
+  return true;
+}
+
+bool PanelApplication::isOfOurBuild() const { return deviceBuild_ == float(FileHeader::kBuildVersion); }
+
+void PanelApplication::start() {
+  thread_ = std::make_unique<PassThread>(2ms, [this] { exchange(); });
+}
+
+void PanelApplication::exchange() {
+  const DomainScope scope(standIn_);
+  const ChannelState state = channel_->state();
+  pipe_.receive(standIn_.mm(), [this](quarlo_base::Object* record) { take(record); });
+  quarlo_base::AtomicQueue& said = standIn_.getConnection(quarlo_base::kUiDomain)->input();
+  while (pipe_.flush()) {
+    quarlo_base::Event* event = said.remove(&standIn_);
+    if (!event) break;
+    pipe_.send(event);
+  }
+  standIn_.finishPass();
+  standIn_.service();
+  if (pipe_.takeQuitRequest()) quitRequested_ = true;
+  state_ = state;
+}
+
+void PanelApplication::take(quarlo_base::Object* record) {
+  auto* event = dynamic_cast<quarlo_base::Event*>(record);
+  if (!event) return standIn_.error("Panel, a record of the device can't be read\n");
+  if (event->getEventType() != quarlo_event::kPanelVersion) return standIn_.sendEvent(event, quarlo_base::kUiDomain);
+  const auto* greeting = dynamic_cast<quarlo_event::StandardMessage*>(event);
+  const auto* build = greeting ? dynamic_cast<const quarlo_base::Float*>(greeting->getValue()) : nullptr;
+  if (!deviceBuild_) deviceBuild_ = build ? build->getFloatValue() : 0;
+}
+
+}  // namespace quarlo_model

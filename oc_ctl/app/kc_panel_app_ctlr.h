@@ -1,0 +1,19 @@
+#pragma once
+#include "model/dispatcher/panel/panel_application.h"
+#include "oc_ctl/app/kc_app_ctlr.h"
+
+// The program as the panel of its device in a mixing host. The project plays there, and lasts no longer than the host.
+class KCPanelAppCtlr final : public KCAppCtlr {
+ public:
+  explicit KCPanelAppCtlr(quarlo_model::PanelApplication&, platform::Settings = {});
+
+  void start(const std::string& path = {}) override;
+  bool isReWirePanel() const override { return true; }
+  void animate(int blinkPhase) override;
+
+ private:
+  void endWithMessage(const std::string& message);
+
+  quarlo_model::PanelApplication& panel_;
+  bool ending_ = false;
+};

@@ -1,0 +1,245 @@
+// The program as the panel of the real device library, which a host has loaded.
+#include <algorithm>
+
+#include "model/library/module_library.h"
+#include "model/media/files/file_header.h"
+#include "model/media/files/kalei_file_utils.h"
+#include "model/modules/audio/sine_osc.h"
+#include "model/runtime/events/dispatcher_ids.h"
+#include "oc_ctl/app/kc_panel_app_ctlr.h"
+#include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/remote/kc_remote_setup_ctlr.h"
+#include "oc_ctl/support/agreement.h"
+#include "oc_ctl/support/studio.h"
+#include "platform/files.h"
+#include "support/mixing_host.h"
+#include "views/kv_button.h"
+#include "views/kv_label.h"
+#include "views/kv_multi_button.h"
+
+namespace {
+
+using quarlo_model::PanelApplication;
+
+class DevicePanel : public Studio {
+ protected:
+  DevicePanel() {
+    platform::Settings().set("EnableExtras", true);
+    host.emplace();
+  }
+  ~DevicePanel() override { killPanel(); }
+
+  void hostTurn() {
+    if (!host) return;
+    host->idle();
+    host->run();
+    for (unsigned i = 0; i < host->output.eventCount; ++i) ++sentToHost[host->events[i].type];
+  }
+  void run(double seconds) override {
+    constexpr int kTurnsPerTick = 3;
+    for (int ticks = std::max(1, int(seconds / KCMainCtlr::kTickSeconds + 0.5)); ticks > 0; --ticks) {
+      for (int i = 0; i < kTurnsPerTick; ++i) {
+        hostTurn();
+        panel->exchange();
+      }
+      if (!ui::App::modal()) program->handleDomainEvents();
+    }
+    ui::App::pump();
+  }
+  void startPanel(const std::string& project = {}) {
+    panel = PanelApplication::attach([this] { hostTurn(); });
+    ASSERT_TRUE(panel);
+    makeWindows(project);
+    for (int i = 0; i < 100 && !(program->sessionCtlr() && session().window().visible()); ++i) settle();
+    ASSERT_TRUE(program->sessionCtlr());
+  }
+  void makeWindows(const std::string& project = {}) {
+    scope = std::make_unique<quarlo_base::DomainScope>(panel->getUi());
+    panel->getUi().setLogLevel(quarlo_base::kLogWarn);
+    program = ui::make<KCPanelAppCtlr>(*panel);
+    program->ended = [this] { ++numEnds; };
+    program->start(project);
+  }
+  void killPanel() {  // nothing more reaches the device
+    endProgram();
+    panel = nullptr;
+    hostTurn();
+  }
+  void add(const std::string& refString) {
+    rack().insertModuleWithRef(refString, -1, 0);
+    program->finishPass();
+    for (int i = 0; i < 20 && !editor(refString); ++i) settle();
+    ASSERT_TRUE(editor(refString)) << refString;
+  }
+  void addTone() {
+    add("Qz05_SineOsc");
+    playToOutput(*editor("Qz05_SineOsc"), quarlo_module::SineOsc::kAudioOut);
+    run(0.5);
+    EXPECT_TRUE(host->sounds());
+  }
+  std::string saveAs(const std::string& name) {
+    const std::string path = folder.path() + "/" + name + ".kmp";
+    hand.nameFileInDialog(path);
+    program->saveProjectAs();
+    run(1);
+    EXPECT_FALSE(session().edited());
+    return platform::readFile(path, 1 << 24).value_or("");
+  }
+
+  std::optional<MixingHost> host;
+  std::unique_ptr<PanelApplication> panel;
+  std::map<unsigned, int> sentToHost;
+  int numEnds = 0;
+};
+
+TEST_F(DevicePanel, LeavesTheTransportToTheHost) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  KCTransportCtlr& bar = session().transportCtlr();
+  EXPECT_FALSE(bar.out<KVLabel>("_rewireLabel").hidden());
+  EXPECT_TRUE(bar.out<KVButton>("_extSyncBtn").hidden());
+  bar.locateToBar(9);
+  run(0.5);
+  EXPECT_TRUE(sentToHost.empty());
+  hand.key(session().window(), "Space");
+  run(0.5);
+  EXPECT_EQ(sentToHost, (std::map<unsigned, int>{{RW_PLAY_REQUEST, 1}}));
+  savePicture("device-panel");
+}
+
+TEST_F(DevicePanel, SoundsInTheHostAndBringsItsProjectBack) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  addTone();
+  saveAs("Tone");
+  program->quit();
+  run(0.5);
+  EXPECT_EQ(numEnds, 1);
+  EXPECT_FALSE(host->sounds());
+  killPanel();
+
+  ASSERT_NO_FATAL_FAILURE(startPanel(folder.path() + "/Tone.kmp"));
+  run(0.5);
+  EXPECT_TRUE(editor("Qz05_SineOsc"));
+  EXPECT_TRUE(host->sounds());
+}
+
+TEST_F(DevicePanel, FindsNothingOfOneThatDied) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  addTone();
+  program->editControllerSetup();
+  run(0.5);
+  ASSERT_TRUE(program->remoteSetupCtlr());
+  rack().insertModuleWithRef("Qz05_DualLfo", -1, 0);  // the answer is on its way
+  program->finishPass();
+  panel->exchange();
+  hostTurn();
+  killPanel();
+
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  add("Qz05_MonoNote");
+  EXPECT_FALSE(host->sounds());
+  EXPECT_FALSE(editor("Qz05_DualLfo"));
+  const std::string file = saveAs("New");
+  EXPECT_NE(file.find("Qz05_MonoNote"), std::string::npos);
+  EXPECT_EQ(file.find("Qz05_SineOsc"), std::string::npos);
+}
+
+TEST_F(DevicePanel, IsTheOnlyOne) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  EXPECT_FALSE(PanelApplication::attach([this] { hostTurn(); }));
+  add("Qz05_MonoNote");
+}
+
+TEST_F(DevicePanel, AsksBeforeItQuitsForTheHost) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  add("Qz05_MonoNote");
+  for (const auto& [answer, ends] : {std::pair{"Cancel", 0}, {"Don't Save", 1}}) {
+    hand.pressInDialog(answer);
+    host->call<int32_t()>("RWDEFQuitPanelApp")();
+    settle();
+    run(0.5);
+    EXPECT_EQ(numEnds, ends);
+  }
+}
+
+TEST_F(DevicePanel, EndsWithTheHostAndOffersNoSave) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  add("Qz05_MonoNote");
+  host.reset();
+  hand.inNextDialog([&](ui::Window& dialog) {
+    EXPECT_EQ(dialog.title(), "ReWire");
+    savePicture(dialog, "device-gone");
+    hand.pressButton(dialog, "Ok");
+  });
+  settle();
+  settle();
+  EXPECT_EQ(numEnds, 1);
+}
+
+TEST_F(DevicePanel, RefusesADeviceOfAnotherBuild) {
+  host.reset();
+  constexpr unsigned kPipes[] = {1000};
+  const auto other = platform::PanelChannel::create(quarlo_model::EventPipe::kSignature, kPipes);
+  quarlo_model::EventPipe pipe(*other);
+  panel = PanelApplication::attach([&] {
+    if (other->state() != platform::ChannelState::connected) return;
+    quarlo_base::MemoryManager memory;
+    quarlo_base::Domain domain(memory, quarlo_base::kDispatcherDomain);
+    const quarlo_base::DomainScope inside(domain);
+    pipe.send(quarlo_event::StandardMessage::newStandardMsg(
+        &memory, quarlo_event::kPanelVersion, {}, {}, nullptr,
+        quarlo_base::Float::newFloat(&memory, quarlo_model::FileHeader::kBuildVersion + 1)));
+    pipe.flush();
+  });
+  ASSERT_TRUE(panel);
+  hand.pressInDialog("Ok");
+  makeWindows();
+  settle();
+  EXPECT_EQ(numEnds, 1);
+  uint8_t message[1000];
+  EXPECT_EQ(other->read(quarlo_model::EventPipe::kPipe, message), 0u);
+}
+
+TEST_F(DevicePanel, KeepsTheAudioPreferences) {
+  const platform::Settings settings;
+  settings.set({{"AudioInputDevice", "In"}, {"AudioOutputDevice", "Out"}, {"AudioBufferSize", 128}});
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  hand.inNextDialog([&](ui::Window& dialog) {
+    savePicture(dialog, "device-preferences");
+    hand.pressButton(dialog, "Save");
+  });
+  program->menuChosen(kPreferences);
+  settle();
+  EXPECT_TRUE(settings.number("ControlRate"));
+  EXPECT_EQ(settings.text("AudioInputDevice"), "In");
+  EXPECT_EQ(settings.text("AudioOutputDevice"), "Out");
+  EXPECT_EQ(settings.number("AudioBufferSize"), 128);
+}
+
+// An object that can't be written, or read, would only show as a control that stays empty.
+TEST_F(DevicePanel, EveryModuleAndWindowIsUnderstoodAtBothEnds) {
+  testing::internal::CaptureStdout();
+  startPanel();
+  host->input.playing = 1;
+  for (const std::string& type : offeredModuleTypes()) {
+    add(type);
+    if (!editor(type)) continue;
+    editor(type)->setDetailVisible(true);
+    run(0.5);
+    stack().deleteModule(editor(type)->moduleEid());
+    program->finishPass();
+    settle();
+  }
+  for (const int command : {kControllerSetup, kAutomation, kSyncSetup, kDuplicateStack}) {
+    program->menuChosen(command);
+    run(0.5);
+  }
+  hand.inNextDialog([&](ui::Window& dialog) { hand.pressButton(dialog, "Cancel"); });
+  program->menuChosen(kPatchbaySetup);
+  run(0.5);
+  const std::string logs = testing::internal::GetCapturedStdout() +
+                           platform::readFile(quarlo_model::KaleiFileUtils::getRWDLogfileBaseDir(), 1 << 26).value();
+  for (const char* trouble : {"can't be read", "K4RWD ERR", "K3_RWD", "no paramMeta", "MEM ERR", "OOS:"})
+    if (const size_t at = logs.find(trouble); at != std::string::npos) ADD_FAILURE() << logs.substr(at, 200);
+}
+
+}  // namespace
