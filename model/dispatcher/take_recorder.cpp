@@ -91,12 +91,11 @@ void TakeRecorder::startAudioRecording(RecordCommand* command) {
 }
 
 void TakeRecorder::startMidiRecording(RecordCommand* command) {
-  constexpr unsigned kTicksPerQuarter = 960;
   if (!checkDiskFreeSpace(command, "Free disk space is < 1GB, cannot record midi!\n")) return;
   const std::string path =
       projectOf(mm(), command)->getMidiRecPathName(command->getRecName()->view(), command->getTakeNumber());
-  KMidiFile* file =
-      KMidiFile::newMidiFile(mm(), String::newFromCString(mm(), path), kTicksPerQuarter, command->getBeatTime());
+  KMidiFile* file = KMidiFile::newMidiFile(mm(), String::newFromCString(mm(), path), KMidiFile::kTicksPerBeat,
+                                           command->getBeatTime());
   if (const int failure = file->openForWrite()) return couldNotMake("midi", path, failure);
   takes_[command->getRecName()->str()] = {{}, file};
 }

@@ -39,6 +39,7 @@ void MediaBuffer::fields(Fields& f) {
   if (!hasData) f.u32(rawNumElements_);
   f.u32(numActiveElements_);
   f.u32(writeIndex_);
+  f.requiredSoFar();
   if (f.reading()) {
     elementSize_ = portType_ == kMidiPort || portType_ == kClockPort ? 8 : 4;
     rawNumElements_ = std::min(rawNumElements_, 1u << 20);

@@ -20,7 +20,9 @@ class MidiClip;
 class KMidiFile : public Class<KMidiFile, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("midf"), "KMidiFile", "KMidiFile"};
+  static constexpr unsigned kTicksPerBeat = 960;  // of the files that are written here
   // `originBeat`: what is beat 0 in the file.
+
   static KMidiFile* newMidiFile(MemoryManager* mm, String* path, unsigned ticksPerQuarter, double originBeat);
 
   void setPathName(String* path) { pathName_ = path; }  // for the next openForWrite()
@@ -44,7 +46,7 @@ class KMidiFile : public Class<KMidiFile, Object> {
 
   Ref<String> pathName_;
   std::unique_ptr<std::FILE, CloseFile> stream_;
-  MidiTrackBytes track_{960};
+  MidiTrackBytes track_{kTicksPerBeat};
 };
 
 }  // namespace quarlo_model

@@ -19,7 +19,7 @@ std::optional<NoteTracker::NoteInfo> NoteTracker::noteOff(const MidiEvent* event
 
 void NoteTracker::allNotesOff(MidiEvent** slots, unsigned slot) {
   for (const NoteInfo& note : notes_)
-    addMidiEvent(slots[slot], MidiEvent::newNoteOffEvent(currentMemory, note.channel, note.noteNum, 0.5f));
+    addMidiEvent(slots[slot], MidiEvent::newNoteOffEvent(currentMemory, note.channel, note.noteNum, kOffVelocity));
   notes_.clear();
 }
 

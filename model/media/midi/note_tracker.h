@@ -12,6 +12,8 @@ namespace quarlo_model {
 // the note that was sent in its place.
 class NoteTracker {
  public:
+  static constexpr float kOffVelocity = 0.5f;  // of the note-offs that no player sent
+
   struct NoteInfo {
     float noteNum;
     unsigned channel;

@@ -9,10 +9,16 @@ void CvEndpointModule::fields(Fields& f) {
   f.segment();
 }
 
+void CvEndpointModule::preProdSetup(EngineContext* context) {
+  StandardModule::preProdSetup(context);
+  const ModuleMeta& meta = *getModuleMeta();
+  muteOffsets_ = {unsigned(meta.getOffsetForParamId(kMute1)), unsigned(meta.getOffsetForParamId(kMute2))};
+}
+
 void CvEndpointModule::render(RenderContext* context) {
-  for (unsigned k = 0; k < 2; ++k) {
+  for (unsigned k = 0; k < muteOffsets_.size(); ++k) {
     float* out = getMediaBuffer(context, kCvPort, kOutputPort, k)->cv();
-    if (bypassed() || getIntParamById(k ? kMute2 : kMute1)) {
+    if (bypassed() || getIntParamByOffset(muteOffsets_[k])) {
       std::fill_n(out, context->controlFrames, 0.f);
       setFloatParamById(kActivity, k, 0);
     } else if (isPortConnected(kCvPort, kInputPort, k) && context->controlFrames) {

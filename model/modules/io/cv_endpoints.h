@@ -19,6 +19,7 @@ class CvEndpointModule : public Declared<CvEndpointModule, Class<CvEndpointModul
     kMute2 = 41,
   };
   void fields(Fields&) override;
+  void preProdSetup(EngineContext*) override;
   void render(RenderContext*) override;
 
  protected:
@@ -27,6 +28,9 @@ class CvEndpointModule : public Declared<CvEndpointModule, Class<CvEndpointModul
   static constexpr ParamDecl kActivityRow = floatParam(kActivity, "CV Activity", kPfKeep, 0, 1, 0, 2);
   static constexpr ParamDecl kMute1Row = intParam(kMute1, "Mute CV 1", kMix, 0, 1, 0);
   static constexpr ParamDecl kMute2Row = intParam(kMute2, "Mute CV 2", kMix, 0, 1, 0);
+
+ private:
+  std::array<unsigned, 2> muteOffsets_{};  // by channel; the two types have their rows in different places
 };
 
 class CvIn final : public ModuleType<CvIn, CvEndpointModule> {

@@ -20,7 +20,9 @@ class MidiEndpointModule : public Declared<MidiEndpointModule, Class<MidiEndpoin
     kEffMute = 215,
   };
   void fields(Fields&) override;
+  void preProdSetup(EngineContext*) override;
   void render(RenderContext*) override;
+  void portWillBeDisconnected(Port* own, Port* other) override;
 
   // What both kinds have; each hides the one that faces the devices.
   static constexpr PortDecl kIn{"MIDI In", kMidiPort, kInputPort, 0, kMidiIn};
@@ -34,6 +36,7 @@ class MidiEndpointModule : public Declared<MidiEndpointModule, Class<MidiEndpoin
   static constexpr ParamDecl kEffMuteRow = intParam(kEffMute, "Eff Mute", kPfAllPresets, 0, 1, 0);
 
  private:
+  unsigned muteOffset_ = 0;
   NoteTracker noteTracker_;
   MidiTracker midiTracker_;
 };

@@ -11,10 +11,6 @@ namespace quarlo_module {
 
 using namespace quarlo_event;
 
-namespace {
-constexpr unsigned kNgBaseNoteOF = offsetOf(NoteGen::kParams, NoteGen::kBaseNote);
-}
-
 void NoteGen::fields(Fields& f) {
   ModuleType::fields(f);
   if (f.getMagicCode() == kMagicCodeBinary2) f.segment();  // the only format that has a level for this type
@@ -57,7 +53,13 @@ void NoteGen::handleEvent(Event* event) {
 
 void NoteGen::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  if (id == kKey || id == kOctave) rawSetIntParamByOffset(kNgBaseNoteOF, intValue(kOctave) * 12 + intValue(kKey));
+  paramWasStored(*currPreset(), id);
+}
+
+void NoteGen::paramWasStored(Preset& preset, unsigned id) {
+  if (id != kKey && id != kOctave) return;
+  const float note = 12 * preset.getParamById(kOctave).asFloat() + preset.getParamById(kKey).asFloat();
+  preset.setParamById(kBaseNote, music::toWhole(note));
 }
 
 void NoteGen::setTimelineMute(bool mute) {
@@ -85,11 +87,16 @@ float NoteGen::voicePitch(float note) const {
   return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kKey)), 0, 127) : pitch;
 }
 
-void NoteGen::startNotes(RenderContext* context, MidiEvent** out, unsigned frame, float note, float velocity) {
+void NoteGen::startNotes(RenderContext* context, MidiEvent** out, unsigned frame, float note, float velocity,
+                         Voices& ending) {
   const int mainChannel = intValue(kChannel);
   const auto start = [&](unsigned voice, int channel, float pitch) {
-    heldNotes_[voice] = Held{unsigned(channel - 1) & 15, pitch, velocity};
-    addMidiOutputEvent(out, frame, MidiEvent::newNoteOnEvent(mm(), heldNotes_[voice]->channel, pitch, velocity));
+    const Held& held = heldNotes_[voice].emplace(Held{unsigned(channel - 1) & 15, pitch, velocity});
+    Voices replaced;  // ended afterwards, they would take the new note with them
+    for (size_t v = 0; v < ending.size(); ++v)
+      if (ending[v] && ending[v]->channel == held.channel && ending[v]->note == pitch) replaced[v].swap(ending[v]);
+    release(out, frame, replaced);
+    addMidiOutputEvent(out, frame, MidiEvent::newNoteOnEvent(mm(), held.channel, pitch, velocity));
   };
   start(0, mainChannel, note);
   const auto startSub = [&](unsigned voice, int channel, int offset, const float* moved) {
@@ -131,7 +138,7 @@ void NoteGen::render(RenderContext* context) {
     Voices old = gateOff || starts ? std::exchange(heldNotes_, {}) : Voices{};
     if (!overlaps) release(out, i, old);
     if (starts) {
-      startNotes(context, out, i, note, velocity);
+      startNotes(context, out, i, note, velocity, old);
     } else if (!legato) {
       lastNote_ = 0;
     }

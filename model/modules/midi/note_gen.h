@@ -69,6 +69,7 @@ class NoteGen final : public ModuleType<NoteGen> {
   void autoConnect() override;
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void paramWasStored(Preset&, unsigned id) override;
   void setTimelineMute(bool mute) override;
   void reset() override;
   void render(RenderContext*) override;
@@ -81,7 +82,7 @@ class NoteGen final : public ModuleType<NoteGen> {
   using Voices = std::array<std::optional<Held>, 3>;
   void release(MidiEvent** out, unsigned frame, Voices&);
   float voicePitch(float note) const;
-  void startNotes(RenderContext*, MidiEvent** out, unsigned frame, float note, float velocity);
+  void startNotes(RenderContext*, MidiEvent** out, unsigned frame, float note, float velocity, Voices& ending);
 
   Voices heldNotes_;
   float lastNote_ = 0, lastGate_ = 0;

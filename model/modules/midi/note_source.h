@@ -27,10 +27,7 @@ class NoteSource : public StandardModule {
 
  private:
   void leaveNotes() {
-    if (Port* out = getPortByParamId(kMidiOut))
-      for (const auto& note : sounding_)
-        out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, kReleaseVelocity));
-    sounding_.clear();
+    if (Port* out = getPortByParamId(kMidiOut)) out->leaveNotes(sounding_);
   }
 };
 

@@ -117,6 +117,14 @@ void ControlSeq::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamV
   if (paramMod_) paramModWasSet(*this, *paramMod_, id, newValue);
 }
 
+music::ValueRange ControlSeq::customRange(const Preset& preset) const {
+  return {preset.getParamById(kModMin).asFloat(), preset.getParamById(kModMax).asFloat()};
+}
+
+void ControlSeq::paramWasStored(Preset& preset, unsigned id) {
+  ModuleType::paramWasStored(preset, id == kModMin || id == kModMax ? unsigned(kSeqRangeID) : id);
+}
+
 void ControlSeq::presetWasSet(unsigned n) {
   ModuleType::presetWasSet(n);
   if (paramMod_) updateModulationTargets(*this, *paramMod_);
@@ -130,17 +138,9 @@ void ControlSeq::getMinMaxValuesForParam(unsigned id, unsigned index, const Para
   *max = floatValue(kSeqMaxValueID);
 }
 
-void ControlSeq::handleMidiCcAssign(unsigned id, unsigned index, float value) {
-  if (id != kSeqStepValueID) return ModuleType::handleMidiCcAssign(id, index, value);
-  const float min = floatValue(kSeqMinValueID), scaled = min + (floatValue(kSeqMaxValueID) - min) * value;
-  setParamById(id, index, rounds() ? std::round(scaled) : scaled, {.refNum = 0, .fromController = true});
-  if (getGroup()) getGroup()->setSessionChanged();
-}
-
 void ControlSeq::handleOscAssign(unsigned id, unsigned index, float value) {
   if (id != kSeqStepValueID) return ModuleType::handleOscAssign(id, index, value);
-  const float min = floatValue(kSeqMinValueID);
-  setParamById(id, index, min + (floatValue(kSeqMaxValueID) - min) * value, {.refNum = 0, .fromController = true});
+  setFromRange(id, index, value, floatValue(kSeqMinValueID), floatValue(kSeqMaxValueID));
 }
 
 void ControlSeq::zeroAllSteps() {

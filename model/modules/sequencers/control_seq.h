@@ -49,8 +49,8 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   void handleEvent(Event*) override;
   void autoConnect() override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void paramWasStored(Preset&, unsigned id) override;
   void presetWasSet(unsigned n) override;
-  void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
   void handleOscAssign(unsigned id, unsigned index, float value) override;
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
 
@@ -67,6 +67,7 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   struct Buffers;
   void renderFrame(RenderContext*, const Buffers&, unsigned frame, float slew);
   void setStepRange(float min, float max);
+  music::ValueRange customRange(const Preset&) const override;
   bool rounds() const;
   float stepValue(int step) const;
   void aimGlideAnew();

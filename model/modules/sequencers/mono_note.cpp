@@ -42,11 +42,9 @@ void MonoNote::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
 }
 
 // Each preset plays the key that it now shows, in its own octave.
-void MonoNote::copyParamValueToAllPreset(unsigned id, unsigned index) {
-  ModuleType::copyParamValueToAllPreset(id, index);
-  for (unsigned n = 0; movesBaseNote(id) && n < numPresets(); ++n)
-    if (Preset* preset = getPreset(n); preset && preset != currPreset())
-      preset->setParamById(kNsBaseNoteNumID, 0, baseNoteOf(*preset));
+void MonoNote::paramWasStored(Preset& preset, unsigned id) {
+  ModuleType::paramWasStored(preset, id);
+  if (movesBaseNote(id)) preset.setParamById(kNsBaseNoteNumID, baseNoteOf(preset));
 }
 
 void MonoNote::handleEvent(Event* event) {

@@ -55,7 +55,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void fields(Fields&) override;
   void addAuParamsToMap(ArrayList*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
-  void copyParamValueToAllPreset(unsigned id, unsigned index) override;
+  void paramWasStored(Preset&, unsigned id) override;
   void handleEvent(Event*) override;
   bool isKeyboardControllable() const override { return true; }
   const SequencerGrid& gridPages() const override;

@@ -71,8 +71,7 @@ void MonoNote::handleMidiCcAssign(unsigned id, unsigned index, float value) {
 
 void MonoNote::handleOscAssign(unsigned id, unsigned index, float value) {
   if (id != kSeqStepValueID) return ModuleType::handleOscAssign(id, index, value);
-  const float min = floatValue(kSeqMinValueID), max = floatValue(kSeqMaxValueID);
-  setParamById(id, index, min + (max - min) * music::limitValue(value, 0, 1), {.refNum = 0, .fromController = true});
+  setFromRange(id, index, value, floatValue(kSeqMinValueID), floatValue(kSeqMaxValueID));
 }
 
 void MonoNote::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta* meta, float* min,

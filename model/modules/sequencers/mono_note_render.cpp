@@ -119,7 +119,7 @@ void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent**
     return sounding.push_back({f.channel, f.pitch, f.velocity});
   }
   // Legato notes overlap, but for a note that takes its own place.
-  const bool overlaps = f.noteOn && f.legato && !sounding.empty() && sounding[0].noteNum != f.pitch;
+  const bool overlaps = f.noteOn && f.legato && !sounding.empty() && !sounding[0].sameKey({f.channel, f.pitch, 0});
   if (!overlaps) endPrevious();
   if (f.noteOn) addMidiOutputEvent(out, f.frame, MidiEvent::newNoteOnEvent(mm(), f.channel, f.pitch, f.velocity));
   if (overlaps) endPrevious();

@@ -40,8 +40,8 @@ bool NoteSequencer::handleOfflineEvent(Event* event, Domain* offlineDomain) {
 bool NoteSequencer::olh_exportSeqToMidiFile(Domain* domain, const std::string& path) const {
   domain->info("MonoNote.exportSeqToMidiFile, path: %s\n", path.c_str());
   platform::FileReplacement target(path);  // a full disk must not cost the file that was there
-  KMidiFile* file = KMidiFile::newMidiFile(domain->getMemoryManager(),
-                                           String::newFromCString(domain->getMemoryManager(), target.path()), 960, 0);
+  MemoryManager* mm = domain->getMemoryManager();
+  KMidiFile* file = KMidiFile::newMidiFile(mm, String::newFromCString(mm, target.path()), KMidiFile::kTicksPerBeat, 0);
   if (file->openForWrite() != 0) {
     domain->userError("Cannot write the MIDI file %s\n", path.c_str());
     return false;

@@ -12,6 +12,7 @@ class SeqMeta : public Class<SeqMeta, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.ref(paramMetas_);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

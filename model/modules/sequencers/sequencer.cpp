@@ -9,6 +9,25 @@ namespace quarlo_module {
 
 using namespace quarlo_event;
 
+namespace {
+
+// Reads any preset of a module as beatsPerStepOf() reads a module.
+struct RateInPreset {
+  int intValue(unsigned id) const { return preset.getParamById(id, 0).asInt(); }
+  float floatValue(unsigned id) const { return preset.getParamById(id, 0).asFloat(); }
+  EngineContext* getEngineContext() const { return context; }
+
+  const Preset& preset;
+  EngineContext* context;
+};
+
+bool isRateParam(unsigned id) {
+  return id == kSeqClockDivModeID || id == kSeqClockDivNmrID || id == kSeqClockDivDnrID || id == kSeqExpertDivModeID ||
+         id == kSeqClockDivPercentID || id == kSeqClockDivSpeedID;
+}
+
+}  // namespace
+
 void Sequencer::initSelf() {
   StandardModule::initSelf();
   stepTimer_.setTimerFired(0.25);
@@ -33,6 +52,7 @@ void Sequencer::fileWasLoaded() {
       warn("Sequencer %u: a size of %d steps in preset %u can't be\n", getModuleId(), size, n);
       setParamByIdForPreset(kSeqSizeID, 0, n, size < 1 ? int(kFirstSteps) : music::StepZone::kMaxSize);
     }
+    fillLanes(*getPreset(n));
   }
   setParamChanged(kSeqRunStateID, 0, 0, 0);
 }
@@ -69,6 +89,7 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
   StandardModule::paramWasSet(id, index, oldValue, newValue);
   const int before = oldValue.asInt(), value = newValue.asInt();
   const bool pressed = before == 0 && value == 1;
+  beatsPerStepDirty_ |= isRateParam(id);
   switch (id) {
     case kSeqStartStepID:
     case kSeqEndStepID: {
@@ -80,14 +101,6 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       if (isClockRunning(*this)) seqRunStep(false);
       return;
     }
-    case kSeqClockDivModeID:
-    case kSeqClockDivNmrID:
-    case kSeqClockDivDnrID:
-    case kSeqExpertDivModeID:
-    case kSeqClockDivPercentID:
-    case kSeqClockDivSpeedID:
-      beatsPerStepDirty_ = true;
-      return;
     case kSeqStepSkipValueID:  // a sequence always plays its ends
       if (value == 1 && (index == intValue(kSeqStartStepID) || index == intValue(kSeqEndStepID)))
         setIntParamById(kSeqStepSkipValueID, unsigned(index), 0);
@@ -140,6 +153,34 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       if (pressed) shiftAllStepsRight();
       return;
   }
+}
+
+void Sequencer::paramWasStored(Preset& preset, unsigned id) {
+  if (id == kSeqSizeID) fillLanes(preset);
+  if (isRateParam(id)) preset.setParamById(kSeqBeatsPerStepID, beatsPerStepOf(RateInPreset{preset, engineContext_}));
+  if (id != kSeqRangeID) return;
+  const int mode = preset.getParamById(id).asInt();
+  const music::ValueRange range = mode == music::kCustomRange ? customRange(preset) : music::rangeForScaleMode(mode);
+  preset.setParamById(kSeqMinValueID, range.min);
+  preset.setParamById(kSeqMaxValueID, range.max);
+}
+
+music::ValueRange Sequencer::customRange(const Preset& preset) const {
+  return {preset.getParamById(kSeqMinValueID).asFloat(), preset.getParamById(kSeqMaxValueID).asFloat()};
+}
+
+// A rate that waits for the beat belongs to the preset in which it was chosen.
+void Sequencer::presetWillBeSet(unsigned n) {
+  StandardModule::presetWillBeSet(n);
+  if (beatsPerStepDirty_ && n != currPresetNum()) rawSetFloatParamByOffset(kSeqBeatsPerStepOF, beatsPerStepOf(*this));
+}
+
+// Steps without items play their initial values, but neither windows nor controllers would know of them.
+void Sequencer::fillLanes(Preset& preset) const {
+  const auto size = unsigned(std::clamp<int>(preset.getParamById(kSeqSizeID).asInt(), 1, music::StepZone::kMaxSize));
+  forEachLane([&](const ParamMeta& meta) {
+    if (preset.getNumItems(meta.paramId) < size) preset.setParamById(meta.paramId, size - 1, meta.initialValue);
+  });
 }
 
 // Every lane has as many items as the sequence has steps. Steps that are added begin with the initial values.

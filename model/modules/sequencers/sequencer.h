@@ -105,6 +105,8 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void handleEvent(Event*) override;
   bool isSequencer() const override { return true; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void paramWasStored(Preset&, unsigned id) override;
+  void presetWillBeSet(unsigned n) override;
   void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
   using StandardModule::randomize;
   void randomize(float amount) override;
@@ -253,6 +255,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   }
   void randomizeGate(unsigned lane, unsigned step, RandomNumber*);  // half of them come out as rests
   music::ValueRange stepValueRange() const;
+  virtual music::ValueRange customRange(const Preset&) const;  // where "Range" names none
   template <class Edit>
   void withoutSelection(Edit edit) {  // values that are drawn for each step move no others
     const bool before = std::exchange(editsAlone_, true);
@@ -290,6 +293,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   bool moveSection(GridSurface*, int by);
   music::StepRules stepRules() const;
   void sizeWasSet(int oldSize, int newSize);
+  void fillLanes(Preset&) const;
   bool markSomeSteps(unsigned eventType, SequencerEvent first, unsigned lane);  // false: no such event
   std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
 

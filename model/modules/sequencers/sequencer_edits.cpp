@@ -54,7 +54,7 @@ void Sequencer::doubleSequence() {
     return;
   }
   const int length = zone.count(), end = zone.end + length;
-  if (end >= 128) {
+  if (end >= music::kMostSteps) {
     if (domain) domain->userError("Cannot double this sequence, it would be too long!\n");
     return;
   }

@@ -11,7 +11,7 @@ ValueRange rangeForScaleMode(int mode) {
   return kRanges[mode >= 0 && mode <= 10 ? mode : 0];
 }
 
-int sizeForSteps(int steps) { return steps < 32 ? 32 : steps < 64 ? 64 : steps < 96 ? 96 : 128; }
+int sizeForSteps(int steps) { return steps < 32 ? 32 : steps < 64 ? 64 : steps < 96 ? 96 : kMostSteps; }
 
 int roundedStep(const StepZone& zone, float r) {
   const int index = randomInRange(r, 0, zone.count() - 1);

@@ -12,6 +12,7 @@ struct ValueRange {
 inline constexpr int kCustomRange = 999;
 ValueRange rangeForScaleMode(int mode);
 
+inline constexpr int kMostSteps = 128;  // that a sequence grows to by itself
 int sizeForSteps(int steps);  // the next of 32, 64, 96 and 128
 
 int roundedStep(const StepZone& zone, float r);  // the start and end steps come up half as often as the others

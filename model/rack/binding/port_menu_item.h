@@ -29,6 +29,7 @@ class PortMenuItem : public Class<PortMenuItem, Object> {
     f.ref(portMeta);
     f.ref(title);
     f.ref(submenu);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

@@ -31,6 +31,7 @@ void SubModMeta::fields(Fields& f) {
   f.ref(paramValues_);
   f.u32(flags);
   f.u32(tag);
+  f.requiredSoFar();
 }
 
 void SubModMeta::setValueForParamId(int paramId, ParamValue value) {
@@ -72,6 +73,7 @@ void CompModMeta::fields(Fields& f) {
   f.ref(paramMappings);
   f.ref(uiBindings);
   f.u32(flags);
+  f.requiredSoFar();
 }
 
 void CompModMeta::addParamMapping(unsigned pubParamId, unsigned subModTag, unsigned subParamId) {

@@ -18,6 +18,7 @@ class CompParamMapping : public Class<CompParamMapping, Object> {
     f.u32(pubParamId);
     f.u32(subModTag);
     f.u32(subParamId);
+    f.requiredSoFar();
   }
   Object* clone() override { return newParamMapping(mm(), pubParamId, subModTag, subParamId); }
   StandardModule* getSubModule() const { return subModule_; }  // not held, and not part of a copy

@@ -32,6 +32,7 @@ class AudioDeviceInfo : public Class<AudioDeviceInfo, PortMeta> {
     if (f.streaming()) f.ref(name);
     f.u32(hasInputs_);
     f.u32(hasOutputs_);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

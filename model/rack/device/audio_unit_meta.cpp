@@ -10,6 +10,7 @@ void AudioUnitMeta::fields(Fields& f) {
   f.u32(component.subtype);
   f.u32(component.manufacturer);
   f.ref(name);
+  f.requiredSoFar();
   f.ref(pluginName);
   f.ref(manufName);
   f.u32(flags);

@@ -8,6 +8,7 @@ void PortSpec::fields(Fields& f) {
   PortMeta::fields(f);
   f.segment();
   f.u32(autoAssign);
+  f.requiredSoFar();
   f.ref(deviceName);
   f.u32(deviceMode, 1);
   f.u32(deviceChannel, 0);
@@ -31,6 +32,7 @@ void PatchbaySpec::fields(Fields& f) {
   f.segment();
   for (auto& specs : specs_) f.ref(specs);
   f.s32(level_);
+  f.requiredSoFar();
   for (auto& specs : audioSpecs_) f.ref(specs);
   if (f.reading()) initSelf();  // what the file lacks
   f.own(inputAudioDeviceInfo);

@@ -72,7 +72,7 @@ class GeneratorAlg : public Class<GeneratorAlg, Object> {
 class Library : public Class<Library, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("lib "), "Library", "Library"};
-  void fields(Fields& f) override { f.emptySegment(); }
+  void fields(Fields& f) override { f.segment(); }
 };
 
 // The algorithms for each module type that generates patterns, by the name that the type gives.

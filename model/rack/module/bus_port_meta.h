@@ -14,6 +14,7 @@ class BusPortMeta : public Class<BusPortMeta, PortMeta> {
     f.segment();
     f.u32(linkedPortId);
     f.s32(linkedModuleId);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
 

@@ -10,6 +10,7 @@ void KaleiModelObject::fields(Fields& f) {
   f.ref(name);
   f.ref(comment);
   f.ref(color);
+  f.requiredSoFar();
   f.s32(tag);
   f.ref(styleMaps);
   f.ref(category);

@@ -24,6 +24,7 @@ void ModuleMeta::fields(Fields& f) {
   f.ref(controllerClassName);
   f.ref(paramMetaList);
   f.ref(portMetaList);
+  f.requiredSoFar();
   f.u32(flags);
   f.ref(compModMeta);
   f.ref(routingIBFilename);

@@ -15,6 +15,7 @@ class ModuleWrapper : public Class<ModuleWrapper, Object> {
   void fields(Fields& f) override {
     f.segment();
     f.ref(module_);
+    f.requiredSoFar();
   }
   Object* clone() override { return newModuleWrapper(mm(), module_); }  // around the same module
 

@@ -22,6 +22,7 @@ class ParamDetail : public Class<ParamDetail, Object> {
     f.u32(paramId);
     f.u32(index);
     f.s32(offset);
+    f.requiredSoFar();
     f.s32(midiAssnType);
     f.s32(midiAssnNum);
     f.s32(midiAssnChannel);

@@ -16,6 +16,7 @@ void ParamMeta::fields(Fields& f) {
   f.value(maxValue);
   f.value(initialValue);
   f.s32(offset);
+  f.requiredSoFar();
   f.u32(extraFlags);
   f.ref(paramGroupName);
   f.s32(probabilityOfRnd);

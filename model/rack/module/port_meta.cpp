@@ -12,6 +12,7 @@ void PortMeta::fields(Fields& f) {
   f.u32(paramId);
   f.u32(numChannels);
   f.s32(patchbayLevel);
+  f.requiredSoFar();
   f.u32(flags);
   f.f32(originX);
   f.f32(originY);

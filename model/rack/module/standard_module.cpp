@@ -46,6 +46,7 @@ void StandardModule::fields(Fields& f) {
   if (f.reading()) presetChanged_ = presetChanged;
   f.ref(reserved);
   f.ref(refString_);
+  f.requiredSoFar();
   f.ref(paramDetailMap_);
   f.u32(moduleSize_);
   f.ref(compModMeta_);

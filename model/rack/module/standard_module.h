@@ -189,6 +189,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   virtual void paramWillBeSet(unsigned id, int index, ParamValue value) {}
   virtual void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {}
   virtual void seqSizeChanged(unsigned oldSize, unsigned newSize) {}
+  // A value went into a preset that doesn't play, by a copy or an undo: what the type derives from it follows there.
+  virtual void paramWasStored(Preset&, unsigned id) {}
 
   // Records a change for the notice at the end of the pass; index -1: the whole list.
   virtual void setParamChanged(unsigned id, int index, ParamValue value, int64_t refNum) {
@@ -485,7 +487,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   bool presetChanged_ = true;  // until the next notice of changed parameters
 
  private:
-  Port* partnerOf(PortRef) const;
+  Port* partnerOf(PortRef, unsigned paramId, const char* who) const;
   void initStaticAndDefaultPresets();
   void setPresetsModuleMeta();
   unsigned numPresetItems(const ParamMeta&) const;

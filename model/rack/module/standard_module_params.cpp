@@ -44,8 +44,10 @@ void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value,
 }
 
 void StandardModule::setParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum, ParamValue value) {
-  if (Preset* preset = getPreset(presetNum)) return preset->setParamById(id, index, value);
-  warn("StdModule.setParamByIdForPreset, invalid preset num: %u\n", presetNum);
+  Preset* preset = getPreset(presetNum);
+  if (!preset) return warn("StdModule.setParamByIdForPreset, invalid preset num: %u\n", presetNum);
+  preset->setParamById(id, index, value);
+  paramWasStored(*preset, id);
 }
 
 void StandardModule::setAllIndexedParamsById(unsigned id, ParamValue value) {
@@ -59,7 +61,9 @@ void StandardModule::copyParamValueToAllPreset(unsigned id, unsigned index) {
   if (meta->has(kPfNoPreset)) return;
   const ParamValue value = getParamById(id, index);
   forEachPreset([&](Preset* preset) {
-    if (preset != currPreset_) preset->setParamById(id, index, value);
+    if (preset == currPreset_) return;
+    preset->setParamById(id, index, value);
+    paramWasStored(*preset, id);
   });
 }
 

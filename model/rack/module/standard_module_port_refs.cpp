@@ -7,10 +7,14 @@ constexpr ParamValue emptied(PortRef ref) { return PortRef{ref.portType, ref.por
 }  // namespace
 
 // The port at the other end, where a module has it: the engine's ports keep no lists.
-Port* StandardModule::partnerOf(PortRef ref) const {
+Port* StandardModule::partnerOf(PortRef ref, unsigned paramId, const char* who) const {
   if (ref.moduleId <= 0 || !getPatchbay()) return nullptr;
+  if (!getPatchbay()->findModule(unsigned(ref.moduleId))) {
+    error("StdMod.%s, can't find target mod, id: %d\n", who, ref.moduleId);
+    return nullptr;
+  }
   Port* port = getPatchbay()->findPort(ref);
-  if (!port) error("StdMod, missing target port, mod id: %d\n", ref.moduleId);
+  if (!port) error("StdMod.%s, Missing target port, paramId: %u\n", who, paramId);
   return port && port->getPortMeta()->paramId ? port : nullptr;
 }
 
@@ -30,7 +34,8 @@ bool StandardModule::addPortRefParamForPreset(unsigned paramId, PortRef ref, uns
     if (!namesPort(refs->get(i).asPortRef())) place = i;
   preset->setParamById(paramId, unsigned(place), ref);
   portRefsChanged(paramId, presetNum);
-  const Port *own = getPortByParamId(paramId), *partner = withReverse ? partnerOf(ref) : nullptr;
+  const Port* own = getPortByParamId(paramId);
+  const Port* partner = withReverse ? partnerOf(ref, paramId, "addPortRefParamForPreset") : nullptr;
   if (own && partner)
     partner->getModule()->addPortRefParamForPreset(partner->getPortMeta()->paramId, own->getPortRef(), presetNum,
                                                    false);
@@ -46,7 +51,8 @@ void StandardModule::removePortRefParamForPreset(unsigned paramId, PortRef ref, 
   if (place < 0) return error("StdMod.removePortRefParam, cannot find port ref!\n");
   preset->setParamById(paramId, unsigned(place), emptied(ref));
   portRefsChanged(paramId, presetNum);
-  const Port *own = getPortByParamId(paramId), *partner = withReverse ? partnerOf(ref) : nullptr;
+  const Port* own = getPortByParamId(paramId);
+  const Port* partner = withReverse ? partnerOf(ref, paramId, "removePortRefParamForPreset") : nullptr;
   if (!own || !partner) return;
   StandardModule* other = partner->getModule();
   const unsigned otherParam = partner->getPortMeta()->paramId;
@@ -64,7 +70,8 @@ void StandardModule::portRefsChanged(unsigned paramId, unsigned presetNum) {
 void StandardModule::addPortRefParam(unsigned paramId, PortRef ref) {
   if (!namesPort(ref)) return;
   for (unsigned n = 0; n < numPresets(); ++n) addPortRefParamForPreset(paramId, ref, n, true);
-  const Port *own = getPortByParamId(paramId), *partner = moduleIsStatic() ? partnerOf(ref) : nullptr;
+  const Port* own = getPortByParamId(paramId);
+  const Port* partner = moduleIsStatic() ? partnerOf(ref, paramId, "addPortRefParamForAllPresets") : nullptr;
   if (!own || !partner) return;
   // The one preset of a static module counts for all of the other's.
   for (unsigned n = 0; n < partner->getModule()->numPresets(); ++n)

@@ -118,10 +118,10 @@ void StandardModule::setIndexedParamChangedOnSetPreset(const ParamMeta* meta, un
   if (!now) return;
   const bool shorter = before && before->size() > now->size() && meta->type == kPortRefListParam;
   if (shorter) setParamChanged(meta->paramId, -1, 0, 0);
-  for (unsigned i = 0; i < now->size(); ++i) {
-    if (shorter || now->get(i) != previous->getIndexedParamByOffset(offset, i))
-      setParamChanged(meta->paramId, int(i), now->get(i), 0);
-  }
+  // Of items that the preset before lacked, the windows still know the values of some earlier one.
+  const size_t known = before && !shorter ? before->size() : 0;
+  for (unsigned i = 0; i < now->size(); ++i)
+    if (i >= known || now->get(i) != before->get(i)) setParamChanged(meta->paramId, int(i), now->get(i), 0);
 }
 
 }  // namespace quarlo_model

@@ -8,5 +8,6 @@ inline constexpr unsigned kMainPort = 0;
 // Those of the engine's patchbay that are no devices
 inline constexpr unsigned kFirstBusPort = 100;  // of each kind of signal
 inline constexpr unsigned kMainMixPort = 200;
+inline constexpr unsigned kNumAuxBuses = 8;  // of audio, from the first bus on
 
 }  // namespace quarlo_model

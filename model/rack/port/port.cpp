@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/media/media_buffer_video.h"
+#include "model/media/midi/note_tracker.h"
 #include "model/media/pass_part.h"
 #include "model/music/gain.h"
 #include "model/music/smoothed_gain.h"
@@ -73,8 +74,7 @@ void Port::connectPorts(PortRef ref) {
   if (!portIsCompatible(ref)) return error("Port.connectPorts, ports incompatible\n");
   Patchbay* patchbay = getPatchbay();
   Port* other = patchbay ? patchbay->findPort(ref) : nullptr;
-  if (!other) return error(".. dest port not found!\n");
-  connect(other);
+  if (other) connect(other);  // else its stack may still be to come, or its device away
 }
 
 void Port::connect(Port* other) {
@@ -177,6 +177,12 @@ void Port::sendLastEvent(MidiEvent* event) {
       port->lastEvents_ = clone;
     }
   }
+}
+
+void Port::leaveNotes(NoteTracker& notes) {
+  for (const auto& note : notes)
+    sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, NoteTracker::kOffVelocity));
+  notes.clear();
 }
 
 void Port::applyVolume(const MediaBuffer& source, const RenderContext& context) {

@@ -9,6 +9,7 @@
 
 namespace quarlo_model {
 
+class NoteTracker;
 class Patchbay;
 class StandardModule;
 
@@ -69,6 +70,7 @@ class Port : public Class<Port, Object> {
   // The last word of a module that leaves, such as the end of a note: those who hear this output now hear it with their
   // next pass, when the module and its buffers are gone.
   void sendLastEvent(MidiEvent*);
+  void leaveNotes(NoteTracker&);  // ends them all that way
   bool hasLastEvents() const { return lastEvents_; }
   void mergeAgain() { doneControlFrames_ = doneAudioFrames_ = 0; }  // for the next reader, when a source changed late
 

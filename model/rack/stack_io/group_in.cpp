@@ -25,7 +25,7 @@ void GroupIn::autoConnect() {
   if (!getGroup() || getGroup()->getIndexInSession() <= 0) return;
   autoConnectToPatchbayPort(kClockIn, kClockPort, kOutputPort, kFirstBusPort);
   const unsigned aux = getGroup()->getNumAuxStacks();
-  if (getGroup()->getType() == kAuxStack && aux >= 1 && aux <= 8)
+  if (getGroup()->getType() == kAuxStack && aux >= 1 && aux <= kNumAuxBuses)
     autoConnectToPatchbayPort(kAudioIn, kAudioPort, kOutputPort, kFirstBusPort + aux - 1);
   for (unsigned i = 0; i < kNumCv; ++i) autoConnectToPatchbayPort(kCvIn1 + i, kCvPort, kOutputPort, kFirstBusPort + i);
 }

@@ -187,11 +187,7 @@ void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) 
   }
 }
 
-void GroupOut::leaveNotes() {
-  for (const auto& note : noteTracker_)
-    portOf(kMidiOut)->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0.5f));
-  noteTracker_.clear();
-}
+void GroupOut::leaveNotes() { portOf(kMidiOut)->leaveNotes(noteTracker_); }
 
 void GroupOut::applyFader(const MediaBufferAudio& in, unsigned channels, MediaBufferAudio& out, float pan,
                           music::GainRamp ramp) {
@@ -249,8 +245,12 @@ void GroupOut::renderAux(RenderContext* context, const MediaBufferAudio& dry, un
   }
 }
 
+// A part of a pass clears only its own frames: the rest would sound again with every pass.
 void GroupOut::silenceAux(RenderContext* context, unsigned k) {
-  if (std::exchange(auxActive_[k], false)) getAudioBuffer(context, kOutputPort, k + 1)->zeroBufferData();
+  if (!auxActive_[k]) return;
+  MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, k + 1);
+  out.zeroBufferData();
+  auxActive_[k] = out.getNumActiveElements() < out.getRawNumElements();
 }
 
 void GroupOut::zeroOutputBuffers(RenderContext* context) {
@@ -330,7 +330,7 @@ bool GroupOut::olh_exportMidi(Domain* domain, String* path, const MidiClip* clip
   if (!path || !clip) return false;
   platform::FileReplacement target(path->str());  // a full disk must not cost the file that was there
   MemoryManager* mm = domain->getMemoryManager();
-  KMidiFile* file = KMidiFile::newMidiFile(mm, String::newFromCString(mm, target.path()), 960, 0);
+  KMidiFile* file = KMidiFile::newMidiFile(mm, String::newFromCString(mm, target.path()), KMidiFile::kTicksPerBeat, 0);
   if (const int failure = file->openForWrite()) {
     domain->error("GroupOut.olh_exportMidi, error creating file: %d path: %s\n", failure, path->getCString());
     return false;

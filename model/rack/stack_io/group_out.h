@@ -5,6 +5,7 @@
 #include "model/music/smoothed_gain.h"
 #include "model/nodes/gliding_delay.h"
 #include "model/rack/module/module_type.h"
+#include "model/rack/port/engine_buses.h"
 
 namespace quarlo_module {
 
@@ -63,7 +64,7 @@ class GroupOut : public ModuleType<GroupOut> {
   enum OfflineEvent : unsigned { kExportMidi = 1514, kMidiExported = 1515 };
   static constexpr unsigned kOne = kPfAllPresets | kPfSingleConnection;
   static constexpr unsigned kMix = kPfAllPresets | kPfNotify | kPfAssignable;
-  static constexpr unsigned kNumAux = 8;
+  static constexpr unsigned kNumAux = kNumAuxBuses;
   static constexpr auto kParams = extend(
       kNoParams, {portParam(kMidiIn, "MIDI Src Port", 0, kPfNotify),
                   portParam(kMidiOut, "MIDI Dest Port", 0, kOne | kPfNotify),

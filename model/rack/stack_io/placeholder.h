@@ -23,6 +23,7 @@ class Placeholder final : public ModuleType<Placeholder> {
     StandardModule::fields(f);
     f.segment();
     f.u32(placeholderType);
+    f.requiredSoFar();
   }
   void copyFrom(Object* source) override {
     StandardModule::copyFrom(source);

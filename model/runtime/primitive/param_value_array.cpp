@@ -11,6 +11,7 @@ void ParamValueArray::fields(Fields& f) {
   if (!f.streaming()) return;
   if (f.reading()) items_.assign(std::min<size_t>(size, kMaxSize), ParamValue());
   for (ParamValue& item : items_) f.value(item);
+  f.requiredSoFar();
 }
 
 // Of values as they are right now: their module may be rendering.

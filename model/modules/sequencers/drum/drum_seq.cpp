@@ -1,5 +1,6 @@
 #include "model/modules/sequencers/drum/drum_seq.h"
 #include "model/modules/sequencers/midi_import.h"
+#include "model/runtime/base/hash_map.h"
 #include "model/runtime/events/property.h"
 
 namespace quarlo_module {
@@ -176,26 +177,31 @@ void DrumSeq::performParamCell(unsigned lane, int cellLength, float density) {
 // MIDI files ----------------------------------------------------------------------------------------------------------
 
 // Notes that no track plays take the tracks whose own notes the file lacks, as far as there are any.
-void DrumSeq::giveTracksTo(const music::NoteSet& notes) {
+void DrumSeq::giveTracksTo(const sequencer::ImportedSteps& steps) {
+  constexpr size_t kChains = 31;  // the map's order is the order in which they get their tracks
+  HashMap* homeless = HashMap::newHashMap(mm(), kChains);
   bool taken[kMaxTracks] = {};
-  music::NoteSet homeless;
-  notes.forEach([&](int note) {
-    const int track = getTrackNumForNote(note);
-    track < 0 ? homeless.set(note) : void(taken[track] = true);
-  });
+  for (const sequencer::ImportedSteps::Note& played : steps.notes) {
+    const int note = music::toWhole(played.number);
+    if (const int track = getTrackNumForNote(note); track >= 0) {
+      taken[track] = true;
+    } else if (note >= 0 && note <= 127 && !homeless->get(note)) {
+      Integer* number = Integer::newInteger(mm(), note);
+      homeless->put(number, number);
+    }
+  }
   int track = 0;
-  homeless.forEach([&](int note) {
+  homeless->forEach([&](Object* number, Object*) {
     while (track < getNumActiveTracks() && taken[track]) ++track;
     if (track == getNumActiveTracks()) return;
+    const int note = Integer::cast(number)->getIntValue();
     setIntParamById(kNsBasePitchNoteID, unsigned(track), note % 12);
     setIntParamById(kNsBasePitchOctaveID, unsigned(track++), note / 12);
   });
 }
 
 void DrumSeq::importNotes(const sequencer::ImportedSteps& steps) {
-  music::NoteSet notes;
-  for (const sequencer::ImportedSteps::Note& note : steps.notes) notes.set(music::toWhole(note.number));
-  giveTracksTo(notes);
+  giveTracksTo(steps);
   clearSequence();
   for (const sequencer::ImportedSteps::Note& note : steps.notes)
     if (const int track = getTrackNumForNote(music::toWhole(note.number)); track >= 0)

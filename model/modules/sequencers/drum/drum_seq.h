@@ -111,7 +111,7 @@ class DrumSeq final : public ModuleType<DrumSeq, NoteSequencer> {
   void renderDrumNoteEvents(MidiEvent** out, unsigned frame, int step, NoteList& sounding);
   String* trackName(int track) const { return dynamic_cast<String*>(trackNames_->get(size_t(track))); }
   void moveAHit(int track, float amount);
-  void giveTracksTo(const music::NoteSet& notes);
+  void giveTracksTo(const sequencer::ImportedSteps&);
 
   Ref<ArrayList> trackNames_;  // one for each track; null where it has none
 };

@@ -71,6 +71,23 @@ TEST_F(EndpointModules, AMutedMidiOutputEndsItsNotes) {
   EXPECT_TRUE(listener->heard.empty());
 }
 
+TEST_F(EndpointModules, AMidiOutputThatLosesItsSourceOrIsDeletedEndsItsNotes) {
+  auto* listener = add<Listener>(~0u, false);
+  for (const bool losesSource : {true, false}) {
+    auto* source = add<Source>(1, false);
+    auto* out = add<MidiOut>(2, false);
+    wire(source, 188, out, kMidiPort);
+    wire(out, 188, listener, kMidiPort);
+    source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, 60, 0.5f));
+    pass();
+    EXPECT_EQ(listener->take(kNoteOn).size(), 1u);
+    losesSource ? remove(source) : remove(out);
+    pass();
+    pass();
+    EXPECT_EQ(listener->take(kNoteOff).size(), 1u) << losesSource;
+  }
+}
+
 TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
   auto* source = add<Source>();
   auto* out = add<AudioOut>();

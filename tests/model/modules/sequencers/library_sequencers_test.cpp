@@ -1,6 +1,8 @@
 // The sequencers as the library makes them, heard at the stack's MIDI output.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "model/library/module_library.h"
 #include "model/modules/midi/note_gen.h"
 #include "model/modules/sequencers/chord/chord_seq.h"
@@ -279,6 +281,23 @@ TEST_F(Sequencers, GatesDriveANoteGenerator) {
   for (size_t i = 0; i < 8; ++i) EXPECT_NEAR(notes[i].frame, double(i) * kBeat / 32, 2) << i;
 }
 
+TEST_F(Sequencers, ALegatoNoteIsNotEndedByTheVoiceBeforeItOnItsKey) {
+  auto* intervals = fromLibrary<StandardModule>("CtlSeq");
+  auto* gates = fromLibrary<StandardModule>("CtlSeq");
+  auto* generator = static_cast<StandardModule*>(library.newModule("Qz05_NoteGen"));
+  put(generator, ~0u, false);
+  cable(intervals, kSeqCtlOutPortID, generator, NoteGen::kIntervalIn);
+  cable(gates, kSeqCtlOutPortID, generator, NoteGen::kGateIn);
+  generator->autoConnectPort(NoteGen::kMidiOut, kMidiPort, 0, kInputPort);
+  gates->setAllIndexedParamsById(kSeqStepValueID, 1.f);
+  intervals->setFloatParamById(kSeqStepValueID, 1, 7);
+  generator->setIntParamById(NoteGen::kSub1Mute, 0);
+  generator->setIntParamById(NoteGen::kSub1Offset, 7);
+  std::set<int> keys;
+  for (const Sent& note : play(0.4)) note.isOn() ? void(keys.insert(note.bytes[1])) : void(keys.erase(note.bytes[1]));
+  EXPECT_THAT(keys, ElementsAre(67, 74));
+}
+
 TEST_F(Sequencers, GatesAreShutWhileNoStepPlays) {
   const std::tuple<const char*, unsigned, unsigned> types[] = {{"GateSeq", kSeqCtlOutPortID, kSeqStepValueID},
                                                                {"DrumSeq", DrumSeq::kGateOut, kNsGateLenID},
@@ -413,6 +432,30 @@ TEST_F(Sequencers, KeysStartAndStopThem) {
   }
 }
 
+TEST_F(Sequencers, TriggersStartAndStopThem) {
+  const struct {
+    music::PlayMode mode;
+    std::array<bool, 4> plays;  // after the signal goes up, down, up, down
+  } cases[] = {{music::kTriggerPlay, {true, true, true, true}},
+               {music::kTriggerGated, {true, false, true, false}},
+               {music::kTriggerToggle, {true, true, false, false}}};
+  auto* signal = fromLibrary<StandardModule>("CtlSeq");
+  for (const auto& [mode, plays] : cases) {
+    NoteSequencer* notes = fromLibrary("MonoNote");
+    notes->setIntParamById(kSeqRunModeID, mode);
+    cable(signal, kSeqCtlOutPortID, notes, kSeqTriggerInPortID);
+    run(true);
+    for (size_t move = 0; move < plays.size(); ++move) {
+      signal->setAllIndexedParamsById(kSeqStepValueID, move % 2 ? 0.f : 1.f);
+      passUntil(clock->getCurrBeat() + 0.5);
+      sent();
+      passUntil(clock->getCurrBeat() + 2.2);
+      EXPECT_EQ(!begun(sent()).empty(), plays[move]) << mode << " " << move;
+    }
+    remove(notes);
+  }
+}
+
 // Editing -------------------------------------------------------------------------------------------------------------
 
 TEST_F(Sequencers, WhatIsCopiedToAllPresetsPlaysThere) {
@@ -426,6 +469,55 @@ TEST_F(Sequencers, WhatIsCopiedToAllPresetsPlaysThere) {
   EXPECT_EQ(notes->getIntParamById(kNsBaseNoteNumID), 63);
   notes->setFloatParamById(kNsProbabilityID, 20, 0.5f);
   EXPECT_EQ(notes->getFloatParamById(kNsProbabilityID, 17), 1);
+}
+
+TEST_F(Sequencers, WhatFollowsFromACopiedValueFollowsInAllPresets) {
+  numPresets = 2;
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->setCurrPreset(0);
+  notes->setIntParamById(kSeqClockDivModeID, 3);
+  notes->setIntParamById(kSeqRangeID, 2);
+  notes->setIntParamById(kSeqSizeID, 32);
+  pass();
+  ASSERT_EQ(begun(play(3.9)).size(), 16u);
+  for (unsigned id : {kSeqClockDivModeID, kSeqRangeID, kSeqSizeID}) notes->copyParamValueToAllPreset(id, 0);
+  notes->setCurrPreset(1);
+  EXPECT_EQ(begun(play(3.9)).size(), 16u) << "4 at the rate that it had";
+  EXPECT_EQ(notes->getFloatParamById(kSeqMaxValueID), 48);
+  EXPECT_EQ(notes->getPreset(1)->getNumItems(kSeqStepValueID), 32u);
+}
+
+TEST_F(Sequencers, AKeyThatIsUndoneInAnotherPresetPlaysThere) {
+  numPresets = 2;
+  fromLibrary<GateSeq>("GateSeq");
+  auto* generator = fromLibrary<StandardModule>("NoteGen");
+  generator->setCurrPreset(0);
+  generator->setParamByIdForPreset(NoteGen::kKey, 0, 1, 5);
+  EXPECT_THAT(begun(play(0.9)), ElementsAre(60));
+  generator->setCurrPreset(1);
+  EXPECT_THAT(begun(play(0.9)), ElementsAre(65));
+}
+
+TEST_F(Sequencers, ARateThatWaitsForTheBeatStaysWithItsPreset) {
+  numPresets = 2;
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->setCurrPreset(0);
+  run(true);
+  passUntil(0.3);
+  notes->setIntParamById(kSeqClockDivModeID, 3);
+  notes->setCurrPreset(1);
+  passUntil(2.3);
+  EXPECT_EQ(notes->getFloatParamById(kSeqBeatsPerStepID), 0.25f);
+  notes->setCurrPreset(0);
+  passUntil(4.3);
+  EXPECT_EQ(notes->getFloatParamById(kSeqBeatsPerStepID), 0.0625f);
+}
+
+TEST_F(Sequencers, AHostSeesTheMainParametersOfANoteSequencer) {
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  ArrayList* params = ArrayList::newArray(mm());
+  notes->addAuParamsToMap(params);
+  EXPECT_EQ(params->size(), 19u);
 }
 
 TEST_F(Sequencers, SettingsArriveWholeWhileStepsAreSelected) {
@@ -531,6 +623,16 @@ TEST_F(Sequencers, AFileArrivesWithAllItsNotes) {
   NoteSequencer* mono = fromLibrary("MonoNote");
   import(mono, {{0, 62}, {0.25, 75}, { 0.5, 93 }});
   EXPECT_EQ(mono->getIntParamById(kSeqRangeID), 2);
+}
+
+TEST_F(Sequencers, DrumsThatNoTrackPlaysTakeTheFreeTracks) {
+  NoteSequencer* drums = fromLibrary("DrumSeq");
+  const auto noteOf = [&](unsigned track) {
+    return drums->getIntParamById(kNsBasePitchNoteID, track) + 12 * drums->getIntParamById(kNsBasePitchOctaveID, track);
+  };
+  const int first = noteOf(0);
+  import(drums, {{0, 90}, {0.25, first}, {0.5, 95}, {0.75, 64}, {1, 95}});
+  EXPECT_THAT((std::array{noteOf(0), noteOf(1), noteOf(2), noteOf(3)}), ElementsAre(first, 95, 64, 90));
 }
 
 // Whatever happens ----------------------------------------------------------------------------------------------------

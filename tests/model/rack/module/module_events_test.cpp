@@ -91,6 +91,23 @@ TEST_F(ModuleEvents, ChangesGoOutInBatchesOfAThousandAndNeverPileUp) {
   EXPECT_FLOAT_EQ(listener->batches[1]->get(2).asFloat(), 2);
 }
 
+TEST_F(ModuleEvents, ItemsThatThePresetBeforeLackedAreTold) {
+  module->snapshotPreset(1);
+  module->setCurrPreset(0);
+  module->setFloatParamById(4, 19, 0.f);
+  domain->subscribeToPropertyChange(me(), it(), kPropChangedParams);
+  module->setCurrPreset(1);
+  module->notifyChangedParams();
+  listener->batches.clear();
+  module->setCurrPreset(0);
+  module->notifyChangedParams();
+  std::vector<int> steps;
+  for (const ParamValueArray* batch : listener->batches)
+    for (unsigned i = 0; i < batch->size(); i += 4)
+      if (batch->get(i).asInt() == 4) steps.push_back(batch->get(i + 1).asInt());
+  EXPECT_EQ(steps, (std::vector{16, 17, 18, 19}));
+}
+
 TEST_F(ModuleEvents, LearnsControllersNotesAndAddresses) {
   const auto play = [&](Event* event) {
     domain->getNotificationManager().notifyEventLocal(event, domain->getEntityId());

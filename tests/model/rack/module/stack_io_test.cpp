@@ -221,6 +221,23 @@ TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   EXPECT_GT(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[63], 0.9f) << "still to come";
 }
 
+TEST_F(StackIoTest, ASendThatLosesItsSoundInASplitPassLeavesNoneBehind) {
+  GroupIn* in = add<GroupIn>();
+  GroupOut* out = add<GroupOut>();
+  std::fill_n(static_cast<MediaBufferAudio*>(feed(in, GroupIn::kAudioIn, kAudioPort))->channel(0), 64, 1.f);
+  BusPort* aux = addBus(kAudioPort, kFirstBusPort);
+  in->autoConnectPort(GroupIn::kAudioOut, kAudioPort, 0, kInputPort);
+  out->autoConnectToPatchbayPort(GroupOut::kAuxOut1, kAudioPort, kInputPort, kFirstBusPort);
+  out->setFloatParamById(GroupOut::kAuxLevel, 0, 1);
+  const auto lastSent = [&] { return static_cast<MediaBufferAudio*>(aux->getMediaBuffer(context))->channel(0)[63]; };
+  for (int i = 0; i < 40; ++i) render();
+  ASSERT_GT(lastSent(), 0.9f);
+  out->portOf(GroupOut::kAudioIn)->disconnectAll();
+  render(4);
+  render();
+  EXPECT_EQ(lastSent(), 0);
+}
+
 TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();

@@ -10,6 +10,7 @@
 
 #include "model/library/class_register.h"
 #include "model/media/files/file_header.h"
+#include "model/rack/module/param_detail.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/hash_map.h"
@@ -321,6 +322,8 @@ TEST_F(Streams, ARecordThatLacksWhatEveryVersionHasIsRefused) {
                {text("cut"), 6, false},
                {list, 8, false},
                {Entity::make(mm()), 6, false},
+               {quarlo_model::ParamDetail::make(mm()), 8, false},
+               {quarlo_model::ParamDetail::make(mm()), 12, true},
                {FileHeader::newFileHeader(mm(), 300), 12, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.object->classInfo().name);
