@@ -162,18 +162,26 @@ TEST_F(CvAndMidiPanels, NamesAndCommentsAreInTheCopyOfAStack) {
 // Files round the coefficient to 1, at which nothing would move.
 TEST_F(CvAndMidiPanels, TheLongestSlewIsTheSameAfterReopening) {
   using quarlo_module::SignalProc;
-  const auto coefficient = [&] {
-    const auto id = unsigned(editor("Qz05_SignalProc")->moduleId());
-    return application->getEngine().getSession(0)->getGroup(1)->getModuleByModId(id)->getFloatParamById(
-        SignalProc::kSlewCoef);
+  const auto set = [&](unsigned id, float value) {
+    editor("Qz05_SigProc")->setParam(value, id, 0);
+    program->finishPass();
+    settle();
   };
-  addModule("Qz05_SignalProc").setParam(100.f, SignalProc::kSlew, 0);
-  program->finishPass();
-  settle();
-  const float before = coefficient();
-  EXPECT_LT(before, 1);
+  const auto outputSoonAfterAStep = [&] {
+    set(SignalProc::kOffset, 1);
+    auto& engine = application->getEngine();
+    auto* module = engine.getSession(0)->getGroup(1)->getModuleByModId(unsigned(editor("Qz05_SigProc")->moduleId()));
+    const quarlo_base::DomainScope rendering(engine);
+    return static_cast<SignalProc*>(module)->cvOf(engine.getRenderContext(), SignalProc::kCvOut)[0];
+  };
+  addModule("Qz05_SigProc");
+  set(SignalProc::kSlew, 100);
+  const float before = outputSoonAfterAStep();
+  EXPECT_NEAR(before, 0.07, 0.01);
+  set(SignalProc::kOffset, 0);
   saveAndOpen();
-  EXPECT_EQ(coefficient(), before);
+  run(1);
+  EXPECT_NEAR(outputSoonAfterAStep(), before, 0.002);
 }
 
 }  // namespace
