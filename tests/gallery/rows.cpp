@@ -110,7 +110,7 @@ Sheet thumbRowSheet() {
     float lowest, highest;
     int start, end, type = 0;
   };
-  sheet.row("Steps as thumbs: now 7, skip 5");
+  sheet.row("Now 7, skip 5");
   for (const Case& c : {Case{"semitones, with off", 90, 16, KVSliderRow::OneOctave, -13, 12, 2, 12},
                         Case{"large, the zone wraps", 120, 24, KVSliderRow::Bipolar, -1, 1, 18, 9},
                         Case{"gates, one step", 90, 32, KVSliderRow::Unipolar, 0, 1, 10, 10, 1}})
@@ -126,7 +126,7 @@ Sheet thumbRowSheet() {
       row.setCurrStep(6);
       row.setSliderSkipValue(4, true);
     });
-  sheet.row("The place of cables");
+  sheet.row("Cables");
   sheet.add<KVRoutingCableView>({200, 70}, "");
   return sheet;
 }
