@@ -29,6 +29,10 @@ PanelApplication::PanelApplication(std::unique_ptr<platform::PanelChannel> chann
   const DomainScope scope(standIn_);
   registerClasses();
   describeModuleTypes();
+  UserPrefs* prefs = UserPrefs::newPrefs(standIn_.mm());
+  prefs->readPrefs(standIn_.getSettings());
+  standIn_.setUserPrefs(prefs);
+  ui_.setLogLevel(standIn_.getLogLevel());
   standIn_.connectTo(&ui_);
   ui_.setForceAllEventsToDispatcher(true);
 }

@@ -6,7 +6,7 @@
 
 #include "model/dispatcher/panel/event_pipe.h"
 #include "model/dispatcher/pass_thread.h"
-#include "model/runtime/base/domain.h"
+#include "model/runtime/kalei_domain.h"
 
 namespace quarlo_model {
 
@@ -25,7 +25,7 @@ class PanelApplication {
   void start();     // from here on events come and go by themselves
   void exchange();  // without it, a test carries them by hand
 
-  quarlo_base::Domain& getUi() { return ui_; }
+  Domain& getUi() { return ui_; }
   bool isOfOurBuild() const;  // else each would misread what the other says
 
   // Any thread.
@@ -39,7 +39,8 @@ class PanelApplication {
   const std::unique_ptr<platform::PanelChannel> channel_;
   EventPipe pipe_;
   quarlo_base::MemoryManager uiMemory_, standInMemory_;
-  quarlo_base::Domain ui_, standIn_;
+  Domain ui_;
+  KaleiDomain standIn_;
   std::optional<float> deviceBuild_;  // none: it has not greeted us yet
   std::atomic<platform::ChannelState> state_{platform::ChannelState::waiting};
   std::atomic<bool> quitRequested_{false};
