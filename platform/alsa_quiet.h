@@ -1,6 +1,8 @@
 #pragma once
 #include <alsa/asoundlib.h>
 
+#include "platform/inside_host.h"
+
 namespace platform {
 
 // Without a card the library prints a page of complaints; here that is a normal case.
@@ -8,7 +10,7 @@ inline void quietAlsa() {
   struct Ignore {
     static void error(const char*, int, const char*, int, const char*, ...) {}
   };
-  snd_lib_error_set_handler(Ignore::error);
+  if (!runsInsideHost()) snd_lib_error_set_handler(Ignore::error);
 }
 
 }  // namespace platform

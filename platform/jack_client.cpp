@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "platform/host_time.h"
+#include "platform/inside_host.h"
 
 namespace platform {
 namespace {
@@ -26,8 +27,10 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
     if (client->alive_) return client;
     client->close();  // the library serves no new client beside a dead one
   }
-  jack_set_error_function(ignore);  // "no server" is no error here
-  jack_set_info_function(ignore);
+  if (!runsInsideHost()) {            // the process has one of each
+    jack_set_error_function(ignore);  // "no server" is no error here
+    jack_set_info_function(ignore);
+  }
   auto fresh = std::shared_ptr<JackClient>(new JackClient);
   JackClient& client = *fresh;
   client.jack_ = jack_client_open(nameForNewClient.c_str(), JackNoStartServer, nullptr);

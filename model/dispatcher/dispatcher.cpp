@@ -4,6 +4,7 @@
 #include <exception>
 #include <vector>
 
+#include "model/dispatcher/instance_domains.h"
 #include "model/dispatcher/samples/sample_service.h"
 #include "model/engine/engine.h"
 #include "model/media/files/file_header.h"
@@ -166,9 +167,16 @@ const Route* findRoute(unsigned eventType) {
   const auto found = std::ranges::lower_bound(all, eventType, {}, &Route::eventType);
   return found != all.end() && found->eventType == eventType ? &*found : nullptr;
 }
+
+unsigned senderOf(const Event* event) {
+  if (event->isCommand()) return static_cast<const Command*>(event)->getSourceEid().domain;
+  return event->isMessage() ? static_cast<const Message*>(event)->getSourceEid().domain : 0;
+}
 }  // namespace
 
 void Dispatcher::handleEvent(Event* event) {
+  if (const unsigned ui = uiDomainOf(senderOf(event)); isPluginUIDomain(ui))
+    setLogForwardingDomainEid(quarlo_primitive::domainEntity(ui));  // what goes wrong is told to the instance that asked
   if (auto* command = dynamic_cast<OfflineCommand*>(event)) return runOffline(command);
   const Route* route = findRoute(event->getEventType());
   if (!route) return KaleiDomain::handleEvent(event);

@@ -103,7 +103,7 @@ void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int ind
 }
 
 // There is no project around it: it has a patchbay of its own, and the host plays its inputs.
-void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine) {
+void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine, int64_t refNum) {
   if (!prepare(dispatcher, group, engine.domain)) return;
   group->buildAuParamMap();
   group->setPatchbay(Patchbay::newPatchbay(dispatcher.mm(), dispatcher.getEngineContext(engine.domain), nullptr,
@@ -111,7 +111,7 @@ void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine) {
   if (quarlo_module::GroupIn* input = group->getGroupInModule())
     for (const PortType type : {kClockPort, kMidiPort})
       if (Port* port = input->getPort(type, kInputPort, kMainPort)) port->setIsInputEndpoint(true);
-  send(dispatcher, ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(engine), engine, {}, 0));
+  send(dispatcher, ModelEditCommand::newAddEntityCmd(dispatcher.mm(), group, uiOf(engine), engine, {}, refNum));
 }
 
 void sendToEngine(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* request) {

@@ -31,7 +31,12 @@ void moveToScope(StandardModule*, unsigned scope);
 // Gives a finished object to the engine: prepared to play there, and gone from here with all that belongs to it.
 void sendToEngine(Dispatcher&, Session*, int64_t refNum);
 void sendToEngine(Dispatcher&, Group*, entityId parent, int index, int64_t refNum);
-void sendToPluginEngine(Dispatcher&, Group*, entityId engine);               // its one stack
+void sendToPluginEngine(Dispatcher&, Group*, entityId engine, int64_t refNum = 0);  // its one stack
 void sendToEngine(Dispatcher&, StandardModule*, ModelEditCommand* request);  // with its index, flags and extra events
+
+// The number of an empty stack for a plug-in: it never takes the place of one that the host has restored meanwhile.
+inline constexpr int64_t kOnlyAsFirstStack = -1;
+// A flag that the request to load a plug-in's state has afterwards, if a stack is on its way.
+inline constexpr uint32_t kMecStackWasRead = 0x200;
 
 }  // namespace quarlo_model

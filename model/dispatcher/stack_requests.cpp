@@ -90,7 +90,8 @@ void importStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
 void createPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
   const NewScope scope(dispatcher, command->getParentEid().scope);
   const auto create = command->getEventType() == kCreateVelmoraStack ? createVelmoraGroup : createKalAuGroup;
-  sendToPluginEngine(dispatcher, create(dispatcher.mm(), dispatcher.getLibrary()), command->getParentEid());
+  sendToPluginEngine(dispatcher, create(dispatcher.mm(), dispatcher.getLibrary()), command->getParentEid(),
+                     kOnlyAsFirstStack);
 }
 
 void loadPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
@@ -98,12 +99,14 @@ void loadPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
   const std::string_view bytes = state ? state->view() : std::string_view();
   const Ref<Group> group = readPluginState(dispatcher, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
   if (!group) return;
-  group->name = command->getItemName();
+  if (command->getItemName()) group->name = command->getItemName();
+  if (!group->name || group->name->view().empty()) group->name = String::newFromCString(dispatcher.mm(), "Unknown");
   command->setItemName(nullptr);
   const unsigned oldScope = group->getEntityId().scope;
   moveToScope({&group, 1}, command->getParentEid().scope);
   dispatcher.getDirectory().freeScope(oldScope);
-  sendToPluginEngine(dispatcher, group, command->getParentEid());
+  sendToPluginEngine(dispatcher, group, command->getParentEid(), command->getRefNum());
+  command->setFlags(kMecStackWasRead);
 }
 
 }  // namespace

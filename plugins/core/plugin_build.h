@@ -7,16 +7,21 @@ struct PluginBuild {
   enum Kind { kAuInstrument, kAuMidiEffect, kVst };
   Kind kind;
   const char* bundleId;
-  bool makesDefaultVirtualOutput;  // a MIDI source of its own, "KaleidorumAU Out 1"
-  bool hasSchedulingOffset;        // it plays as much earlier as the preferences say
-  const char* nameInWriteError;
+  bool makesDefaultVirtualOutput = false;  // a MIDI source of its own, "KaleidorumAU Out 1"
+  bool hasSchedulingOffset = false;        // it plays as much earlier as the preferences say
+  bool hasHostParams = false;              // the host sees parameters of the stack
+  const char* nameInWriteError = "Kaleidorum";
 };
 
-inline constexpr PluginBuild kAuInstrumentBuild{PluginBuild::kAuInstrument, "com.quarlo.KaleidorumAU", true, true,
-                                                "Kaleidorum"};
-inline constexpr PluginBuild kAuMidiEffectBuild{PluginBuild::kAuMidiEffect, "com.quarlo.KaleidorumAUMX", false, false,
-                                                "Kaleidorum"};
-inline constexpr PluginBuild kVstBuild{PluginBuild::kVst, "com.quarlo.KaleidorumVST", false, false, "Quarlo"};
+inline constexpr PluginBuild kAuInstrumentBuild{.kind = PluginBuild::kAuInstrument,
+                                                .bundleId = "com.quarlo.KaleidorumAU",
+                                                .makesDefaultVirtualOutput = true,
+                                                .hasSchedulingOffset = true,
+                                                .hasHostParams = true};
+inline constexpr PluginBuild kAuMidiEffectBuild{
+    .kind = PluginBuild::kAuMidiEffect, .bundleId = "com.quarlo.KaleidorumAUMX", .hasHostParams = true};
+inline constexpr PluginBuild kVstBuild{
+    .kind = PluginBuild::kVst, .bundleId = "com.quarlo.KaleidorumVST", .nameInWriteError = "Quarlo"};
 
 inline constexpr char kPluginVersion[] = "4.0";
 

@@ -70,7 +70,7 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
 bool Group::olh_setupForRendering(Domain* domain, ArrayList* messages, entityId ui, EngineContext* context,
                                   int64_t refNum) {
   MemoryManager* mm = domain->getMemoryManager();
-  engineContext_ = context;
+  if (engineContext_ != context) engineContext_ = context;  // a plug-in's stack plays while a new editor is told
   olh_buildAllUiUpdateMessages(domain, messages, ui);
   ArrayList* state = ArrayList::newArray(mm, 1);
   state->add(getUiStateProps() ? getUiStateProps()->clone() : nullptr);

@@ -22,7 +22,9 @@ void startMasterClock(const StandardModule& asking) { ask(asking, quarlo_event::
 void stopMasterClock(const StandardModule& asking) { ask(asking, quarlo_event::kClockStopAtPass); }
 bool isClockRunning(const StandardModule& asking) {
   const auto* clock = dynamic_cast<const MasterClock*>(clockOf(asking));
-  return clock && clock->isRunning();
+  if (clock) return clock->isRunning();
+  const auto* context = dynamic_cast<const RenderContext*>(asking.getEngineContext());
+  return context && context->pluginMidi && context->transportRunning;  // the host is the clock
 }
 
 }  // namespace quarlo_model

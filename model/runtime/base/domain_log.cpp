@@ -34,6 +34,7 @@ void Domain::sendLogText(unsigned eventType, entityId target, std::string_view t
 
 unsigned Domain::getDomainIdForUserMsgs() const {
   if (getConnection(kUiDomain)) return kUiDomain;
+  if (const unsigned served = logForwardingEid_.domain; isPluginUIDomain(served) && getConnection(served)) return served;
   for (unsigned id = kFirstPluginUiDomain; id < kMaxDomains; ++id)
     if (getConnection(id)) return id;
   return 0;

@@ -1,0 +1,85 @@
+#pragma once
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+namespace quarlo_plugin {
+
+// A channel message from the host, for its next block.
+struct HostMidi {
+  unsigned frame;
+  std::array<uint8_t, 3> bytes;
+  float detune = 0;  // semitones above the note of the bytes
+
+  bool endsNote() const { return (bytes[0] & 0xf0) == 0x80 || ((bytes[0] & 0xf0) == 0x90 && bytes[2] == 0); }
+};
+
+// The host's MIDI on its way to the control frames of a pass. One thread adds, the one that renders does the rest;
+// neither locks or allocates.
+class HostMidiInput {
+ public:
+  static constexpr unsigned kRoom = 4096;
+  HostMidiInput() { waiting_.reserve(kRoom); }
+
+  // False: no room. The last of it is kept for the ends of notes.
+  bool add(const HostMidi& message) {
+    constexpr unsigned kKeptForEnds = 1024;
+    const unsigned at = written_.load(std::memory_order_relaxed);
+    if (at - read_.load(std::memory_order_acquire) >= kRoom - (message.endsNote() ? 0 : kKeptForEnds)) {
+      lost_.store(true, std::memory_order_relaxed);
+      return false;
+    }
+    ring_[at % kRoom] = message;
+    written_.store(at + 1, std::memory_order_release);
+    return true;
+  }
+  bool takeLost() { return lost_.load(std::memory_order_relaxed) && lost_.exchange(false); }
+
+  // Once for each block that is rendered. What earlier ones have left comes first.
+  template <class Visit>
+  void beginBlock(Visit isNew) {
+    for (Waiting& left : waiting_) left.message.frame = 0;
+    unsigned at = read_.load(std::memory_order_relaxed);
+    for (const unsigned end = written_.load(std::memory_order_acquire); at != end && waiting_.size() < kRoom; ++at) {
+      waiting_.push_back({ring_[at % kRoom]});
+      if (int(skippedUntil_ - at) > 0) waiting_.back().message.frame = 0;
+      isNew(waiting_.back().message);
+    }
+    read_.store(at, std::memory_order_release);
+    if (int(skippedUntil_ - at) < 0) skippedUntil_ = at;
+  }
+  void skipBlock() { skippedUntil_ = written_.load(std::memory_order_acquire); }
+
+  // Places what comes before `endFrame` of the block in a pass whose control frames begin at `tickFrame`.
+  void beginPass(unsigned tickFrame, unsigned controlRate, unsigned controlFrames, unsigned endFrame) {
+    if (!controlFrames) return;
+    for (Waiting& w : waiting_)
+      if (w.message.frame < endFrame)
+        w.slot = std::min((w.message.frame - std::min(w.message.frame, tickFrame)) / controlRate, controlFrames - 1);
+  }
+  // Each message of these control frames, and the place of its frame among them.
+  template <class Visit>
+  void forEachIn(unsigned firstSlot, unsigned numSlots, Visit visit) const {
+    for (const Waiting& w : waiting_)
+      if (w.slot >= firstSlot && w.slot < firstSlot + numSlots) visit(w.message, w.slot - firstSlot);
+  }
+  void endPass() {  // heard or not
+    std::erase_if(waiting_, [](const Waiting& w) { return w.slot != kLater; });
+  }
+
+ private:
+  static constexpr unsigned kLater = ~0u;
+  struct Waiting {
+    HostMidi message;
+    unsigned slot = kLater;
+  };
+  std::vector<HostMidi> ring_{kRoom};
+  std::atomic<unsigned> written_{0}, read_{0};
+  std::atomic<bool> lost_{false};
+  std::vector<Waiting> waiting_;
+  unsigned skippedUntil_ = 0;
+};
+
+}  // namespace quarlo_plugin
