@@ -29,6 +29,7 @@ bool skipIoCheckingForAu(const ComponentId& unit) {
   return std::ranges::count(kMakers, unit.manufacturer);
 }
 bool choosesBusses(const Dispatcher& dispatcher, const GenericAuModule& module) {
+  if (module.hasFixedPorts()) return false;
   return dispatcher.customIoConfigs || module.getAuMeta()->component.manufacturer == typeCode("ExSl");
 }
 

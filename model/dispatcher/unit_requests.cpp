@@ -5,6 +5,7 @@
 #include "model/modules/hosted/au_preset_message.h"
 #include "model/modules/hosted/unit_opening.h"
 #include "platform/files.h"
+#include "platform/units/bank_synth.h"
 
 namespace quarlo_model {
 
@@ -76,9 +77,16 @@ void exportUnitPreset(Dispatcher& dispatcher, AuPresetMessage* request) {
                          path.c_str(), failure.value());
 }
 
+std::optional<std::string> stateToReopenWith(const AuPresetMessage& request) {
+  const AuPresetMeta* preset = request.preset;
+  if (preset && preset->getClassInfo()) return *preset->getClassInfo();
+  if (preset && preset->loadPath)  // the bank synth only names a file: the render thread can write no state
+    return platform::BankSynth::stateWithBank(preset->loadPath->str(), platform::BankSynth::kRefuse);
+  return request.unit->stateText("");
+}
+
 void reopenUnit(Dispatcher& dispatcher, AuPresetMessage* request) {
-  const std::string* given = request->preset ? request->preset->getClassInfo() : nullptr;
-  const std::optional<std::string> state = given ? *given : request->unit->stateText("");
+  const std::optional<std::string> state = stateToReopenWith(*request);
   const auto opening = std::make_shared<UnitOpening>(*dispatcher.getAudioUnits().getUnits(), request->unit->facts().id,
                                                      request->rate, platform::UnitSetting{state.value_or("")});
   const auto second = std::make_shared<std::shared_ptr<platform::Unit>>();

@@ -2,6 +2,8 @@
 
 #include "model/library/audio_unit_info.h"
 #include "model/library/prototype_settings.h"
+#include "model/modules/hosted/cv_interface_au.h"
+#include "model/modules/hosted/dls_synth.h"
 #include "model/modules/hosted/rewire_module.h"
 #include "model/modules/video/ci_filter_module.h"
 #include "model/rack/composite/composite_mod.h"
@@ -11,6 +13,8 @@ namespace quarlo_model {
 
 using quarlo_base::HeapScope;
 using quarlo_base::Integer;
+using quarlo_module::CvInterfaceAu;
+using quarlo_module::DlsSynth;
 using quarlo_module::GenericAuModule;
 using quarlo_module::ReWireModule;
 
@@ -63,12 +67,29 @@ HashMap* newEntryNode(MemoryManager* mm, const StandardModule& prototype) {
   return node;
 }
 
+// A few units are offered as a module type of their own, one of them twice.
+std::vector<GenericAuModule*> newPrototypesOf(MemoryManager* mm, AudioUnitMeta* unit) {
+  std::vector<GenericAuModule*> prototypes;
+  const auto add = [&](GenericAuModule* prototype, std::string_view name) {
+    prototype->name = String::newFromCString(mm, name);
+    prototypes.push_back(prototype);
+  };
+  if (unit->unitId() == platform::BankSynth::kId) add(DlsSynth::newDlsSynth(mm, unit), DlsSynth::kClass.title);
+  for (const quarlo_module::CvUnitKind& kind : quarlo_module::cvUnitKinds())
+    if (unit->getRefString()->equals(kind.unitRefString))
+      add(CvInterfaceAu::newCvInterfaceAu(mm, static_cast<AudioUnitMeta*>(unit->clone()), kind), kind.libraryName);
+  if (prototypes.empty()) add(GenericAuModule::newModule(mm, unit), unit->pluginName->view());
+  return prototypes;
+}
+
 }  // namespace
 
 void registerModuleClasses(bool plugin) {
   std::vector<quarlo_base::ObjectMeta> classes;
   forEachKind(plugin, [&](const LibraryEntry& entry) { classes.push_back(entry.kind->streamed()); });
   classes.push_back(GenericAuModule::newMeta());
+  classes.push_back(DlsSynth::newMeta());
+  classes.push_back(CvInterfaceAu::newMeta());
   classes.push_back(ReWireModule::newMeta());
   classes.push_back(quarlo_module::CiFilterModule::newMeta());
   classes.push_back(quarlo_module::CompositeMod::newMeta());
@@ -78,6 +99,8 @@ void registerModuleClasses(bool plugin) {
 void describeModuleTypes() { forEachKind(false, describe); }
 
 void ModuleLibrary::readLibrary(MemoryManager* mm, const platform::Settings& settings, bool plugin) {
+  DlsSynth::describe();
+  CvInterfaceAu::describe();
   forEachKind(plugin, [&](const LibraryEntry& entry) {
     const ModuleMeta* meta = describe(entry);  // projects may hold the type although the library doesn't offer it now
     if (entry.setting && !settings.flag(entry.setting).value_or(false)) return;
@@ -145,14 +168,14 @@ void ModuleLibrary::readHostedUnits(MemoryManager* mm, const AudioUnitInfo& info
       if (prototypes_.contains(AudioUnitMeta::getRefStringForCompDesc(unit->component))) continue;
       unit->flags = folder == kAudioUnitSynth ? AudioUnitMeta::kInstrument : AudioUnitMeta::kEffect;
       if (unit->component.type == platform::kMusicEffectUnit) unit->flags |= AudioUnitMeta::kMidiEffect;
-      GenericAuModule* prototype = GenericAuModule::newModule(mm, unit);
-      prototype->name = String::newFromCString(mm, unit->pluginName->view());
-      prototypes_[prototype->getRefString()->str()] = prototype;
 
       std::vector<Maker>& makers = hosted_[folder];  // the list is sorted by them
       const std::string maker = unit->manufName->str();
       if (makers.empty() || makers.back().name != maker) makers.push_back({maker, {}});
-      makers.back().units.push_back(prototype);
+      for (GenericAuModule* prototype : newPrototypesOf(mm, unit)) {
+        prototypes_[prototype->getRefString()->str()] = prototype;
+        makers.back().units.push_back(prototype);
+      }
     }
   };
   knowsInstruments_ = info.getInstruments();

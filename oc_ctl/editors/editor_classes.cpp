@@ -16,6 +16,7 @@
 #include "oc_ctl/editors/cv/operator_editors.h"
 #include "oc_ctl/editors/cv/pad_editors.h"
 #include "oc_ctl/editors/cv/processor_editors.h"
+#include "oc_ctl/editors/hosted/kc_dls_synth_ctlr.h"
 #include "oc_ctl/editors/hosted/kc_rewire_module_ctlr.h"
 #include "oc_ctl/editors/hosted/panel/kc_custom_panel_ctlr.h"
 #include "oc_ctl/editors/hosted/wrapped_effect_editors.h"
@@ -110,6 +111,7 @@ constexpr EditorClass kEditors[] = {
     editor<KCNoteGenCtlr>(),
     editor<KCDualLfoCtlr>(),
     editor<KCEnvFollowerCtlr>(),
+    editor<KCDlsSynthCtlr>(),
     editor<KCCustomAuCtlr>(),
     editor<KCDynamicsAuCtlr>(),
     editor<KCPitchAuCtlr>(),

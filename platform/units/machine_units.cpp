@@ -1,7 +1,7 @@
 // The units of all formats, as one list.
 #include <algorithm>
 
-#include "platform/units/unit.h"
+#include "platform/units/bank_synth.h"
 
 namespace platform {
 
@@ -10,6 +10,7 @@ class MachineUnits final : public HostedUnits {
  public:
   MachineUnits() {
     // A line for each format.
+    formats_.push_back(BankSynth::newFormat());
   }
 
   std::vector<UnitDesc> installedUnits(UnitKind kind) override {

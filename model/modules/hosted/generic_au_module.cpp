@@ -73,7 +73,7 @@ GenericAuModule* GenericAuModule::newModule(MemoryManager* mm, AudioUnitMeta* un
 
 ModuleMeta* GenericAuModule::createCustomModuleMeta(Object* config, String* refString) {
   const auto* layout = dynamic_cast<ModuleIoConfig*>(config);
-  return layout ? createModuleMeta(nameText(), refString->view(), layout) : nullptr;
+  return layout && !hasFixedPorts() ? createModuleMeta(nameText(), refString->view(), layout) : nullptr;
 }
 
 // Files ---------------------------------------------------------------------------------------------------------------
@@ -321,7 +321,7 @@ void GenericAuModule::setProperty(unsigned id, int index, Object* value, Object*
 
 void GenericAuModule::olh_addAllPropertiesForUi(Domain* domain, entityId ui, ArrayList* messages) {
   for (const unsigned id : {kPropNumOutputBusses, kPropInputChannelMode, kPropPresetName})
-    if (Object* value = GenericAuModule::getProperty(id, 0, nullptr))
+    if (Object* value = getProperty(id, 0, nullptr))
       messages->add(olh_makePropertyChangedMsg(domain, ui, id, nullptr, value));
   messages->add(olh_makePropertyChangedMsg(domain, ui, kPropModuleError, nullptr,
                                            Integer::newInteger(domain->getMemoryManager(), moduleError_)));

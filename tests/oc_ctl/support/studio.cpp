@@ -18,8 +18,9 @@ void Studio::startProgram(const std::string& project) {
   midi->addDestination("Synth");
   keys = midi->addSource("Keys");
   const platform::Settings settings(folder.path() + "/settings");
-  application = std::make_unique<quarlo_model::Application>(
-      quarlo_model::Surroundings{settings, std::move(devices), {{1, "Card", 2, outputs, {unsigned(kSampleRate)}}}});
+  quarlo_model::Surroundings around{settings, std::move(devices), {{1, "Card", 2, outputs, {unsigned(kSampleRate)}}}};
+  if (makeUnits) around.units = makeUnits();
+  application = std::make_unique<quarlo_model::Application>(std::move(around));
   device = std::make_unique<platform::ManualAudio>(application->getEngine(), 2, outputs, kSampleRate);
   scope = std::make_unique<quarlo_base::DomainScope>(application->getUi());
   application->getUi().setLogLevel(quarlo_base::kLogWarn);

@@ -49,6 +49,7 @@ class Studio : public ui::QtTest {
   }
 
   ScratchFolder folder;
+  std::function<std::unique_ptr<platform::HostedUnits>()> makeUnits;  // for each start; without it there are none
   std::unique_ptr<quarlo_model::Application> application;
   std::unique_ptr<platform::ManualAudio> device;
   std::unique_ptr<quarlo_base::DomainScope> scope;

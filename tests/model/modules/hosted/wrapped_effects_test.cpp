@@ -112,12 +112,18 @@ TYPED_TEST(EveryWrappedEffect, LeavesTheHeapAloneAtANewRateAndAtItsEnd) {
   for (auto* side : {&this->tap->left, &this->tap->right}) side->reserve(65536);
   this->pass();
   RealtimeFaults counted;
-  this->faults = &counted;
   for (const double rate : {96000., 44100., 192000.}) {
+    const double before = std::exchange(this->context->sampleRate, rate);
+    {  // the effect alone: the buffers of a whole project may be more than the pools have ready
+      const RealtimeScope realtime(counted);
+      effect->reinitializeBuffers(this->context);
+    }
+    this->context->sampleRate = before;
     this->changeRate(rate);
+    this->faults = &counted;
     EXPECT_GT(peakOf(this->hear(12288)), 0.01) << rate;
+    this->faults = nullptr;
   }
-  this->faults = nullptr;
   {
     const RealtimeScope realtime(counted);
     this->stack->deleteModule(effect->getEntityId(), false);
