@@ -148,7 +148,7 @@ intptr_t QuarloVST::dispatchWithPointer(int32_t op, int32_t index, intptr_t valu
     case vst::kGetProgramNameIndexed:
       return answerText(getProgramName(), ptr, vst::kProgramNameRoom);
     case vst::kGetEditorRect: {
-      const EditorSize size = editorSize_;
+      const EditorSize size = editor_ ? editor_->size() : editorSize_.load();
       editorRect_ = {0, 0, int16_t(size.height), int16_t(size.width)};
       *static_cast<vst::Rect**>(ptr) = &editorRect_;
       return 1;
@@ -247,11 +247,13 @@ void QuarloVST::setProgramName(std::string_view name) {
 bool QuarloVST::openEditorIn(uintptr_t window) {
   closeEditor();
   editor_ = openEditor(*instance_, {window, editorSize_, [this](EditorSize size) { return resizeEditor(size); }});
-  if (editor_) editorSize_ = editor_->size();
   return editor_ != nullptr;
 }
 
-void QuarloVST::closeEditor() { editor_.reset(); }
+void QuarloVST::closeEditor() {
+  if (editor_) editorSize_ = editor_->size();  // the user may have pulled at the host's window
+  editor_.reset();
+}
 
 // The host may ask for the rectangle before it answers.
 bool QuarloVST::resizeEditor(EditorSize size) {
