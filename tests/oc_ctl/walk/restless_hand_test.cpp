@@ -4,6 +4,7 @@
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/agreement.h"
 #include "oc_ctl/support/studio.h"
+#include "support/test_seed.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ class RestlessHand : public Studio, public testing::WithParamInterface<unsigned>
     }
     for (const auto& [place, what] : lasting) ADD_FAILURE() << "step " << step << ": " << place << " " << what;
   }
-  std::mt19937 random{GetParam()};
+  std::mt19937 random{testSeed() - 1 + GetParam()};
 };
 
 TEST_P(RestlessHand, SlowBreaksNothingAndWindowsShowWhatTheEngineHas) {
