@@ -43,9 +43,12 @@ void KVListView::reload() {
     sizes.push_back(_horizontal ? _delegate->widthForColumnListView(i, *this) : _delegate->heightForRow(i, *this));
     total += sizes.back();
   }
-  const ui::Size room = bounds().size();
+  ui::Size room = bounds().size();
   _content->setFrame(_horizontal ? Rect{0, 0, std::max(total, room.w), room.h}
                                  : Rect{0, 0, room.w, std::max(total, room.h)});
+  const ui::Size beside = _scrollView->contentView().frame().size();  // the scroller, if there is one now
+  (_horizontal ? room.h : room.w) = _horizontal ? beside.h : beside.w;
+  _content->setFrameSize(_horizontal ? ui::Size{_content->frame().w, room.h} : ui::Size{room.w, _content->frame().h});
   double at = _horizontal ? 0 : _content->frame().h;
   for (size_t i = 0; i < _items.size(); ++i) {
     const double size = sizes[i];

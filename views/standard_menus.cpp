@@ -125,7 +125,7 @@ constexpr MenuRow kMenus[] = {
     {"NumVoices", 0, 55, "1..8:%d=n"},
     {"SpeedPitchMode", 0, 55, "Varispeed|AUTimePitch"},
     {"MSampWaveView", 0, 55,
-     "Set Bounds For Curr Zone|New Zone From Selection|New Buffer & Zone From Selection|Export Audio From Selection"},
+     "Set Bounds For Curr Zone|New Zone From Selection|New Buffer & Zone From Selection"},
     {"MSampMainA", 0, 55, "Velmora Preferences|Switch to Custom Mode=4"},
     {"MSampMainB", 0, 55, "Velmora Preferences|Switch to Sampler Mode|Switch to Slicer Mode|Switch to Looper Mode"},
     {"ResetOnNewLoop", 0, 55, "None|Pitch|Filter|All Main=4"},

@@ -229,13 +229,13 @@ void KCBindingCtlr::paramEdited(ParamBinding& binding, int item, ParamValue valu
   // The module's word counts for more: a control shows only what lies in its range, or in its menu.
   if (const auto known = knownValues_.find({id, index}); before && known != knownValues_.end()) before = known->second;
   paramReported(int(id), index, value, binding.getTag());
-  ParamChangeCommand* command =
-      value.tag == ParamValue::kFloat
-          ? binding.floatValueChanged(unsigned(item), value.asFloat(), refNum_, currPresetNum())
-          : binding.intValueChanged(unsigned(item), value.asInt(), refNum_, currPresetNum());
+  const ParamMeta* meta = paramMetaForParamId(int(id));
+  const int preset = meta && meta->has(kPfNoPreset) ? -1 : currPresetNum();  // else undo would miss in another preset
+  ParamChangeCommand* command = value.tag == ParamValue::kFloat
+                                    ? binding.floatValueChanged(unsigned(item), value.asFloat(), refNum_, preset)
+                                    : binding.intValueChanged(unsigned(item), value.asInt(), refNum_, preset);
   if (!before) return;
   command->setPrevValue(*before);
-  const ParamMeta* meta = paramMetaForParamId(int(id));
   registerUndoableCommand({command}, getParamDescriptionPrefix() + " : " + (meta ? textOf(meta->displayName) : ""));
 }
 

@@ -9,6 +9,7 @@
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
 #include "oc_ctl/dialogs/kc_speak_detail_ctlr.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/dialogs/sampler_dialogs.h"
 #include "oc_ctl/rack/stack_library.h"
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
 #include "platform/ui/app.h"
@@ -218,6 +219,11 @@ KCExportModuleCtlr& KCMainCtlr::exportModuleCtlr() {
 KCSpeakDetailCtlr& KCMainCtlr::speakCtlr() {
   if (!speakCtlr_) speakCtlr_ = std::make_unique<KCSpeakDetailCtlr>();
   return *speakCtlr_;
+}
+
+KCNewAudioBufferCtlr& KCMainCtlr::newAudioBufferCtlr() {
+  if (!newAudioBufferCtlr_) newAudioBufferCtlr_ = std::make_unique<KCNewAudioBufferCtlr>();
+  return *newAudioBufferCtlr_;
 }
 
 void KCMainCtlr::editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,

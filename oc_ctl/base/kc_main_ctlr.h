@@ -14,6 +14,7 @@ class KCExportModuleCtlr;
 class KCMessageCtlr;
 class KCModuleDetailCtlr;
 class KCNameitController;
+class KCNewAudioBufferCtlr;
 class KCProgressCtlr;
 class KCRemoteSetupCtlr;
 class KCSpeakDetailCtlr;
@@ -101,6 +102,7 @@ class KCMainCtlr : public KCController {
   KCNameitController& nameitCtlr();  // renames a label
   KCExportModuleCtlr& exportModuleCtlr();
   KCSpeakDetailCtlr& speakCtlr();
+  KCNewAudioBufferCtlr& newAudioBufferCtlr();
   void editModuleDetail(const std::string& name, const std::string& comment, const std::string& title,
                         const std::string& groupName,
                         const std::function<void(const std::string& name, const std::string& comment)>& update);
@@ -132,6 +134,7 @@ class KCMainCtlr : public KCController {
   std::unique_ptr<KCModuleDetailCtlr> moduleDetailCtlr_;
   std::unique_ptr<KCNameitController> nameitCtlr_;
   std::unique_ptr<KCSpeakDetailCtlr> speakCtlr_;
+  std::unique_ptr<KCNewAudioBufferCtlr> newAudioBufferCtlr_;
   std::unique_ptr<StackLibrary> stackLibrary_;
   std::unique_ptr<KCExportModuleCtlr> exportModuleCtlr_;
   ui::Ref<KCRemoteSetupCtlr> remoteSetupCtlr_;

@@ -30,6 +30,7 @@
 #include "oc_ctl/editors/midi/kc_note_gen_ctlr.h"
 #include "oc_ctl/editors/midi/processor_editors.h"
 #include "oc_ctl/editors/midi/quantizer_editors.h"
+#include "oc_ctl/editors/samplers/live/kc_sample_kit_ctlr.h"
 #include "oc_ctl/editors/samplers/players/kc_audio_player_ctlr.h"
 #include "oc_ctl/editors/samplers/players/kc_drum_kit_ctlr.h"
 #include "oc_ctl/editors/samplers/players/small_sampler_editors.h"
@@ -149,6 +150,8 @@ constexpr EditorClass kEditors[] = {
     editor<KCCvSwitch2Ctlr>(),
     editor<KCCvSwitchOutCtlr>(),
     editor<KCWaveOscilCtlr>(),
+    editor<KCMultiSamplerCtlr>(),
+    editor<KCSampleKitCtlr>(),
     editor<KCAudioPlayerCtlr>(),
     editor<KCAudioSamplerCtlr>(),
     editor<KCAudioRecorderCtlr>(),

@@ -107,7 +107,7 @@ class KCModuleCtlr : public KCBindingCtlr {
   }
   void showModuleSettings();
   void settingsListUpdatedForModule(const std::string& folder);
-  void loadModuleSettings(const std::string& path);
+  virtual void loadModuleSettings(const std::string& path);
   void exportModule();
   virtual void startExportPresetToPath(const std::string& path);
   std::vector<std::string> getDraggingPropertyListForView(KVView&) override;

@@ -41,8 +41,8 @@ void KVNeonListItem::setFrame(Rect frame) {
 
 void KVBufferListItem::setMainView(ui::Ref<ui::View> main, ui::Ref<ui::View> prefs, ui::Ref<ui::View> slicePrefs) {
   addSubview(_mainView = std::move(main));
-  addSubview(_slicePrefsView = std::move(slicePrefs));
-  addSubview(_prefsView = std::move(prefs));
+  if (slicePrefs) addSubview(_slicePrefsView = std::move(slicePrefs));
+  if (prefs) addSubview(_prefsView = std::move(prefs));
   layout();
 }
 
@@ -61,6 +61,7 @@ void KVBufferListItem::layout() {
   KVListItem::layout();
   if (!_mainView) return;
   _mainView->setFrame(bounds());
+  if (!_prefsView || !_slicePrefsView) return;
   _mainView->setHidden(_prefsVisible);
   _slicePrefsView->setFrameOrigin({bounds().w - kInset - _slicePrefsView->frame().w, kInset});
   _slicePrefsView->setHidden(_prefsVisible || !_slicePrefsVisible);

@@ -78,10 +78,10 @@ void Hand::click(const ui::View& view, Point at) {
   release();
 }
 
-void Hand::doubleClick(const ui::View& view) {
-  click(view);
+void Hand::doubleClick(const ui::View& view, Point at) {
+  click(view, at);
   pressed_ = &view;
-  at_ = middle(view);
+  at_ = at;
   send(QEvent::MouseButtonDblClick, view, at_, 0, true);
   release();
 }

@@ -16,7 +16,8 @@ class Hand {
   void release();
   void click(const ui::View&, ui::Point);
   void click(const ui::View& view) { click(view, middle(view)); }
-  void doubleClick(const ui::View&);
+  void doubleClick(const ui::View&, ui::Point);
+  void doubleClick(const ui::View& view) { doubleClick(view, middle(view)); }
   void drop(const ui::View& from, ui::Point, const ui::View& to, ui::Point);  // drags from the one to the other
   void key(ui::Window&, const std::string& keys);                             // "Ctrl+Z", "Space"
   void choose(const ui::View& menuButton, const std::string& title);

@@ -195,7 +195,9 @@ struct SamplerIds {
     kPropCurrZone = 1082,
     kPropMultiplyCount = 1084,  // 0: it has ended
     kPropMultiplyEnded = 1085,  // 0: its end is set; 1: it is reached
+    kPropRecEnabled = 1086,     // whether that button may be pressed, as the next three
     kPropCanUndo = 1087,
+    kPropOverdubEnabled = 1088,
     kPropCanRedo = 1089,
     kPropZoneRemoved = 1090,  // the value is the index, also of the next three
     kPropZoneAdded = 1091,    // the argument is the ZoneType; none for a slice
