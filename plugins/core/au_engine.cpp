@@ -209,6 +209,7 @@ void AuEngine::removeCurrGroup(bool notify) {
   if (!group) return;
   const entityId id = group->getEntityId();
   info("AuEngine.removeCurrGroup, eid: %u.%u.%u\n", id.domain, id.scope, id.id);
+  getRenderContext()->clockBuffer = nullptr;
   endAllNotes();
   midiOutputs_.choose(-1);
   mirror_.stackWasReplaced();

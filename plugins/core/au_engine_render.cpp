@@ -54,7 +54,8 @@ void AuEngine::renderForPlugin(const HostBlock& block, HostMidiOutput& midiOut) 
     if (pass.beatTick >= 0) sendClockMessage(kClockNewBeat, context.passBeat, pass.beatTick);
     if (pass.barTick >= 0) sendClockMessage(kClockNewBar, context.passBeat, pass.barTick);
     renderPass(block, part, pass, midiOut);
-    context.clockBuffer = nullptr;  // it is the stack's, which the next events may take away
+    // Knobs that move before the next pass are recorded at a beat of this one, or of the last that had any.
+    if (context.clockBuffer && !pass.controlFrames) context.clockBuffer->setNumActiveElements(1);
     context.sampleTime += part.frames;
     endPass();
   }
@@ -104,7 +105,7 @@ void AuEngine::followTransport(const Transport::Block& now) {
   Group* group = playingGroup();
   if (now.locates && group) {
     debug("AuEngine: locate: %f\n", now.beat);
-    sendClockMessage(kClockLocate, now.beat);  // the timeline goes by this
+    sendClockMessage(kClockLocate, now.beat);  // for the modules that listen
     group->locate(now.beat);
   }
   if (now.stops) {

@@ -6,7 +6,7 @@ namespace quarlo_plugin {
 struct PluginBuild {
   enum Kind { kAuInstrument, kAuMidiEffect, kVst };
   Kind kind;
-  const char* bundleId;
+  const char *name, *bundleId;
   bool makesDefaultVirtualOutput = false;  // a MIDI source of its own, "KaleidorumAU Out 1"
   bool hasSchedulingOffset = false;        // it plays as much earlier as the preferences say
   bool hasHostParams = false;              // the host sees parameters of the stack
@@ -14,14 +14,19 @@ struct PluginBuild {
 };
 
 inline constexpr PluginBuild kAuInstrumentBuild{.kind = PluginBuild::kAuInstrument,
+                                                .name = "KaleidorumAU",
                                                 .bundleId = "com.quarlo.KaleidorumAU",
                                                 .makesDefaultVirtualOutput = true,
                                                 .hasSchedulingOffset = true,
                                                 .hasHostParams = true};
-inline constexpr PluginBuild kAuMidiEffectBuild{
-    .kind = PluginBuild::kAuMidiEffect, .bundleId = "com.quarlo.KaleidorumAUMX", .hasHostParams = true};
-inline constexpr PluginBuild kVstBuild{
-    .kind = PluginBuild::kVst, .bundleId = "com.quarlo.KaleidorumVST", .nameInWriteError = "Quarlo"};
+inline constexpr PluginBuild kAuMidiEffectBuild{.kind = PluginBuild::kAuMidiEffect,
+                                                .name = "KaleidorumAUMX",
+                                                .bundleId = "com.quarlo.KaleidorumAUMX",
+                                                .hasHostParams = true};
+inline constexpr PluginBuild kVstBuild{.kind = PluginBuild::kVst,
+                                       .name = "KaleidorumVST",
+                                       .bundleId = "com.quarlo.KaleidorumVST",
+                                       .nameInWriteError = "Quarlo"};
 
 inline constexpr char kPluginVersion[] = "4.0";
 

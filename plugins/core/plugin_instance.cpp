@@ -44,7 +44,7 @@ PluginInstance::PluginInstance(const PluginBuild& build, AudioFormat format, std
       ui_(std::make_unique<KaleiDomain>(*uiMemory_, ids.ui)),
       format_(format) {
   const std::string_view host = program_invocation_short_name;
-  quarlo_base::print("Kaleidorum %s, HostAppName %s, sample rate: %f max frames: %u\n", kPluginVersion, host.data(),
+  quarlo_base::print("%s %s, HostAppName %s, sample rate: %f max frames: %u\n", build.name, kPluginVersion, host.data(),
                      format.sampleRate, format.maxFrames);
   {
     const DomainScope scope(*ui_);

@@ -30,8 +30,8 @@ void StandardModule::rtaRecordMoves() {
 void StandardModule::rtaRender(RenderContext* context) {
   constexpr int64_t kPlaybackRefNum = 2;
   rtaRecordMoves();
+  if (context->rtaRecState == kRtaEnded) currPreset_->rtaEndRecordings(context->rtaEndTime);  // a host's stop ends one
   if (!context->transportRunning) return;
-  if (context->rtaRecState == kRtaEnded) currPreset_->rtaEndRecordings(context->rtaEndTime);
   if (!context->clockBuffer || !context->controlFrames) return;
   const double beat = context->clockBuffer->beats()[context->controlFrames - 1];
   currPreset_->forEachRtaTrack([&](RtaEventTrack* track) {

@@ -1,0 +1,208 @@
+// An instance between its host, its editor and the MIDI devices, on the threads that it has in a host.
+#include <gmock/gmock.h>
+
+#include "hosts/edited_instance.h"
+#include "model/modules/sequencers/mono_note.h"
+#include "model/rack/stack_io/kau_group_out.h"
+#include "model/runtime/events/property.h"
+
+namespace quarlo_plugin {
+namespace {
+
+using namespace quarlo_event;
+using namespace quarlo_model;
+using quarlo_module::kNsBasePitchNoteID;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class PluginInstanceTest : public testing::Test {
+ protected:
+  void load(EditedInstance& plugin, unsigned content) {
+    ASSERT_TRUE(plugin.instance->setState(stateOfStackWith(content)));
+    settle(plugin);
+  }
+  // Whatever was on its way has arrived, and was answered.
+  static void settle(EditedInstance& plugin) {
+    ASSERT_TRUE(within(20, [&] { return plugin.render(8), plugin.instance->getEngine().hasExpectedState(); }));
+    for (int round = 0; round < 3; ++round) plugin.instance->getState(0), plugin.render(8);
+  }
+  static long timesTold(const EditedInstance& plugin, unsigned type) { return std::ranges::count(plugin.told, type); }
+  static void setProperty(EditedInstance& plugin, entityId target, unsigned id, int value) {
+    plugin.send([&](MemoryManager* mm, entityId from) {
+      return PropertyCommand::newSetPropertyCmd(mm, from, target, id, nullptr, Integer::newInteger(mm, value));
+    });
+  }
+
+  PluginLog log;
+  platform::LocalMidi* midi = new platform::LocalMidi;
+  const uint32_t synth = midi->addDestination("A synth"), drums = midi->addDestination("Drums");
+  const std::shared_ptr<PluginDispatcher> hub = PluginDispatcher::get(kVstProduct, [this] {
+    platform::Settings().set("EnableExtras", true);
+    return Surroundings{{}, std::unique_ptr<platform::MidiSystem>(midi), {}};
+  });
+  EditedInstance plugin;
+};
+
+TEST_F(PluginInstanceTest, AnEditorThatOpensWhileAStateArrivesSeesOneStack) {
+  const std::vector<uint8_t> state = stateOfStackWith(kSequence);
+  plugin.open();
+  plugin.waitToBeTold(kKalAuGetModel);  // there is none
+  plugin.instance->setState(state);
+  plugin.askForEmptyStack();
+  settle(plugin);
+  EXPECT_EQ(timesTold(plugin, kGroupAdded), 1);
+  EXPECT_EQ(plugin.instance->getStack().getName(), "Lead");
+
+  plugin.close();
+  plugin.instance->setState(state);
+  plugin.open();
+  plugin.close();
+  plugin.told.clear();
+  plugin.open();
+  settle(plugin);
+  EXPECT_EQ(timesTold(plugin, kGroupAdded), 1);
+  EXPECT_EQ(timesTold(plugin, kModuleAdded), 3);
+  EXPECT_EQ(timesTold(plugin, kStackUiState), 1);
+}
+
+TEST_F(PluginInstanceTest, ABadStateIsToldToItsOwnEditor) {
+  EditedInstance other;
+  constexpr uint8_t kBad[] = {'1', 'b', 'p', 'k'};
+  EXPECT_FALSE(other.instance->setState(kBad));
+  EXPECT_EQ(other.instance->getFlags(), 0u);  // its editor may make a stack
+  hub->getDispatcher().callBetweenPasses([] {});
+  EXPECT_THAT(plugin.open(), IsEmpty());
+  const std::vector<UserMessage> untold = other.open();
+  ASSERT_EQ(untold.size(), 1u);
+  EXPECT_EQ(untold[0].level, quarlo_base::kLogUserError);
+  EXPECT_THAT(untold[0].text, testing::HasSubstr("Error code: 2003"));
+}
+
+TEST_F(PluginInstanceTest, ABlockThatFindsTheEngineBusyIsSilentAndItsMidiWaits) {
+  load(plugin, kTone | kThrough);
+  plugin.play();
+  plugin.run(1024);
+  ASSERT_NE(plugin.out[0][255], 0);
+  plugin.instance->queueMidi({200, {0x90, 1, 1}});
+  {
+    const std::lock_guard busy(plugin.instance->getEngine().getMutex());
+    std::jthread([&] { plugin.render(256); });
+  }
+  EXPECT_THAT(plugin.out[0], testing::Each(0));
+  plugin.instance->queueMidi({16, {0x80, 1, 1}});
+  plugin.render(256);
+  EXPECT_THAT(plugin.played, ElementsAre(PlayedMidi{1280, {0x90, 1, 1}}, PlayedMidi{1296, {0x80, 1, 1}}));
+}
+
+TEST_F(PluginInstanceTest, AFloodOfMidiLosesNoEndOfANote) {
+  load(plugin, kThrough);
+  plugin.instance->queueMidi({0, {0x90, 60, 100}});
+  for (int i = 0; i < 5000; ++i) plugin.instance->queueMidi({unsigned(i / 20), {0xb0, 1, 1}});
+  plugin.instance->queueMidi({255, {0x80, 60, 0}});
+  plugin.render(256);
+  EXPECT_GT(plugin.played.size(), 3000u);
+  EXPECT_EQ(notesLeftOn(plugin.played), 0);
+}
+
+TEST_F(PluginInstanceTest, ANoteEndsOnTheDeviceWhereItBegan) {
+  load(plugin, kThrough);
+  plugin.open();
+  const auto choose = [&](int offset) {
+    setProperty(plugin, plugin.instance->getStackIds().groupOut, quarlo_module::KAuGroupOut::kPropMidiOutputId, offset);
+    settle(plugin);
+    plugin.instance->queueMidi({0, {0x90, 60, 100}});
+    plugin.render(256);
+  };
+  const auto statuses = [&](uint32_t device) {
+    std::vector<int> all;
+    for (const platform::TimedMidi& message : midi->sent(device)) all.push_back(message.bytes[0]);
+    return all;
+  };
+  choose(0);
+  choose(1);
+  EXPECT_THAT(statuses(synth), ElementsAre(0x90, 0x80));
+  EXPECT_THAT(statuses(drums), ElementsAre(0x90));
+  plugin.instance->suspend();
+  EXPECT_THAT(statuses(drums), ElementsAre(0x80));
+  choose(2);
+  EXPECT_THAT(statuses(drums), IsEmpty());
+}
+
+// Two presets, the second a fifth higher.
+void addSecondPreset(Group& stack) {
+  stack.dupPreset();
+  stack.setPreset(1);
+  stack.getModule(1)->setIntParamById(kNsBasePitchNoteID, 7);
+  stack.setIntProperty(kGroupCurrPreset, 0);
+}
+
+std::vector<int> notesOf(const EditedInstance& plugin) {
+  std::vector<int> notes;
+  for (const PlayedMidi& midi : plugin.played)
+    if (midi.bytes[0] == 0x90) notes.push_back(midi.bytes[1]);
+  return notes;
+}
+
+TEST_F(PluginInstanceTest, PresetsChangeWithTheHostsBars) {
+  load(plugin, kSequence);
+  plugin.edit(addSecondPreset);
+  plugin.play();
+  plugin.position.beatsPerBar = 3;
+  plugin.run(30000);
+  plugin.edit([](Group& stack) { stack.setNextPresetNum(1); });
+  plugin.run(80000);
+  EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 60, 67, 67));
+}
+
+TEST_F(PluginInstanceTest, ThePlaylistFollowsTheHost) {
+  load(plugin, kSequence);
+  plugin.edit([](Group& stack) {
+    addSecondPreset(stack);
+    for (unsigned n = 0; n < 2; ++n) stack.getPresetDetail(n)->lengthInBeats = 2;
+    stack.setArrangeMode(kPlaylistMode);
+  });
+  for (int again = 0; again < 2; ++again) {
+    plugin.play();
+    plugin.run(90000);
+    EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 67, 67));
+  }
+}
+
+TEST_F(PluginInstanceTest, TheGrooveDelaysTheOffBeats) {
+  load(plugin, kSequence);
+  plugin.edit([](Group& stack) { stack.setGrooveAmount(100); });
+  plugin.play();
+  plugin.run(6000);  // a sixteenth
+  plugin.render(8);
+  plugin.edit([](Group& stack) {
+    EXPECT_LT(stack.getGroupInModule()->getPort(kClockPort, kOutputPort, 0)->getOwnBuffer()->beats()[0], 0.24);
+  });
+}
+
+TEST_F(PluginInstanceTest, LearnsAKnobOfTheHostRecordsItAndPlaysItAgain) {
+  load(plugin, kSequence);
+  plugin.open();
+  entityId sequencer;
+  plugin.edit([&](Group& stack) { sequencer = stack.getModule(1)->getEntityId(); });
+  plugin.send([&](MemoryManager* mm, entityId from) {
+    auto* learn = PropertyCommand::newSetPropertyCmd(mm, from, sequencer, kNsBasePitchNoteID, nullptr, nullptr);
+    learn->setEventType(kMidiLearnForParam);
+    return learn;
+  });
+  plugin.tell(kToggleRtaRecording);
+  settle(plugin);
+  plugin.play();
+  for (const uint8_t position : {0, 24, 47}) {  // C, D, E
+    plugin.run(12000);
+    plugin.instance->queueMidi({0, {0xb0, 7, position}});
+    plugin.run(12000);
+  }
+  plugin.position.playing = false;  // and the take with it
+  plugin.run(256);
+  plugin.play();
+  plugin.run(6 * 24000 - 100);
+  EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 62, 60, 60, 62));
+}
+
+}  // namespace
+}  // namespace quarlo_plugin
