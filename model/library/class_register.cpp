@@ -10,6 +10,7 @@
 #include "model/media/osc/ip_port_addr.h"
 #include "model/media/recordings/wave_table.h"
 #include "model/media/recordings/waveform_segment.h"
+#include "model/modules/samplers/live/sampler_records.h"
 #include "model/modules/hosted/panel/panel_spec.h"
 #include "model/modules/sequencers/phrase/seq_data.h"
 #include "model/modules/sequencers/seq_meta.h"
@@ -125,11 +126,13 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       FileHeader::newMeta(),
       GeneratorAlg::newMeta(),
       GeneratorLib::newMeta(),
+      BufferInfo::newMeta(),
       GenericCtlrSpec::newMeta(),
       GrooveMapper::newMeta(),
       Group::newMeta(),
       ImageUnitMeta::newMeta(),
       IpPortAddr::newMeta(),
+      ItemInfo::newMeta(),
       KnobControllerSpec::newMeta(),
       Library::newMeta(),
       MediaBuffer::newMeta(),
@@ -176,6 +179,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       WaveformSegment::newMeta(),
       WaveSeries::newMeta(),
       WaveTable::newMeta(),
+      ZoneInfo::newMeta(),
       // events
       ClockMessage::newMeta(),
       EventSubscribeCommand::newMeta(),

@@ -46,6 +46,7 @@
 #include "model/modules/midi/midi_to_ctl.h"
 #include "model/modules/midi/note_gen.h"
 #include "model/modules/midi/prog_change.h"
+#include "model/modules/samplers/live/sample_kit.h"
 #include "model/modules/samplers/players/audio_player.h"
 #include "model/modules/samplers/players/audio_sampler.h"
 #include "model/modules/samplers/players/drum_kit.h"
@@ -142,8 +143,8 @@ constexpr LibraryEntry kMidiProcessors[] = {
 };
 
 constexpr LibraryEntry kAudioSynths[] = {
-    {"V E L M O R A", "Qz05_LiveSampler"},
-    {"SampleKit", "Qz05_SampleKit"},
+    {"V E L M O R A", "Qz05_LiveSampler", &kindOf<MultiSampler>},
+    {"SampleKit", "Qz05_SampleKit", &kindOf<SampleKit>},
     {"Sample Synth", "Qz05_AudioPlayer", &kindOf<AudioPlayer>},
     {"Oscillator", "Qz05_WaveOscil", &kindOf<WaveOscil>, 0, "EnableAudioPlugs2"},
     {"Drum Kit", "Qz05_DrumKit", &kindOf<DrumKit>},

@@ -161,7 +161,7 @@ void MediaBufferAudio::showSamplesOf(const MediaBufferAudio& other) {
   portType_ = kAudioPort;
   ownChannels_ = other.ownChannels_;
   rawNumElements_ = other.rawNumElements_;
-  numActiveElements_ = other.numActiveElements_;
+  numActiveElements_ = quarlo_base::currentValue(other.numActiveElements_);  // a take may just be ending
   samples_ = other.samples_;
   if ((pages_ = other.pages_)) pages_->share();
   setOwnBuffer();

@@ -7,6 +7,7 @@
 #include "model/dispatcher/samples/sample_service.h"
 #include "model/media/files/file_utils.h"
 #include "model/media/recordings/live_samples.h"
+#include "model/media/recordings/recording_file.h"
 #include "model/rack/document/kalei_file.h"
 #include "platform/files.h"
 
@@ -18,21 +19,6 @@ constexpr double kMegabyte = 1048576;
 
 double megabytes(uint64_t frames, unsigned channels, unsigned bytes) {
   return double(frames) * channels * bytes / kMegabyte;
-}
-
-int writeFrames(KAudioFile& file, const MediaBufferAudio& audio, unsigned start, unsigned end) {
-  constexpr unsigned kBlock = 16384;
-  const unsigned channels = audio.getNumChannels();
-  std::vector<float> samples(size_t(kBlock) * channels);
-  const float* block[MediaBufferAudio::kMaxChannels] = {};
-  for (unsigned c = 0; c < channels; ++c) block[c] = samples.data() + size_t(c) * kBlock;
-  for (; start < end; start += std::min(kBlock, end - start)) {
-    const unsigned count = std::min(kBlock, end - start);
-    for (unsigned c = 0; c < channels; ++c)
-      copyLiveSamples(audio.channel(c) + start, count, samples.data() + size_t(c) * kBlock);
-    if (const int failure = file.write(count, {block, channels})) return failure;
-  }
-  return 0;
 }
 
 // What a crash has left would else keep undo switched off for good.
@@ -98,24 +84,14 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
     return "";
   }
 
-  MemoryManager* mm = service_.mm();
   const auto type = KAudioFileType(prefs.audioRecordFormat);
   const std::string name =
-      KaleiFile::newFile(mm, "")->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type));
-  const std::string path = folder + "/" + name;
-  KAudioFile* file = KAudioFile::newAudioFile(mm, nullptr);
-  int failure = file->createNew(String::newFromCString(mm, folder), String::newFromCString(mm, name), type, channels,
-                                depth, sampleRate);
-  if (!failure) failure = file->setFormat();
-  if (failure) {
-    service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
-  } else {
-    failure = writeFrames(*file, audio, unsigned(start), unsigned(end));
-    const int atTheEnd = file->close();
-    if (!failure) failure = atTheEnd;
-    if (failure) platform::removeFile(path);
-  }
+      KaleiFile::newFile(service_.mm(), "")->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type));
+  const RecordingFile file{folder, name, type, depth, sampleRate};
+  const std::string path = file.path();
+  const int failure = file.write(audio, unsigned(start), unsigned(end));
   if (!failure) return path;
+  service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
   service_.tellUser("Kaleidorum could not save an audio file: %s, the error code was: %d\n", path.c_str(), failure);
   return "";
 }
@@ -165,7 +141,9 @@ unsigned readAudioFile2(SampleService& service, const Sound& sound, MediaBufferA
 MediaBufferAudio* SampleFiles::readAudioFilesForMSamp(const Request& request, float& sampleRate,
                                                       std::vector<Zone>& zones) {
   const MediaBufferAudio* existing = request.appendTo;
-  uint64_t length = existing ? existing->getRawNumElements() : 0;
+  // Without the unused room of the buffer: the same files, read in one go, must give the same audio.
+  const unsigned before = existing ? existing->getNumActiveElements() : 0;
+  uint64_t length = before;
   unsigned channels = existing ? existing->getNumChannels() : 1;
   std::vector<Sound> sounds;
   for (const std::string& name : request.paths) {
@@ -192,7 +170,6 @@ MediaBufferAudio* SampleFiles::readAudioFilesForMSamp(const Request& request, fl
   MediaBufferAudio* audio = newBuffer(total, channels, request.recordable);
   if (!audio) return nullptr;
   if (existing) copyFrames(*existing, 0, existing->getNumActiveElements(), *audio);
-  const unsigned before = existing ? existing->getRawNumElements() : 0;
   unsigned end = before;
   for (const Sound& sound : sounds) {
     const unsigned frames = readAudioFile2(service_, sound, *audio, end, unsigned(total) - end, sampleRate);

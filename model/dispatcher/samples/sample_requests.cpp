@@ -1,11 +1,15 @@
 // What modules with samples ask for.
 #include "model/dispatcher/dispatcher.h"
 #include "model/dispatcher/samples/sample_service.h"
+#include "model/media/files/file_utils.h"
+#include "model/media/files/k_midi_file.h"
+#include "model/media/recordings/preparable.h"
 #include "model/media/recordings/sample_events.h"
 #include "model/media/recordings/slice_analysis.h"
 #include "model/media/recordings/waveform.h"
 #include "model/media/recordings/whole_sample.h"
 #include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/midi_event.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "platform/files.h"
 #include "platform/folders.h"
@@ -60,14 +64,34 @@ void getAudioWaveUpdate(SampleService& service, StandardMessage* message) {
 
 // Files ---------------------------------------------------------------------------------------------------------------
 
-void autoSaveRecordingToFile(SampleService& service, StandardMessage* message) {
+void fadeOutEnd(MediaBufferAudio& audio, unsigned frames) {
+  const unsigned length = audio.getNumActiveElements();
+  for (unsigned c = 0; c < audio.getNumChannels(); ++c)
+    for (unsigned back = 0; back < std::min(frames, length); ++back)
+      audio.channel(c)[length - 1 - back] *= float(back) / float(frames);
+}
+
+std::string writeRecording(SampleService& service, const StandardMessage* message) {
   SampleFiles& files = service.getSampleFiles();
   const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
-  const bool undo = intAt(message, 3);
-  if (!audio || !files.saves(undo)) return;
-  const std::string path = files.writeMSampBufferToFile(intAt(message, 0), intAt(message, 1), intAt(message, 2), *audio,
-                                                        undo, service.getSampleRate());
-  if (!path.empty()) answer(service, message, kRecordingWasSaved, String::newFromCString(service.mm(), path));
+  const bool undo = intAt(message, kSaveIsTemporary);
+  if (!audio || !files.saves(undo)) return "";
+  const auto* snapshot = dynamic_cast<const MediaBufferAudioNg*>(audio);
+  if (MediaBufferAudio* copy = snapshot ? snapshot->newCopyOfSnapshot() : nullptr) {
+    fadeOutEnd(*copy, unsigned(intAt(message, kSaveFadeFrames)));
+    audio = copy;
+  }
+  return files.writeMSampBufferToFile(intAt(message, kSaveBuffer), intAt(message, kSaveFirstFrame),
+                                      intAt(message, kSaveEndFrame), *audio, undo, service.getSampleRate());
+}
+
+void autoSaveRecordingToFile(SampleService& service, StandardMessage* message) {
+  if (const std::string path = writeRecording(service, message); !path.empty()) {
+    if (intAt(message, kSaveIsTemporary)) service.lendTemporaryFile(path);
+    answer(service, message, kRecordingWasSaved, String::newFromCString(service.mm(), path));
+  } else if (intAt(message, kSaveTicket)) {
+    answer(service, message, kRecordingWasSaved, nullptr);
+  }
 }
 
 // What lets a loop be multiplied while it plays. Its length is a fraction of the buffer's.
@@ -100,7 +124,7 @@ void readAudioFile(SampleService& service, StandardMessage* message) {
   std::vector<SampleFiles::Zone> zones;
   MediaBufferAudio* audio = service.getSampleFiles().readAudioFilesForMSamp(request, sampleRate, zones);
   if (!audio) return;
-  addMultiplyBuffer(service, audio, minimumLength, 2, intAt(message, 6));
+  addMultiplyBuffer(service, audio, std::max(minimumLength, int(audio->getNumActiveElements())), 2, intAt(message, 6));
   numbers->set(kReadSampleRate, sampleRate);
   if (!request.recordable) list->set(kReadPeaks, WholeSample::newPeakTable(service.mm(), *audio));
   const int buffer = intAt(message, 2);
@@ -118,6 +142,7 @@ void deleteTmpFiles(SampleService& service, StandardMessage* message) {
   for (size_t i = 0; paths && i < paths->size(); ++i) {
     const auto* path = paths->get<String>(i);
     if (!path) continue;
+    service.forgetTemporaryFile(path->str());
     if (!platform::isTemporary(path->str())) {
       service.error("Dispatcher.deleteTmpFiles, non-tmp file: %s\n", path->getCString());
     } else if (const std::error_code failure = platform::removeFile(path->str())) {
@@ -172,6 +197,35 @@ void runSliceAnalysis(SampleService& service, StandardMessage* message) {
   service.tellRequester(kSliceAnalysis, numbers, list);
 }
 
+void writeSliceClip(SampleService& service, StandardMessage* message) {
+  constexpr unsigned kTicksPerQuarter = 960, kNumbersInNote = 4;
+  constexpr float kVelocity = 0.7f;
+  const auto* arguments = dynamic_cast<ArrayList*>(message->getArg());
+  const auto* notes = dynamic_cast<ParamValueArray*>(message->getValue());
+  if (!arguments || !notes) return;
+  const auto text = [&](ClipArgument which) {
+    const auto* string = arguments->get<String>(which);
+    return string ? string->str() : "";
+  };
+  std::string path = text(kClipPath);
+  if (path.empty())
+    path = FileUtils::getFullPathForTmpMidiClip(text(kClipStackName), text(kClipModuleName),
+                                                unsigned(intAt(message, kClipBuffer)));
+  if (path.empty()) return;
+  MemoryManager* mm = service.mm();
+  KMidiFile* file = KMidiFile::newMidiFile(mm, String::newFromCString(mm, path), kTicksPerQuarter, 0);
+  if (const int failure = file->openForWrite()) return service.error("err opening midi file: %d\n", failure);
+  service.lendTemporaryFile(path);
+  for (size_t i = 0; i + kNumbersInNote <= notes->size(); i += kNumbersInNote) {
+    const auto channel = unsigned(notes->get(i).asInt());
+    const float note = notes->get(i + 1).asFloat();
+    file->writeMidiEvent(MidiEvent::newNoteOnEvent(mm, channel, note, kVelocity), notes->get(i + 2).asFloat());
+    file->writeMidiEvent(MidiEvent::newNoteOffEvent(mm, channel, note, kVelocity), notes->get(i + 3).asFloat());
+  }
+  if (!file->updateTrackSizeAndClose(intAt(message, kClipBeats)))
+    answer(service, message, kWriteSliceClip, String::newFromCString(mm, path));
+}
+
 // Memory --------------------------------------------------------------------------------------------------------------
 
 void updateSampleRamReport(SampleService& service) {
@@ -191,7 +245,15 @@ void updateSampleRamReportForModule(SampleService& service, StandardMessage* mes
 
 void removeModuleFromSampleRamReport(SampleService& service, StandardMessage* message) {
   service.getSampleMemory().remove(message->getSourceEid());
+  service.removeTemporaryFilesOfRequester();
   updateSampleRamReport(service);
+}
+
+void prepareForModule(SampleService& service, StandardMessage* message) {
+  auto* work = dynamic_cast<Preparable*>(message->getValue());
+  if (!work) return;
+  work->prepare();
+  service.reply(message, kPrepareForModule);
 }
 
 void freeNGSampleBuffer(SampleService& service, StandardMessage* message) {
@@ -224,6 +286,8 @@ std::span<const SampleService::Service> SampleService::services() {
       {kUsedSampleRamMB, updateSampleRamReportForModule},
       {kSampleRamGone, removeModuleFromSampleRamReport},
       {kDeleteTmpFiles, deleteTmpFiles},
+      {kPrepareForModule, prepareForModule},
+      {kWriteSliceClip, writeSliceClip},
   };
   return kServices;
 }

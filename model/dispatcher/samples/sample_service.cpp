@@ -10,6 +10,7 @@
 #include "model/media/recordings/sample_events.h"
 #include "model/media/sample_pages.h"
 #include "model/runtime/events/engine_ids.h"
+#include "platform/files.h"
 
 namespace quarlo_model {
 
@@ -35,6 +36,17 @@ void SampleService::pass() {
 void SampleService::lastPass() {
   ending_ = true;
   pass();
+  for (const auto& [path, module] : std::exchange(temporaryFiles_, {})) platform::removeFile(path);
+}
+
+void SampleService::lendTemporaryFile(const std::string& path) { temporaryFiles_[path] = requester_; }
+
+// Also those whose answer is still on its way to it.
+void SampleService::removeTemporaryFilesOfRequester() {
+  std::erase_if(temporaryFiles_, [this](const auto& file) {
+    if (file.second == requester_) platform::removeFile(file.first);
+    return file.second == requester_;
+  });
 }
 
 void SampleService::handleEvent(Event* event) {

@@ -36,6 +36,9 @@ class SampleService final : public KaleiDomain {
 
   // Of the request that is being served.
   double getSampleRate() const;
+  void lendTemporaryFile(const std::string& path);  // it goes with the requester at the latest, or with the program
+  void forgetTemporaryFile(const std::string& path) { temporaryFiles_.erase(path); }  // the name may be used again
+  void removeTemporaryFilesOfRequester();
   void reply(StandardMessage*, unsigned eventType);
   void tellRequester(unsigned eventType, Object* arg, Object* value);
   [[gnu::format(printf, 2, 3)]] void tellUser(const char* format, ...);  // an error, in the windows that it is about
@@ -45,6 +48,7 @@ class SampleService final : public KaleiDomain {
   SampleMemory memory_;
   SampleFiles files_{*this};
   std::map<unsigned, double> sampleRates_;  // by the engine's domain
+  std::map<std::string, entityId> temporaryFiles_;
   entityId requester_;
   bool ending_ = false;
 };

@@ -1,5 +1,6 @@
 #pragma once
 #include "model/media/media_buffer.h"
+#include "model/media/recordings/sidetrack.h"
 
 namespace quarlo_model {
 
@@ -13,8 +14,7 @@ class MediaBufferAudioNg : public Class<MediaBufferAudioNg, MediaBufferAudio> {
  public:
   static constexpr ClassInfo kClass{typeCode("mban"), "MediaBufferAudioNg", "MediaBufferAudioNg"};
   static constexpr unsigned kSidetrackFrames = 441000;
-  static constexpr unsigned kSidetrackXFadeRange = 10000;  // frames over which a loop's seam is cross-faded
-  static constexpr float kSidetrackXFadeRate = 1.2575452e-4f;
+  static constexpr unsigned kSidetrackXFadeRange = 10000;  // frames over which a voice fades into the side-track
 
   // With room for at least that many frames. Without memory it has none.
   static MediaBufferAudioNg* newBuffer(MemoryManager* mm, unsigned frames, unsigned channels,
@@ -22,31 +22,22 @@ class MediaBufferAudioNg : public Class<MediaBufferAudioNg, MediaBufferAudio> {
   void fields(Fields&) override;
   Object* clone() override;
 
-  void setRecording(bool on) {
-    recording_ = on;
-    modified_ = true;
-  }
-  bool getRecording() const { return recording_; }
-  bool getModified() const { return modified_; }  // since it was made
+  music::Sidetrack getSidetrack() const;
+  // A clone that remembers a moment of the side-track, and the samples as they were then: a buffer of their own, made
+  // off the render thread. Null: this is no snapshot, or there is no memory.
+  MediaBufferAudioNg* snapshot(uint64_t mark);
+  MediaBufferAudio* newCopyOfSnapshot() const;
 
-  void trimBufferToIndex(unsigned frame) { setNumActiveElements(frame); }
-  void trimBufferToRecIndex() { trimBufferToIndex(recIndex); }
-  bool resetBufferToFullLength();  // false: it was already
+  Ref<MediaBufferAudio> multiply;  // a loop while it is multiplied; null: it can't be
 
-  Ref<MediaBufferAudio> sidetrack;  // what recording has overwritten, for the seam of a loop; a ring
-  Ref<MediaBufferAudio> multiply;   // a loop while it is multiplied; null: it can't be
-  uint32_t sidetrackIndex = 0;
-  bool recStartQueuedOnBeat = false, recStopQueuedOnBeat = false;
+  // The record head, for the voices that may cross it.
+  bool recording = false;
   uint32_t recIndex = 0;      // the frame that is written next
   uint32_t prevRecIndex = 0;  // the same one pass ago
-  uint32_t recStartIndex = 0, recEndIndex = 0;
-  float targetInputLevel = 1, audioInputLevel = 1;  // the gain follows its target
-  float recordInputFade = 0, recordInputFadeIncr = 0;
-  uint32_t recordInputFadeMode = 0;  // 0: none, 1: in, 2: out
-  uint32_t waveUpdateStart = 0;      // the first frame that the waveform on the screen doesn't show yet
 
  private:
-  bool recording_ = false, modified_ = false;
+  Ref<MediaBufferAudioNg> sidetrack_;  // only its memory
+  uint64_t mark_ = 0;
 };
 
 }  // namespace quarlo_model

@@ -13,8 +13,8 @@ enum SampleEvent : unsigned {
   kGetAudioWaveUpdate = 1723,  // the same with [buffer, first frame, frames, zoom, segment, floats]
   kAudioWaveUpdate = 1724,
 
-  kAutoSaveRecordingToFile = 1725,  // [buffer, first frame, end frame, to a temporary file], audio
-  kRecordingWasSaved = 1745,        // the same list, and the path
+  kAutoSaveRecordingToFile = 1725,  // [SaveNumber], audio or a snapshot of it
+  kRecordingWasSaved = 1745,  // the same list, and the path. Who has sent a ticket also hears of a failure: no path
 
   // Arg (ArrayList): [sample rate, for a multi-sampler, buffer, load action, least number of frames, undo, fraction of
   // the multiply buffer], paths, and the project that "./" stands for. Value: what a load action 2 or 3 appends to.
@@ -37,12 +37,38 @@ enum SampleEvent : unsigned {
   kUsedSampleRamMB = 1747,  // Float; the engine hears what is left (kAvailableSampleRam)
   kSampleRamGone = 1749,    // the module has no samples any more
   kDeleteTmpFiles = 1750,   // paths; others than our own temporary files stay
+
+  kPrepareForModule = 1752,  // a Preparable; so is the answer
+  // Arg (ArrayList): see ClipArgument. Value: [channel, note, first beat, end beat] of one note after the other. The
+  // answer has the path in its place.
+  kWriteSliceClip = 1753,
 };
+
+// Where the dispatcher only hands the number of a buffer back, a module may send any by which it finds the buffer
+// again.
+enum SaveNumber : unsigned {
+  kSaveBuffer,
+  kSaveFirstFrame,
+  kSaveEndFrame,
+  kSaveIsTemporary,
+  kSaveFadeFrames,  // at the end, where a take ran on into the next layer
+  kSaveSerial,
+  kSaveTicket,
+};
+enum BlankNumber : unsigned { kBlankBuffer, kBlankFrames, kBlankChannels, kBlankSeconds, kBlankMultiplyFraction };
+enum ClipArgument : unsigned { kClipNumbers, kClipStackName, kClipModuleName, kClipPath };  // no path: a new file
+enum ClipNumber : unsigned { kClipBuffer, kClipBeats, kClipSerial };
 
 // Places in the argument of kReadAudioFile. The answer for a module that is no multi-sampler brings a table of peaks.
 enum ReadArgument : unsigned { kReadNumbers, kReadPaths, kReadProject, kReadPeaks };
-enum ReadNumber : unsigned { kReadSampleRate = 0, kReadBuffer = 2 };
+enum ReadNumber : unsigned { kReadSampleRate = 0, kReadBuffer = 2, kReadAction, kReadLeastFrames, kReadIsUndo };
 
-enum LoadAction { kNewBuffer = 0, kNewBufferAndZones = 1, kAppendToBuffer = 2, kAppendToBufferWithZones = 3 };
+enum LoadAction {
+  kNewBuffer = 0,
+  kNewBufferAndZones = 1,
+  kAppendToBuffer = 2,
+  kAppendToBufferWithZones = 3,
+  kStoredBuffer = 4,  // as the first, for the files that a module has been saved with
+};
 
 }  // namespace quarlo_model

@@ -76,6 +76,10 @@ void PolyNode::endNote(SynthNode* voice, MidiEvent* event, unsigned slot) {
   if (owner_) owner_->prepareSynthNodeNoteOff(voice, event);
 }
 
+bool PolyNode::hasNoteOfZone(int zone) const {
+  return std::ranges::count(active_, zone, &SynthNode::getZone) || std::ranges::count(waiting_, zone, &WaitingNote::zone);
+}
+
 void PolyNode::abortAll() {
   for (SynthNode* voice : active_) voice->abort();
 }

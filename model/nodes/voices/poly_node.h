@@ -31,6 +31,7 @@ class PolyNode : public Class<PolyNode, Node> {
   auto activeSynthNodesForZone(int zone) const {
     return active_ | std::views::filter([zone](const SynthNode* voice) { return voice->getZone() == zone; });
   }
+  bool hasNoteOfZone(int zone) const;  // that sounds, or waits for a voice
 
   VoiceOwner* getOwnerModule() const { return owner_; }
   void setOwnerModule(VoiceOwner* owner) { owner_ = owner; }

@@ -170,7 +170,8 @@ bool Group::olh_exportGroup(Domain* domain, const std::string& path, String* des
   info->description = description;
   info->tags = copyOf(tags);
   info->origBpm = origBpm;
-  const int failure = writeDocument(mm, path, FileHeader::kPartVersion, {info, this});
+  int failure = message->getFailure();
+  if (!failure) failure = writeDocument(mm, path, FileHeader::kPartVersion, {info, this});
   if (failure) error("Could not open file for writing: %s err: %d\n", path.c_str(), failure);
 
   message->setEventType(kFileWasSaved);  // after a failure too: the modules go back to their own files

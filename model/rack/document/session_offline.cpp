@@ -151,7 +151,9 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
 
   const bool wasChanged =
       autoSave ? changed_.load() : changed_.exchange(false);  // what changes from here on is not in it
-  if (const int failure = writeDocument(mm, path, FileHeader::kProjectVersion, {this})) {
+  int failure = message->getFailure();
+  if (!failure) failure = writeDocument(mm, path, FileHeader::kProjectVersion, {this});
+  if (failure) {
     domain->userError("File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
                       path.c_str(), failure);
     changed_ = changed_ || wasChanged || !autoSave;

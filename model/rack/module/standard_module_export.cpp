@@ -37,7 +37,8 @@ bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, b
   message->setPathName(String::newFromCString(mm, path));
   copy->handleEvent(message);
 
-  const int failure = writeDocument(mm, path, FileHeader::kPartVersion, {ModuleWrapper::newModuleWrapper(mm, copy)});
+  int failure = message->getFailure();
+  if (!failure) failure = writeDocument(mm, path, FileHeader::kPartVersion, {ModuleWrapper::newModuleWrapper(mm, copy)});
   message->setEventType(kFileWasSaved);
   if (!failure) copy->handleEvent(message);  // a hosted unit's states have files of their own
   copy->removeFromDomain();

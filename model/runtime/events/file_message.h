@@ -47,11 +47,15 @@ class FileMessage : public Class<FileMessage, Message> {
   // kFileWasSaved comes, since the open project goes on with its own files.
   bool isExport() const { return export_; }
   void setExport(bool isExport) { export_ = isExport; }
+  // The system's error, from a module that could not write what belongs to the file: then that is not saved either.
+  int getFailure() const { return failure_; }
+  void setFailure(int failure) { failure_ = failure; }
 
  private:
   Ref<Object> kaleiFile_;
   Ref<String> pathName_, prevPathName_;
   bool copyAudioFiles_ = false, autosave_ = false, export_ = false;
+  int failure_ = 0;
 };
 
 }  // namespace quarlo_event

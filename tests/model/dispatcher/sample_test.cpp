@@ -294,12 +294,11 @@ TEST_F(SampleTest, FilesAreReadOneAfterTheOther) {
   answer = read({first}, {0.f, 1, 2, kAppendToBufferWithZones, 0, 0, 0}, loop);
   const auto* longer = dynamic_cast<MediaBufferAudioNg*>(answer->getValue());
   ASSERT_TRUE(longer);
-  EXPECT_EQ(longer->getNumActiveElements(), 4096u + 1000);
+  EXPECT_EQ(longer->getNumActiveElements(), 1500u + 1000);
   EXPECT_EQ(longer->channel(1)[1499], 0.5f);
-  EXPECT_EQ(longer->channel(0)[4095], 0);  // the room for recording stays
-  EXPECT_EQ(longer->channel(0)[4096], 0.25f);
+  EXPECT_EQ(longer->channel(0)[1500], 0.25f);  // no gap, as when the files are read in one go
   EXPECT_THAT(numbersOf(find<StandardMessage>(kAddSampleZone)->getArg()),
-              ElementsAre(testing::FloatEq(100 * 4096.f / 5096), 100, 2));
+              ElementsAre(testing::FloatEq(60), 100, 2));
 }
 
 TEST_F(SampleTest, OnItsOwnThreadTheServiceAnswersInOrderAndInTheDispatchersName) {

@@ -1,12 +1,13 @@
 #pragma once
 #include "model/media/recordings/sample_events.h"
+#include "model/modules/samplers/modulation_ids.h"
 #include "model/runtime/events/sample_ids.h"
 
 namespace quarlo_module {
 
 // The names that the live sampler and the sample kit share with their editors and controllers. Places in a buffer are
 // in percent of its length, envelope times in decibels of a second, volumes in millimetres of a fader.
-struct SamplerIds {
+struct SamplerIds : ModulationIds {
   static constexpr unsigned kMaxZones = 16, kAudioPorts = 8, kMuteGroups = 8, kModBusses = 2;
 
   enum Param : unsigned {
@@ -248,25 +249,6 @@ struct SamplerIds {
   enum SliceMode : int { kSliceByTransients, kSliceByGrid };
   enum MultiplyQuantize : int { kMultiplyAtOnce, kMultiplyWholeLoops, kMultiplyBeats, kMultiplyBars };
   enum EnableFlag : unsigned { kMultiplyEnabled = 0x8, kDirectionEnabled = 0x2 };  // of a buffer; of a zone
-
-  enum ModSource : int {
-    kNoSource = 0,
-    kFromLfo = 1001,
-    kFromAmpEnvelope = 1003,
-    kFromFilterEnvelope = 1004,
-    kFromNoteNumber = 1005,
-    kFromVelocity = 1006,
-    kFromPitchBend = 1007,
-    kFromAftertouch = 1008,
-  };
-  enum ModDestination : int {
-    kNoDestination = 0,
-    kToCutoff = 5001,
-    kToSampleStart = 5004,
-    kToTuning = 5007,
-    kToCrossFade = 5020,
-    kToLoopLength = 5021,
-  };
 
   // The zone parameter that kGlobalParamType and kGlobalParam choose; 0: none.
   static constexpr unsigned globalZoneParam(unsigned type, unsigned subtype) {

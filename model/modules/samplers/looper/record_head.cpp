@@ -24,6 +24,10 @@ float tapeSaturated(float x) {
 // So that what is no number becomes the lower bound.
 float headSettingIn(float value, float low, float high) { return value > low ? std::min(value, high) : low; }
 
+void keepOnSidetrack(RecordHead::Tape& tape, unsigned index) {
+  tape.sidetrack.keep(index, {tape.main[0][index], tape.main[tape.channels - 1][index]});
+}
+
 }  // namespace
 
 void RecordHead::setTape(const Tape& tape, unsigned length) {
@@ -36,11 +40,18 @@ void RecordHead::setTape(const Tape& tape, unsigned length) {
   jumped_ = true;
 }
 
+void RecordHead::setMultiplyTape(const Tape& tape) {
+  if (state_ == State::Multiply) stop();
+  tape_.multiply = tape.multiply;
+  tape_.multiplyCapacity = tape.multiplyCapacity;
+}
+
 void RecordHead::enter(State state) {
   jumped_ |= takesLoop() || state_ == State::Replace;  // the old content is heard again
   state_ = state;
   fade_ = 0;
   layer_.count = 0;
+  layerStart_ = index_;
 }
 
 void RecordHead::startRecording() {
@@ -57,6 +68,7 @@ void RecordHead::startRecording() {
 void RecordHead::beginTake() {
   fadeOutWear();
   enter(State::Recording);
+  ++takesBegun_;
   settings.speed = speed_ = 1;
   settings.backwards = backwards_ = false;
   phase_ = 0;
@@ -85,10 +97,10 @@ void RecordHead::startOverdub() {
     return enter(State::Overdub);
   }
   // No fades here: the input runs on across the seam.
-  if (closeTake(index_))
-    state_ = State::Overdub;
-  else
-    enter(State::Overdub);
+  if (!closeTake(index_)) return enter(State::Overdub);
+  finishLayer();
+  lastLayer_.runsOn = true;
+  state_ = State::Overdub;
 }
 
 void RecordHead::startReplace() {
@@ -98,7 +110,11 @@ void RecordHead::startReplace() {
 }
 
 bool RecordHead::startMultiply() {
-  if (state_ == State::Multiply) return true;
+  multiplyEnding_ = false;
+  if (state_ == State::Multiply) {  // its end is called off
+    endIndex_ = tape_.capacity - kMultiplyMargin;
+    return true;
+  }
   stop();
   if (!length_ || tape_.capacity <= uint64_t{length_} + kMultiplyMargin) return false;
   const unsigned end = tape_.capacity - kMultiplyMargin;
@@ -114,6 +130,7 @@ bool RecordHead::startMultiply() {
 void RecordHead::stopMultiply(Quantize quantize, double framesPerBeat, unsigned beatsPerBar) {
   if (state_ != State::Multiply) return;
   if (quantize == Quantize::Off) return stop();
+  multiplyEnding_ = true;
   const double unit =
       quantize == Quantize::WholeLoop ? length_ : framesPerBeat * (quantize == Quantize::Bar ? beatsPerBar : 1);
   if (!(unit >= 1)) return;
@@ -125,16 +142,18 @@ void RecordHead::stop() {
   if (takesLoop()) return endTake(index_);
   if (state_ == State::Multiply) return endMultiply();
   if (records()) {
+    const bool inOnePiece = !settings.loop && layerStart_ + layer_.count == index_;
     fadeOutLayer();
     if (!settings.loop) fadeOutWear();
-    ++finishedLayers_;
+    finishLayer();
+    if (inOnePiece) lastLayer_.first = layerStart_, lastLayer_.end = index_;
   }
   enter(State::Idle);
 }
 
 void RecordHead::clear() {
   const unsigned layers = finishedLayers_;
-  const bool wasTaking = state_ == State::Recording || state_ == State::StopQueued;
+  const bool wasTaking = takes();
   stop();
   finishedLayers_ = layers;
   length_ = tape_.capacity;
@@ -145,20 +164,29 @@ void RecordHead::clear() {
 bool RecordHead::closeTake(unsigned length) {
   jumped_ = true;
   if (length < kShortestTake) {
-    for (unsigned frame = 0; frame < std::min(index_, kShortestTake); ++frame)
+    for (unsigned frame = 0; frame < std::min(index_, kShortestTake); ++frame) {
+      keepOnSidetrack(tape_, frame);
       for (unsigned c = 0; c < tape_.channels; ++c) tape_.main[c][frame] = overwritten_[frame][c];
+    }
     index_ = indexBeforeTake_;
     return false;
   }
   index_ -= length;  // what a late beat let it record beyond the end is already the next lap
   layer_.count -= std::min<uint64_t>(index_, layer_.count);
   length_ = length;
-  ++finishedLayers_;
   return true;
 }
 
+void RecordHead::finishLayer() {
+  lastLayer_ = {0, length_, tape_.sidetrack.mark()};
+  ++finishedLayers_;
+}
+
 void RecordHead::endTake(unsigned length) {
-  if (closeTake(length)) fadeOutLayer();
+  if (closeTake(length)) {
+    fadeOutLayer();
+    finishLayer();
+  }
   enter(State::Idle);
 }
 
@@ -166,24 +194,28 @@ void RecordHead::endMultiply() {
   fadeOutLayer();
   if (index_ >= kShortestTake) {
     if (index_ % length_) {  // cut off in the middle of the old loop: all of it has to meet the beginning
-      for (unsigned c = 0; c < tape_.channels; ++c)
-        for (unsigned back = 0; back < kFadeFrames; ++back) {
+      for (unsigned back = 0; back < kFadeFrames; ++back) {
+        keepOnSidetrack(tape_, index_ - 1 - back);
+        for (unsigned c = 0; c < tape_.channels; ++c) {
           float& sample = tape_.main[c][index_ - 1 - back];
           sample = std::lerp(tape_.main[c][0], sample, static_cast<float>(back) * kHeadFadeStep);
         }
+      }
       jumped_ = true;
     }
     length_ = index_;
   }
   index_ %= length_;
-  ++finishedLayers_;
+  finishLayer();
   enter(State::Idle);
 }
 
-void RecordHead::Trail::fadeOut(const Tape& tape) {
+void RecordHead::Trail::fadeOut(Tape& tape) {
   for (unsigned back = 0; back < std::min<uint64_t>(count, kFadeFrames); ++back) {
     const Change& change = changes[(count - 1 - back) % changes.size()];
     const float share = 1 - static_cast<float>(back) * kHeadFadeStep;
+    if (change.amount == Frame{}) continue;
+    keepOnSidetrack(tape, change.index);
     for (unsigned c = 0; c < tape.channels; ++c) tape.main[c][change.index] -= change.amount[c] * share;
   }
   count = 0;
@@ -243,6 +275,12 @@ void RecordHead::step(const Frame& input) {
   const bool recording = records();
   const bool savesBase =
       state_ == State::Multiply && index_ < length_ && index_ - multiplyStart_ < tape_.multiplyCapacity;
+  if (!recording && wear_ == 0) {  // it only plays
+    for (unsigned c = 0; c < tape_.channels; ++c) played_[c] = tape_.main[c][index_];
+    worn_.count = 0;
+    return;
+  }
+  keepOnSidetrack(tape_, index_);
   Change change{index_, {}}, wear{index_, {}};
   for (unsigned c = 0; c < tape_.channels; ++c) {
     float& sample = tape_.main[c][index_];

@@ -3,13 +3,15 @@
 #include <cstdint>
 #include <optional>
 
+#include "model/media/recordings/sidetrack.h"
+
 namespace music {
 
 // The head that records into one buffer of a looper and plays what lies under it. It works frame by frame, so nothing
 // that it writes depends on the size of a pass. It owns no samples and never allocates.
 class RecordHead {
  public:
-  static constexpr unsigned kMaxChannels = 2;
+  static constexpr unsigned kMaxChannels = Sidetrack::kChannels;
   static constexpr unsigned kFadeFrames = 512;
   static constexpr unsigned kShortestTake = 1024;     // a shorter one was a slip of the foot
   static constexpr unsigned kMultiplyMargin = 44100;  // a multiply ends this far before the buffer does
@@ -22,6 +24,13 @@ class RecordHead {
     std::array<float*, kMaxChannels> main{};
     std::array<float*, kMaxChannels> multiply{};  // half the capacity is always enough
     unsigned channels = 0, capacity = 0, multiplyCapacity = 0;
+    Sidetrack sidetrack{};  // is told of every frame before it changes
+  };
+  // What a finished take, overdub, replace or multiply has left to be saved.
+  struct Layer {
+    unsigned first = 0, end = 0;  // a whole loop, or what was recorded of a sample
+    uint64_t mark = 0;            // of the side-track
+    bool runsOn = false;          // into an overdub, so its end has no fade
   };
   struct Settings {
     bool loop = true;  // else a sample: it keeps its length, and the head stands while it doesn't record
@@ -49,6 +58,7 @@ class RecordHead {
   void startReplace();
   bool startMultiply();  // false: there is no room for it, and no multiply runs
   void stopMultiply(Quantize quantize, double framesPerBeat, unsigned beatsPerBar);
+  void setMultiplyTape(const Tape& tape);  // only that part of it; ends a multiply
   void stop();   // whatever runs or waits, at once
   void clear();  // the whole buffer is the loop again; no audio is erased and no layer counted
 
@@ -59,6 +69,14 @@ class RecordHead {
   unsigned index() const { return index_; }
   unsigned multiplyCount() const { return state_ == State::Multiply ? index_ / length_ + 1 : 0; }
   unsigned finishedLayers() const { return finishedLayers_; }  // goes up whenever there is something new to save
+  const Layer& lastLayer() const { return lastLayer_; }
+  unsigned takesBegun() const { return takesBegun_; }
+  bool records() const { return state_ != State::Idle && state_ != State::StartQueued; }
+  bool takes() const { return state_ == State::Recording || state_ == State::StopQueued; }
+  bool takesLoop() const { return loopTake_ && takes(); }
+  bool grows() const { return takesLoop() || state_ == State::Multiply; }  // the loop's length is still open
+  bool multiplyIsEnding() const { return state_ == State::Multiply && multiplyEnding_; }
+  bool writes() const { return records() || (settings.loop && (wear_ > 0 || settings.feedback < 1)); }
 
  private:
   using Frame = std::array<float, kMaxChannels>;
@@ -69,19 +87,18 @@ class RecordHead {
   // A stop comes without warning, so a fade-out is made afterwards, from what the last frames were changed by.
   struct Trail {
     void add(const Change& change) { changes[count++ % changes.size()] = change; }
-    void fadeOut(const Tape& tape);
+    void fadeOut(Tape& tape);
     std::array<Change, kFadeFrames + kBeatJitter> changes{};
     uint64_t count = 0;
   };
 
-  bool records() const { return state_ != State::Idle && state_ != State::StartQueued; }
-  bool takesLoop() const { return loopTake_ && (state_ == State::Recording || state_ == State::StopQueued); }
   void enter(State state);
   void beginTake();
   void onBeat(double framesPerBeat);
   bool closeTake(unsigned length);
   void endTake(unsigned length);
   void endMultiply();
+  void finishLayer();
   void fadeOutLayer();
   void fadeOutWear();
   void followSettings();
@@ -93,8 +110,10 @@ class RecordHead {
 
   Tape tape_;
   State state_ = State::Idle;
-  unsigned length_ = 0, index_ = 0, finishedLayers_ = 0;
-  bool loopTake_ = false, backwards_ = false;
+  unsigned length_ = 0, index_ = 0, finishedLayers_ = 0, takesBegun_ = 0;
+  Layer lastLayer_;
+  unsigned layerStart_ = 0;
+  bool loopTake_ = false, backwards_ = false, multiplyEnding_ = false;
   unsigned endIndex_ = 0;  // where a loop take or a multiply ends by itself
   unsigned indexBeforeTake_ = 0, multiplyStart_ = 0;
 

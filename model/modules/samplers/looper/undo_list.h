@@ -56,9 +56,12 @@ class LoopUndoList {
 
   // The file that has to be read now, once. Ask after each of the calls above.
   std::optional<Path> takePathToLoad() {
-    if (!wanted_ || !position_ || !entries_[position_ - 1].path) return {};
+    if (!wanted_ || !currentPath()) return {};
     wanted_ = false;
-    return entries_[position_ - 1].path;
+    return *currentPath();
+  }
+  const Path* currentPath() const {  // null: there is no state, or its file is still being written
+    return position_ && entries_[position_ - 1].path ? &*entries_[position_ - 1].path : nullptr;
   }
 
   unsigned position() const { return position_; }  // of the current state, from 1; 0: there is none

@@ -1,10 +1,11 @@
 #pragma once
+#include "model/modules/samplers/modulation_ids.h"
 
 namespace quarlo_module {
 
 // The parameters that sample synth, drum kit, audio sampler and recorder have in common; each declares those that it
 // has. Times are in decibels of a second, volumes in millimetres of a fader, places in percent of the sample.
-struct PlayerIds {
+struct PlayerIds : ModulationIds {
   enum Param : unsigned {
     kTune = 441,
     kBaseNote = 469,
@@ -43,16 +44,6 @@ struct PlayerIds {
     kMidiIn = 191,
     kAudioOut = 193,
   };
-
-  enum ModSource : int {
-    kNoSource = 0,
-    kFromLfo = 1001,
-    kFromAmpEnvelope = 1003,
-    kFromSecondEnvelope = 1004,
-    kFromNoteNumber = 1005,
-    kFromVelocity = 1006,
-  };
-  enum ModDestination : int { kNoDestination = 0, kToCutoff = 5001, kToTuning = 5007, kToCrossFade = 5020 };
 };
 
 }  // namespace quarlo_module

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "model/music/gain.h"
-#include "model/nodes/rate_nodes.h"
 
 namespace quarlo_module {
 
@@ -52,41 +51,17 @@ struct VoiceSetting : PlayerIds {
 
 }  // namespace
 
-SampleInstrument::Voice SampleInstrument::newVoice(MemoryManager* mm, NodeGraph* graph,
-                                                   const EngineContext* context) const {
-  const auto mixer = [&] { return MixerNode::newMixerNode(mm, graph, kCvRate, 1); };
-  const auto shared = [&](Node* node) { return FanoutNode::newFanoutNode(mm, graph, node->getRenderRate(), 1, node); };
-  Voice voice{.synth = SynthNode::newSynthNode(mm, graph, pool_)};
-  voice.ampEnvelope = EnvelopeNode::newEnvelopeNode(
-      mm, graph, MediaBufferAudio::newBuffer(mm, context->audioBufferLength, 1), kAudioRate);
-  voice.secondEnvelope = EnvelopeNode::newEnvelopeNode(
-      mm, graph, MediaBuffer::newBuffer(mm, kCvPort, sizeof(float), context->controlBufferLength), kCvRate);
-  voice.lfo = LfoNode::newLfoNode(mm, graph, kCvRate);
-  Node* gain = shared(voice.ampEnvelope);
-  voice.ampEnvelopeOut = AudioToCvNode::newAudioToCvNode(mm, graph, gain);
-  voice.secondEnvelopeOut = shared(voice.secondEnvelope);
-  voice.lfoOut = shared(voice.lfo);
-  for (ConstNode*& value : voice.noteValues) value = ConstNode::newConstNode(mm, graph, kCvRate);
-  voice.toCutoff = mixer(), voice.toTuning = mixer(), voice.toCrossFade = mixer();
-
-  voice.clip = AudioClipNode::newAudioClipNode(mm, graph, voice.toTuning, voice.toCrossFade);
-  voice.clip->setAmpEnvNode(voice.ampEnvelope);
-  voice.filter = MultiFilterNode::newMultiFilterNode(mm, graph, voice.clip, voice.secondEnvelopeOut, voice.toCutoff);
-  voice.filter->setFilterMode(MultiFilterNode::kPassThrough);
-
-  voice.synth->addAmpEnvSubNode(voice.ampEnvelope);
-  voice.synth->addAmpEnvFanoutSubNode(gain);
-  voice.synth->addSubNode(voice.secondEnvelope);
-  voice.synth->addSynthTailSubNode(voice.filter);
-  return voice;
-}
-
 void SampleInstrument::addNodes(MemoryManager* mm, NodeGraph* graph, const EngineContext* context) {
   pool_ = PolyNode::newPolyNode(mm, graph);
   pool_->setOwnerModule(this);
   output_ = PanVolNode::newPanVolNode(mm, graph, pool_, MediaBufferAudio::newBuffer(mm, context->audioBufferLength, 2));
   output_->setOutputMode(PanVolNode::kReplaceOutput);
-  for (Voice& voice : voices_) voice = newVoice(mm, graph, context);
+  for (Voice& voice : voices_) {
+    voice.addNodes(mm, graph, pool_, context);
+    voice.clip = AudioClipNode::newAudioClipNode(mm, graph, voice.toTuning, voice.toCrossFade);
+    voice.clip->setAmpEnvNode(voice.ampEnvelope);
+    voice.filter->setInputNode(voice.clip);
+  }
   playedNote_.reset();
 }
 
@@ -115,33 +90,8 @@ void SampleInstrument::setPitchBend(float semitones) {
   for (const Voice& voice : voices_) voice.clip->setPitchBend(semitones);
 }
 
-Node* SampleInstrument::Voice::sourceFor(int source, unsigned slot) const {
-  switch (source) {
-    case kFromLfo:
-      return lfoOut;
-    case kFromAmpEnvelope:
-      return ampEnvelopeOut;
-    case kFromSecondEnvelope:
-      return secondEnvelopeOut;
-    case kFromNoteNumber:
-    case kFromVelocity:
-      return noteValues[slot];
-    default:
-      return nullptr;
-  }
-}
-
-// Sets the slot's input at every destination, so it needn't know where the slot led before.
 void SampleInstrument::setModulation(unsigned slot, Modulation modulation) {
-  sources_[slot] = modulation.source;
-  for (const Voice& voice : voices_) {
-    const std::pair<int, MixerNode*> destinations[] = {
-        {kToCutoff, voice.toCutoff}, {kToTuning, voice.toTuning}, {kToCrossFade, voice.toCrossFade}};
-    for (const auto& [destination, mixer] : destinations) {
-      mixer->setInput(slot, destination == modulation.destination ? voice.sourceFor(modulation.source, slot) : nullptr);
-      mixer->setInputLevel(slot, modulation.amount);
-    }
-  }
+  for (Voice& voice : voices_) voice.setModulation(slot, modulation);
 }
 
 const SampleInstrument::Voice& SampleInstrument::voiceOf(const SynthNode* synth) const {
@@ -154,17 +104,10 @@ void SampleInstrument::prepareSynthNodeNoteOn(SynthNode* synth, MidiEvent* event
   voice.clip->setCurrNote(note);
   voice.clip->calcVelocityAdjust(velocity);
   voice.clip->reset();
-  voice.ampEnvelope->triggerEnv();
-  voice.secondEnvelope->triggerEnv();
-  for (unsigned slot = 0; slot < kModSlots; ++slot)  // from -1 to 1; note 60 is the middle
-    voice.noteValues[slot]->setConstValue(sources_[slot] == kFromVelocity ? velocity * 2 - 1 : note / 60 - 1);
+  voice.trigger(note, velocity);
 }
 
-void SampleInstrument::prepareSynthNodeNoteOff(SynthNode* synth, MidiEvent*) {
-  const Voice& voice = voiceOf(synth);
-  voice.ampEnvelope->releaseEnv();
-  voice.secondEnvelope->releaseEnv();
-}
+void SampleInstrument::prepareSynthNodeNoteOff(SynthNode* synth, MidiEvent*) { voiceOf(synth).release(); }
 
 void SampleInstrument::playBaseNote(bool on) {
   MemoryManager* mm = pool_->mm();

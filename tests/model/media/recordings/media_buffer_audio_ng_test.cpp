@@ -21,16 +21,24 @@ TEST_F(MediaBufferAudioNgTest, HasRoomForWholeUnitsAndKnowsItsLength) {
   EXPECT_EQ(MediaBufferAudioNg::newBuffer(mm(), 8192, 2, 10)->getRawNumElements(), 8192u);
   auto* buffer = MediaBufferAudioNg::newBuffer(mm(), 44100, 2);
   EXPECT_EQ(buffer->getRawNumElements(), 45056u);
-  EXPECT_EQ(buffer->sidetrack->getRawNumElements(), 441000u);
-  EXPECT_FALSE(buffer->resetBufferToFullLength());
-  buffer->recIndex = 500;
-  buffer->trimBufferToRecIndex();
-  EXPECT_EQ(buffer->getNumActiveElements(), 500u);
-  EXPECT_TRUE(buffer->resetBufferToFullLength());
   EXPECT_EQ(buffer->getNumActiveElements(), 45056u);
-  EXPECT_FALSE(buffer->getModified());
-  buffer->setRecording(false);
-  EXPECT_TRUE(buffer->getModified());
+}
+
+TEST_F(MediaBufferAudioNgTest, ASnapshotStaysAsItWasWhileTheHeadGoesOn) {
+  auto* buffer = MediaBufferAudioNg::newBuffer(mm(), 4096, 1, 100);
+  const auto record = [&](unsigned frames, float level) {
+    for (unsigned i = 0; i < frames; ++i) {
+      buffer->getSidetrack().keep(i, {buffer->channel(0)[i]});
+      buffer->channel(0)[i] = level;
+    }
+  };
+  record(70, 1);
+  const MediaBufferAudioNg* snapshot = buffer->snapshot(buffer->getSidetrack().mark());
+  record(80, 2);
+  record(10, 3);
+  const std::span<float> copy = snapshot->newCopyOfSnapshot()->frames(0);
+  EXPECT_EQ(std::ranges::count(copy, 1), 70);
+  EXPECT_EQ(std::ranges::count(copy, 0), 4096 - 70);
 }
 
 // The engine records, and lets go first; the dispatcher draws what it was sent, and frees.

@@ -1,0 +1,287 @@
+// Recording. The record head alone has the state: buttons give it orders, and followHead() does all that comes of
+// them, whether at once or in a later pass.
+#include "model/modules/samplers/live/multi_sampler.h"
+#include "model/music/gain.h"
+
+namespace quarlo_module {
+
+using music::RecordHead;
+
+namespace {
+
+RecordHead::Tape tapeOf(const MediaBufferAudioNg* audio) {
+  RecordHead::Tape tape;
+  if (!audio) return tape;
+  tape.channels = std::min(audio->getNumChannels(), RecordHead::kMaxChannels);
+  tape.capacity = audio->getRawNumElements();
+  tape.sidetrack = audio->getSidetrack();
+  const MediaBufferAudio* multiply = audio->multiply;
+  if (multiply && multiply->getNumChannels() >= tape.channels) tape.multiplyCapacity = multiply->getRawNumElements();
+  for (unsigned c = 0; c < tape.channels; ++c) {
+    tape.main[c] = audio->channel(c);
+    if (tape.multiplyCapacity) tape.multiply[c] = multiply->channel(c);
+  }
+  return tape;
+}
+
+double framesInBeat(const RenderContext& context) { return context.sampleRate * 60 / context.tempo; }
+
+}  // namespace
+
+Looper& MultiSampler::looperOf(BufferInfo& buffer) {
+  if (!buffer.looper) {
+    buffer.looper = Looper::make(mm());
+    buffer.looper->tap = MediaBufferAudio::newBuffer(mm(), preparedFor().audioBufferLength, 2);
+    loadTape(buffer);
+  }
+  return *buffer.looper;
+}
+
+void MultiSampler::loadTape(BufferInfo& buffer) {
+  if (!buffer.looper) return;
+  buffer.looper->head.setTape(tapeOf(buffer.audio), buffer.frames());
+  buffer.looper->seen.taking = false;
+}
+
+RecordHead* MultiSampler::headOf(unsigned index) {
+  BufferInfo* buffer = getBufferInfo(index);
+  if (!buffer || !buffer->frames()) return nullptr;
+  RecordHead& head = looperOf(*buffer).head;
+  head.settings = {.loop = buffer->isLoop(),
+                   .beatSync = buffer->intValue(kRecBeatSync) != 0,
+                   .backwards = buffer->intValue(kRecTapDirection) != 0,
+                   .feedback = buffer->limitedValue(kFeedback) / 100,
+                   .inputLevel = music::faderMMToRatio(buffer->limitedValue(kInputLevel)),
+                   .speed = buffer->limitedValue(kRecTapSpeed)};
+  return &head;
+}
+
+// Orders --------------------------------------------------------------------------------------------------------------
+
+void MultiSampler::pressLoopButton(unsigned id, unsigned index, bool on) {
+  using State = RecordHead::State;
+  const RecordHead* before = headOf(index);
+  if (!before) {
+    if (on) error("MultiSampler.startRecording, null buff: %u\n", index);
+    return showRecordParam(id, index, 0);
+  }
+  const bool starts = id == kRecOn ? !before->takes() && before->state() != State::Multiply : id == kMultiply;
+  if (on && starts) prepForRecording(index, id == kRecOn);
+
+  RecordHead& head = *headOf(index);
+  if (id == kRecOn) {
+    on ? head.startRecording() : head.stopRecording();
+  } else if (!on) {
+    if (id == kMultiply) requestMultiplyStop(index);
+    if (head.state() == (id == kOverdub ? State::Overdub : State::Replace) && id != kMultiply) head.stop();
+  } else if (id == kMultiply) {
+    if (!head.startMultiply()) error("MSamp.startMultiply, NO MULT BUFFER!!\n");
+  } else {
+    id == kOverdub ? head.startOverdub() : head.startReplace();
+  }
+  if (on) getBufferInfo(index)->looper->waveUpdateStart = head.index();
+  followHead(index);
+}
+
+// A multiply runs forwards, and a new take also at the plain speed.
+void MultiSampler::prepForRecording(unsigned index, bool resetsSpeed) {
+  constexpr float kPlainTuning = 60;
+  const auto reset = [this](unsigned id, unsigned item, ParamValue value) {
+    if (getFloatParamById(id, item) != value.asFloat()) setParamById(id, item, value, {.refNum = 0});
+  };
+  reset(kRecTapDirection, index, 0);
+  if (resetsSpeed) reset(kRecTapTuning, index, kPlainTuning);
+  forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
+    if (zone.intValue(kZoneType) != kLoopZone) return;
+    reset(kDirection, i, 0);
+    if (!resetsSpeed) return;
+    reset(kCoarseTune, i, 0.f);
+    zone.halfSpeedState = false;
+  });
+}
+
+void MultiSampler::requestMultiplyStop(unsigned index) {
+  RecordHead& head = *headOf(index);
+  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+  const auto quantize = RecordHead::Quantize(getBufferInfo(index)->limitedInt(kMultQuantize));
+  head.stopMultiply(quantize, context ? framesInBeat(*context) : 0, context ? context->beatsPerBar : 0);
+  if (head.multiplyIsEnding()) announce(kPropMultiplyEnded, index, integer(0));
+}
+
+void MultiSampler::clearLoop(unsigned index) {
+  if (currBuffer_ < 0) return;
+  forEachZoneOf(index, [this](unsigned i, ZoneInfo& zone) {
+    if (zone.intValue(kPlay)) setParamById(kPlay, i, 0);
+    resetZoneOnNewLoop(i);
+  });
+  RecordHead* head = headOf(index);
+  if (!head) return;
+  head->clear();
+  getBufferInfo(index)->looper->seen.taking = false;  // no zone starts
+  followHead(index);
+}
+
+// In the middle of a layer it is that layer which is undone, and it gets no place in the list.
+void MultiSampler::loopUndo(unsigned index) {
+  RecordHead* head = headOf(index);
+  if (!head) return;
+  Looper& looper = *getBufferInfo(index)->looper;
+  const bool wasIdle = head->state() == RecordHead::State::Idle, recorded = head->records();
+  head->stop();
+  if (wasIdle) {
+    looper.undoList.undo();
+  } else if (recorded && looper.undoList.position()) {
+    looper.seen.layers = head->finishedLayers();
+    looper.undoList.revert();
+  }
+  followHead(index);
+  followUndoList(index);
+}
+
+void MultiSampler::loopRedo(unsigned index) {
+  RecordHead* head = headOf(index);
+  if (!head) return;
+  head->stop();
+  followHead(index);
+  getBufferInfo(index)->looper->undoList.redo();
+  followUndoList(index);
+}
+
+void MultiSampler::multiplyBufferArrived(const Payload& answer) {
+  const auto* request = dynamic_cast<ParamValueArray*>(answer.arg);
+  auto* multiply = dynamic_cast<MediaBufferAudio*>(answer.value);
+  const std::optional<unsigned> index = request ? findBuffer(request->get(kBlankBuffer).asInt()) : std::nullopt;
+  RecordHead* head = index && multiply ? headOf(*index) : nullptr;
+  if (!head) return;
+  MediaBufferAudioNg* audio = getBufferInfo(*index)->audio;
+  const Ref<MediaBufferAudio> old = std::exchange(audio->multiply, multiply);
+  head->setMultiplyTape(tapeOf(audio));
+  followHead(*index);
+  notifyDispatcherOfSampleAllocationChange();
+}
+
+// The pass ------------------------------------------------------------------------------------------------------------
+
+void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
+  BufferInfo& buffer = *getBufferInfo(index);
+  RecordHead* head = buffer.looper || buffer.isLoop() ? headOf(index) : nullptr;
+  if (!buffer.looper) return;
+  MediaBufferAudio& tap = *buffer.looper->tap;
+  tap.setNumActiveElements(context->audioFrames);
+  if (!head || (!buffer.isLoop() && head->state() == RecordHead::State::Idle)) return tap.zeroBufferData();
+
+  RecordHead::Pass pass{.tap = {tap.channel(0), tap.channel(1)},
+                        .frames = context->audioFrames,
+                        .beat = {},
+                        .framesPerBeat = framesInBeat(*context),
+                        .clockRuns = context->transportRunning};
+  if (context->newBeatOffset >= 0) pass.beat = unsigned(context->newBeatOffset) * context->controlRate;
+  const auto choice = unsigned(buffer.intValue(kBufferInput));
+  const PortMode side = choice < kAudioPorts ? kInputPort : kOutputPort;
+  if (choice < 2 * kAudioPorts && choice % kAudioPorts < getNumPorts(kAudioPort, side)) {
+    const MediaBufferAudio& input = *getAudioBuffer(context, side, choice % kAudioPorts);
+    for (unsigned c = 0; c < RecordHead::kMaxChannels; ++c) pass.input[c] = quarlo_node::channelOrLast(input, c);
+  }
+
+  buffer.audio->prevRecIndex = head->index();
+  head->process(pass);
+  if (buffer.audio->getNumChannels() == 1) std::copy_n(tap.channel(0), pass.frames, tap.channel(1));
+  if (head->writes()) ++buffer.edits;
+  followHead(index);
+  showRecordParam(kRecLocation, index, float(double(head->index()) * 100 / buffer.frames()));
+}
+
+// What comes of it ----------------------------------------------------------------------------------------------------
+
+void MultiSampler::followHead(unsigned index) {
+  BufferInfo& buffer = *getBufferInfo(index);
+  Looper& looper = *buffer.looper;
+  const RecordHead& head = looper.head;
+  buffer.audio->recording = head.records();
+  buffer.audio->recIndex = head.index();
+  buffer.framesToSave =
+      head.takesLoop() ? std::max(head.index(), RecordHead::kShortestTake) : std::max(head.index(), head.length());
+  showLoopButtons(index);
+  followLength(index);
+  followMultiply(index);
+
+  const bool began = std::exchange(looper.seen.takes, head.takesBegun()) != head.takesBegun();
+  const bool ended = (std::exchange(looper.seen.taking, head.takes()) || began) && !head.takes();
+  if (began) looper.waveUpdateStart = buffer.isLoop() ? 0 : head.index();
+  if (buffer.isLoop() && (began || ended)) {
+    forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
+      const bool isLoopZone = zone.intValue(kZoneType) == kLoopZone;
+      if (began && isLoopZone && zone.intValue(kPlay)) setParamById(kPlay, i, 0, {.refNum = 0});
+      if (began) resetZoneOnNewLoop(i);
+      if (ended && (isLoopZone || zone.intValue(kPlayOnRecStop)) && !zone.intValue(kPlay))
+        setParamById(kPlay, i, 1, {.refNum = 0});
+    });
+  }
+  if (std::exchange(looper.seen.layers, head.finishedLayers()) != head.finishedLayers()) {
+    ++buffer.edits;
+    setSessionChanged();
+    checkAutoSaveBufferToFile(index);
+  }
+}
+
+// A button that waits for its end is dark already.
+void MultiSampler::showLoopButtons(unsigned index) {
+  using State = RecordHead::State;
+  const RecordHead& head = getBufferInfo(index)->looper->head;
+  const State state = head.state();
+  showRecordParam(kRecOn, index, int(state == State::StartQueued || state == State::Recording));
+  showRecordParam(kOverdub, index, int(state == State::Overdub));
+  showRecordParam(kReplace, index, int(state == State::Replace));
+  showRecordParam(kMultiply, index, int(state == State::Multiply && !head.multiplyIsEnding()));
+}
+
+// While a loop grows, the whole buffer is shown, and the voices play on in the old length.
+void MultiSampler::followLength(unsigned index) {
+  BufferInfo& buffer = *getBufferInfo(index);
+  const RecordHead& head = buffer.looper->head;
+  const unsigned length = head.grows() ? buffer.audio->getRawNumElements() : head.length();
+  if (length == buffer.frames() && buffer.looper->seen.layers == head.finishedLayers()) return;
+  buffer.audio->setNumActiveElements(length);
+  notifyWaveformChanged(index, 0, length);
+  if (head.grows()) return;
+  updateBufferLabels(index);
+  forEachZoneOf(index, [this](unsigned zone, ZoneInfo&) {
+    updateSoundOfZone(zone);
+    updateBoundsQuantFraction(zone);
+  });
+}
+
+void MultiSampler::followMultiply(unsigned index) {
+  Looper& looper = *getBufferInfo(index)->looper;
+  const unsigned count = looper.head.multiplyCount();
+  if (std::exchange(looper.seen.multiplyCount, count) == count) return;
+  if (!count) announce(kPropMultiplyEnded, index, integer(1));
+  announce(kPropMultiplyCount, index, integer(count));
+  forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
+    setEnableFlag(zone, kPropZoneEnableFlags, i, kDirectionEnabled, !count || !zone.isLocked());
+  });
+}
+
+void MultiSampler::resetZoneOnNewLoop(unsigned index) {
+  constexpr float kOpenLowPass = 127, kUnityFader = 100;
+  const ZoneInfo& zone = *getZoneInfo(index);
+  const int what = zone.intValue(kResetOnNewLoop);
+  const auto set = [&](unsigned id, ParamValue value) { setParamById(id, index, value, {.refNum = 0}); };
+  if (what == kResetPitch || what == kResetMain) {
+    set(kCoarseTune, 0.f);
+    set(kSpeed, 1.f);
+  }
+  if (what == kResetFilter || what == kResetMain) {
+    const int mode = zone.intValue(kFilterMode);
+    set(kFilterResonance, 0.f);
+    set(kFilterCutoff, mode == music::Ladder::kHighPass ? 0.f : kOpenLowPass);
+    if (mode != music::Ladder::kHighPass && mode != music::Ladder::kLowPass) set(kFilterMode, 0);
+  }
+  if (what == kResetMain) {
+    set(kCrossFade, 0.f);
+    set(kZonePan, 0.f);
+    set(kZoneVolume, kUnityFader);
+  }
+}
+
+}  // namespace quarlo_module

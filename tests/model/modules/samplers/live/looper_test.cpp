@@ -1,0 +1,367 @@
+// The live sampler as a looper.
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "support/sampler_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+using namespace quarlo_event;
+using HeadState = music::RecordHead::State;
+
+class LiveLooper : public SamplerFixture {
+ protected:
+  static constexpr unsigned kLoop = 96000, kZone = 1;
+
+  const music::RecordHead& head() { return sampler()->getBufferInfo(0)->looper->head; }
+  void take(unsigned frames, float level) {
+    feed(level);
+    hold(kRecOn, frames);
+    settle();
+  }
+  void playToFrame(unsigned frame) { play((frame + head().length() - head().index()) % head().length()); }
+  void layer(unsigned button, float level, unsigned frames = 24000) {
+    playToFrame(8000);
+    feed(level);
+    hold(button, frames);
+    settle();
+  }
+  void press(unsigned button) {
+    set(button, 0, 1);
+    settle();
+  }
+  void setClock(unsigned id, ParamValue value) {
+    inEngine([&] { session()->getMasterClock()->setParamById(id, 0, value); });
+  }
+  void expectSmooth() {
+    std::vector<float> round = audioOf(0);
+    round.push_back(round[0]);
+    EXPECT_LE(largestStep(round), 0.01f);
+    EXPECT_LE(largestStep(tap()->left), 0.01f);
+    EXPECT_EQ(faults.total(), 0);
+  }
+  static size_t undoFiles() { return platform::entriesOf(FileUtils::getTmpSamplesPath()).size(); }
+
+  // From the next beat over four, with the stack's preset changing on each beat.
+  void takeFourBeats(float tempo) {
+    const auto beat = unsigned(60 * kRate / tempo);
+    const auto playWithPresetChanges = [&](unsigned frames) {
+      for (unsigned done = 0; done < frames; done += block) {
+        const double toGo =
+            (1 - std::fmod(static_cast<GrooveClock*>(session()->getMasterClock())->getCurrBeat(), 1)) * beat;
+        if (toGo < block && toGo >= 8)
+          inEngine([&] { stack()->queueSetPreset(!stack()->getCurrPresetNum(), unsigned(toGo) / 8); });
+        play(block);
+      }
+    };
+    inEngine([&] { stack()->snapshotPreset(); });
+    setClock(GrooveClock::kTempo, tempo);
+    setClock(GrooveClock::kRunState, 1);
+    set(kRecBeatSync, 0, 1);
+    feed(0.5f);
+    play(beat / 2);
+    guarded = true;
+    set(kRecOn, 0, 1);
+    playWithPresetChanges(4 * beat);
+    set(kRecOn, 0, 0);
+    playWithPresetChanges(beat);
+  }
+};
+
+class LiveLooperInBlocks : public LiveLooper, public testing::WithParamInterface<unsigned> {
+ protected:
+  LiveLooperInBlocks() { block = GetParam(); }
+};
+INSTANTIATE_TEST_SUITE_P(Sizes, LiveLooperInBlocks, testing::Values(64, 480, 512));
+
+TEST_P(LiveLooperInBlocks, ASyncedLoopIsExactAndOverdubsDoNotShiftIt) {
+  beginLooper(8);
+  takeFourBeats(120);
+  const std::vector<float> loop = audioOf(0);
+  ASSERT_EQ(loop.size(), kLoop);
+  EXPECT_EQ(std::count(&loop[520], &loop[95480], 0.5f), 95480 - 520);
+  feed(0);
+  const std::vector<float> firstLap = listen(kLoop);
+  for (int press = 0; press < 5; ++press) {
+    hold(kOverdub, 9600);
+    play(9600);
+  }
+  const int laps = std::getenv("LOOPER_LAPS") ? std::atoi(std::getenv("LOOPER_LAPS")) : 1;
+  for (int lap = 0; lap < laps; ++lap) ASSERT_TRUE(listen(kLoop) == firstLap) << lap;
+  EXPECT_EQ(peakOf(firstLap), 0.5f);
+  expectSmooth();
+}
+
+TEST_P(LiveLooperInBlocks, ASyncedLoopHasTheLengthOfItsTempo) {
+  beginLooper(8);
+  takeFourBeats(133);
+  EXPECT_EQ(audioOf(0).size(), 86617u);
+  expectSmooth();
+}
+
+TEST_P(LiveLooperInBlocks, SlowLayersAreUndoneBitForBitAndNothingClicks) {
+  beginLooper(5);
+  guarded = true;
+  take(kLoop, 0.5f);
+  layer(kOverdub, 0.25f);
+  const std::vector<float> firstSum = audioOf(0);
+  layer(kOverdub, 0.75f);
+  const std::vector<float> secondSum = audioOf(0);
+  EXPECT_EQ(firstSum[20000], 0.75f);
+  EXPECT_EQ(secondSum[20000], 1.5f);
+  playToFrame(20000);
+  press(kLoopUndo);
+  EXPECT_TRUE(audioOf(0) == firstSum);
+  play(1000);
+  press(kLoopRedo);
+  EXPECT_TRUE(audioOf(0) == secondSum);
+
+  layer(kReplace, -0.25f);
+  EXPECT_EQ(audioOf(0)[20000], -0.25f);
+  set(kDirection, kZone, 1);
+  feed(0.25f);
+  hold(kOverdub, 24000);
+  play(4000);
+  expectSmooth();
+
+  feed(0.5f);
+  set(kRecOn, 0, 1);
+  play(24000);
+  hold(kOverdub, 8000);
+  play(30000);
+  expectSmooth();
+  press(kLoopUndo);  // the take alone has no step at its seam either
+  EXPECT_EQ(peakOf(audioOf(0)), 0.5f);
+  expectSmooth();
+}
+
+TEST_P(LiveLooperInBlocks, AMultiplyRepeatsTheLoopWithoutABreak) {
+  beginLooper(5);
+  std::vector<float> noise(kLoop);
+  std::ranges::generate(noise,
+                        [chance = std::minstd_rand()]() mutable { return float(chance() % 2001) / 2000 - 0.5f; });
+  source()->play([&](unsigned, long frame) { return noise[size_t(frame) % kLoop]; });
+  guarded = true;
+  hold(kRecOn, kLoop);
+  play(10000);
+  feed(0);
+  const std::vector<float> loop = audioOf(0);
+  EXPECT_EQ(sampler()->getBufferInfo(0)->audio->getRawNumElements(), 241664u);
+  tap()->clear();
+  hold(kMultiply, 140000);
+  play(60000);
+  const std::vector<float> twice = audioOf(0);
+  ASSERT_EQ(twice.size(), 2 * kLoop);
+  EXPECT_TRUE(std::equal(loop.begin(), loop.end(), twice.begin()));
+  EXPECT_TRUE(std::equal(loop.begin(), loop.end(), twice.begin() + kLoop));
+  for (size_t i = 0; i < tap()->left.size(); ++i) ASSERT_EQ(tap()->left[i], loop[(i + 10000) % kLoop]) << i;
+  press(kLoopUndo);
+  EXPECT_TRUE(audioOf(0) == loop);
+  EXPECT_EQ(faults.total(), 0);
+}
+
+TEST_F(LiveLooper, UndoFilesHoldTheLoopOfTheStopHoweverLateTheyAreWritten) {
+  beginLooper(5);
+  take(kLoop, 0.5f);
+  const auto pressInEngine = [&](unsigned id, int on) { inEngine([&] { sampler()->setIntParamById(id, 0, on); }); };
+  std::vector<std::vector<float>> states{audioOf(0)};
+  dispatcherIsHeld = true;
+  for (const float level : {0.25f, 0.75f}) {
+    feed(level);
+    pressInEngine(kOverdub, 1);
+    play(kLoop + 4800);
+    pressInEngine(kOverdub, 0);
+    states.push_back(audioOf(0));
+  }
+  pressInEngine(kLoopUndo, 1);  // before any file is there: back by one layer, not by two
+  play(kLoop);
+  dispatcherIsHeld = false;
+  settle();
+  EXPECT_TRUE(audioOf(0) == states[1]);
+  press(kLoopRedo);
+  EXPECT_TRUE(audioOf(0) == states[2]);
+
+  set(kOverdub, 0, 1);  // undone while it runs, a layer takes nothing else with it
+  play(4800);
+  press(kCurrBufferUndo);
+  EXPECT_TRUE(audioOf(0) == states[2]);
+  EXPECT_EQ(get(kOverdub), 0);
+  press(kCurrBufferUndo);
+  press(kCurrBufferUndo);
+  EXPECT_TRUE(audioOf(0) == states[0]);
+}
+
+TEST_F(LiveLooper, FeedbackWearsTheLoopDown) {
+  beginLooper(5);
+  take(24000, 0.5f);
+  set(kFeedback, 0, 50.f);
+  for (const float level : {0.247396f, 0.123382f, 0.061652f}) EXPECT_NEAR(listen(24000)[12000], level, 1e-6);
+}
+
+TEST_F(LiveLooper, ALoopThatIsSavedWhileItRecordsComesBack) {
+  const size_t filesBefore = undoFiles();
+  beginLooper(5);
+  take(kLoop, 0.5f);
+  feed(0);
+  set(kZoneVolume, kZone, 80.f);
+  set(kOverdub, 0, 1);
+  play(4800);
+  const std::vector<float> loop = audioOf(0);
+  save(folder / "Song.kmp");
+  EXPECT_GT(undoFiles(), filesBefore);
+  close();
+  EXPECT_EQ(undoFiles(), filesBefore);
+
+  const std::string samples = folder / "Song.media/AudioSamples";
+  ASSERT_EQ(platform::entriesOf(samples).size(), 1u);
+  EXPECT_EQ(std::system(("test $(soxi -V0 -s '" + samples + "'/*) = 96000").c_str()), 0);
+  open(folder / "Song.kmp");
+  ASSERT_TRUE(sampler());
+  EXPECT_EQ(head().state(), HeadState::Idle);
+  EXPECT_EQ(get(kOverdub), 0);
+  EXPECT_TRUE(audioOf(0) == loop);
+  set(kPlay, kZone, 1);
+  EXPECT_NEAR(listen(9600).back(), 0.2412f, 1e-4);
+  save(folder / "Song.kmp");
+  EXPECT_EQ(platform::entriesOf(samples).size(), 1u) << "nothing has changed";
+  hold(kMultiply, kLoop);
+  play(kLoop);
+  EXPECT_EQ(audioOf(0).size(), 2 * kLoop);
+}
+
+TEST_F(LiveLooper, ASaveFailsWithItsTakes) {
+  beginLooper(5);
+  take(4800, 0.5f);
+  platform::makeFolders(folder / "Song.media");
+  platform::writeFile(folder / "Song.media/AudioSamples", "in the way");
+  save(folder / "Song.kmp");
+  EXPECT_THAT(userError(), testing::HasSubstr("could not save your project"));
+  EXPECT_EQ(count(kOlSaveSessionDone), 0u);
+}
+
+TEST_F(LiveLooper, CopiesAndExportsHaveTheLoopAndLeaveTheOriginalAlone) {
+  beginLooper(5);
+  take(9600, 0.5f);
+  const std::vector<float> loop = audioOf(0);
+  for (const auto& [type, name] : {std::pair(kOlExportModule, "Loop.kmod"), {kOlExportGroup, "Stack.kms"}}) {
+    post([&, type = type, name = name](MemoryManager* mm) {
+      const entityId target = type == kOlExportModule ? sampler()->getEntityId() : stack()->getEntityId();
+      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, type,
+                                           listOf({text(folder / name)})(mm), quarlo_base::EntityRef::newEntityRef(mm, target));
+    });
+    settle();
+    EXPECT_TRUE(sampler()->getBufferInfo(0)->isUnsaved());
+    EXPECT_FALSE(sampler()->getBufferInfo(0)->fileNameList);
+  }
+  for (const char* media : {"Loop.media", "Stack.media"})
+    EXPECT_EQ(platform::entriesOf(folder / media + "/AudioSamples").size(), 1u) << media;
+
+  post([&](MemoryManager* mm) {
+    return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), stack()->getEntityId(), 0);
+  });
+  settle();
+  take(4800, 0.25f);
+  ASSERT_TRUE(first<MultiSampler>(2));
+  EXPECT_TRUE(std::ranges::equal(first<MultiSampler>(2)->getBufferInfo(0)->audio->frames(0), loop));
+
+  post([&](MemoryManager* mm) {
+    return ModelEditCommand::newLoadModuleSettingsCmd(mm, String::newFromCString(mm, folder / "Loop.kmod"), ui(),
+                                                      dispatcher(), sampler()->getEntityId());
+  });
+  settle();
+  EXPECT_TRUE(audioOf(0) == loop);
+  set(kPlay, kZone, 1);
+  EXPECT_EQ(peakOf(listen(4800)), 0.5f);
+}
+
+TEST_F(LiveLooper, ATakeThatFillsTheBufferEndsThere) {
+  beginLooper(5);
+  source()->play([](unsigned, long frame) { return frame < kRate ? 0.5f : 0.25f; });
+  set(kRecOn, 0, 1);
+  play(6 * kRate);
+  const std::vector<float> loop = audioOf(0);
+  ASSERT_EQ(loop.size(), 241664u);
+  EXPECT_EQ(loop[1000], 0.5f);
+  EXPECT_EQ(get(kRecOn), 0);
+  EXPECT_EQ(get(kPlay, kZone), 1);
+}
+
+// It plays what the head has overwritten while the two are close.
+TEST_F(LiveLooper, AFreeZoneCrossesTheRecordHeadWithoutAClick) {
+  for (const float tune : {12.f, -12.f}) {
+    beginLooper(5);
+    take(kLoop, 0.25f);
+    set(kPlay, kZone, 0);
+    set(kCoarseTune, 0, tune);
+    feed(0.5f);
+    if (tune < 0) set(kSampleStart, 0, 20.f);
+    set(tune < 0 ? kPlay : kOverdub, 0, 1);
+    play(tune < 0 ? 512 : 30000);
+    set(tune < 0 ? kOverdub : kPlay, 0, 1);
+    play(60000);
+    EXPECT_LE(largestStep(tap()->left), 0.01f) << tune;
+    EXPECT_GT(peakOf(tap()->left), 0.5f) << tune;
+    close();
+  }
+}
+
+TEST_F(LiveLooper, SlowRandomUseKeepsButtonsAndStateTogether) {
+  constexpr unsigned kButtons[] = {kRecOn,    kRecOn,     kOverdub,     kReplace,    kMultiply,        kLoopUndo,
+                                   kLoopRedo, kLoopClear, kRecBeatSync, kLooperMode, kRecTapDirection, kAutoSave};
+  constexpr unsigned kOfZones[] = {kPlay,       kPlay,      kZoneType,   kZoneBuffer,    kLockToRecTap, kDirection,
+                                   kCoarseTune, kCrossFade, kLoopLength, kSampleStart,   kLoopEnd,      kBoundsMode,
+                                   kScrub,      kScrubTime, kLoopMode,   kZoneMuteGroup, kModAmount1};
+  beginLooper(1.5f);
+  app->getDispatcher().getSettings().set("maxAutoSaveDirAudioSamplesMB", 0);
+  post([&](MemoryManager* mm) {
+    return PropertyCommand::newSetPropertyCmd(mm, ui(), sampler()->getEntityId(), kPropMajorMode, nullptr,
+                                              whole(kLooperMajorMode)(mm));
+  });
+  setClock(GrooveClock::kRunState, 1);
+  source()->play([](unsigned, long frame) { return frame % 5000 ? sineAt(300, frame) : NAN; });
+  std::minstd_rand chance;
+  const auto below = [&](unsigned n) { return unsigned(chance() % n); };
+  const int presses = std::getenv("LOOPER_PRESSES") ? std::atoi(std::getenv("LOOPER_PRESSES")) : 4000;
+  for (int i = 0; i < presses; ++i) {
+    const unsigned buffer = below(sampler()->numBuffers()), zone = below(sampler()->numZones() + 1);
+    if (const unsigned what = below(100); what < 30) {
+      set(kButtons[below(std::size(kButtons))], buffer, int(below(3) > 0));
+    } else if (what < 90 && zone < sampler()->numZones()) {
+      const unsigned id = kOfZones[below(std::size(kOfZones))];
+      const ParamMeta* meta = sampler()->getModuleMeta()->getParamMetaForParamId(id);
+      const float value = std::lerp(meta->getMinValueAsFloat(), meta->getMaxValueAsFloat(), float(below(11)) / 10);
+      set(id, zone,
+          id == kZoneBuffer         ? int(buffer)
+          : meta->type == kIntParam ? int(std::round(value))
+                                    : ParamValue(value));
+    } else if (what >= 94) {
+      const bool ofZones = below(4), crowded = ofZones ? sampler()->numZones() > 4 : sampler()->numBuffers() > 2;
+      const Make item = whole(int(ofZones ? zone : buffer));
+      if (below(2)) {
+        command(ofZones ? kMoveZone : kMoveBuffer, item, whole(int(below(6))));
+      } else if (crowded) {
+        command(ofZones ? kDeleteZone : kDeleteBuffer, item);
+      } else {
+        command(ofZones ? kAddZone : kAddBuffer, stretch(0, 100, int(below(2))), whole(int(buffer)));
+      }
+    }
+    if (!below(8)) inEngine([&] { stack()->queueSetPreset(0, below(2) * below(64)); });
+    tap()->clear();
+    ASSERT_TRUE(std::isfinite(peakOf(listen(8 * (1 + below(64)))))) << i;
+    for (unsigned b = 0; b < sampler()->numBuffers(); ++b) {
+      const Looper* looper = sampler()->getBufferInfo(b)->looper;
+      const HeadState state = looper ? looper->head.state() : HeadState::Idle;
+      ASSERT_EQ(get(kRecOn, b), state == HeadState::StartQueued || state == HeadState::Recording) << i;
+      ASSERT_EQ(get(kOverdub, b), state == HeadState::Overdub) << i;
+      ASSERT_EQ(get(kReplace, b), state == HeadState::Replace) << i;
+      ASSERT_EQ(get(kMultiply, b), state == HeadState::Multiply && !looper->head.multiplyIsEnding()) << i;
+    }
+    forget();
+  }
+  close();
+}
+
+}  // namespace
+}  // namespace quarlo_module
