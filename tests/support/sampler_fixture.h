@@ -230,7 +230,8 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
       const quarlo_base::DomainScope scope(hub);
       Type* module = Type::newModule(hub.mm());
       quarlo_model::moveToScope(module, stack()->getEntityId().scope);
-      auto* request = ModelEditCommand::newCreateModuleCmd(hub.mm(), nullptr, ui(), dispatcher(), stack()->getEntityId(), 0);
+      auto* request =
+          ModelEditCommand::newCreateModuleCmd(hub.mm(), nullptr, ui(), dispatcher(), stack()->getEntityId(), 0);
       request->setIndex(index);
       request->setFlags(quarlo_event::kMecNoAutoConnect);
       quarlo_model::sendToEngine(hub, module, request);

@@ -143,7 +143,9 @@ void StandardModule::updateConnections() {
 void StandardModule::shutdownConnections() {
   if (preparedFor_ != RenderSizes{})  // before that it has no ports
     forEachPortRefParam([this](unsigned paramId) {
-      if (!getPortByParamId(paramId)) error("StdMod.removeAllConnections, null port, paramId: %u\n", paramId);
+      const ParamValueArray* refs = getPortRefList(paramId);  // a kit has lists for inputs that it lacks
+      if (!getPortByParamId(paramId) && refs && refs->size())
+        error("StdMod.removeAllConnections, null port, paramId: %u\n", paramId);
     });
   ports_.forEach([](Port& port) { port.disconnectAll(); });
 }
