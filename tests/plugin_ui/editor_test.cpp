@@ -1,6 +1,7 @@
 // The editor on its real instance, in a host that is made with the same toolkit: all happens on one thread.
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <list>
 
 #include "model/library/module_library.h"
@@ -77,6 +78,14 @@ struct Track : HostMidiOutput {
 
 class EditorInHost : public ui::QtTest {
  protected:
+  void TearDown() override {
+    tracks.clear();
+    std::ifstream log(quarlo_model::KaleiFileUtils::getAULogfileBaseDir());
+    for (std::string line; std::getline(log, line);)
+      if (!testing::Value(line, testing::ContainsRegex(expectedInLog)))
+      EXPECT_THAT(line, testing::Not(testing::ContainsRegex("WARN|ERR|PANIC")));
+  }
+
   Track& addTrack(const PluginBuild& build = kVstBuild) { return tracks.emplace_back(build); }
   Track& openTrack(const PluginBuild& build = kVstBuild) { return open(addTrack(build)); }
   Track& open(Track& track) {
@@ -125,6 +134,7 @@ class EditorInHost : public ui::QtTest {
 
   std::list<Track> tracks;
   Hand hand;
+  std::string expectedInLog = "^$";
 };
 
 TEST_F(EditorInHost, ANewInstanceGetsAStackInWhichASequencerPlays) {
@@ -165,6 +175,7 @@ TEST_F(EditorInHost, AStateIsNotReplacedByAnEditorThatOpensAtOnce) {
 }
 
 TEST_F(EditorInHost, ShowsTheStackOnceHoweverOftenItOpensOrIsLoaded) {
+  expectedInLog = "Missing entity|NO ENTITY";  // questions to a stack that has just been replaced
   Track& track = openTrack();
   const auto empty = track.instance->getState(0);
   addSequencer(track);
@@ -183,6 +194,7 @@ TEST_F(EditorInHost, ShowsTheStackOnceHoweverOftenItOpensOrIsLoaded) {
 }
 
 TEST_F(EditorInHost, ABadStateIsToldToItsOwnInstanceEvenIfThatOpensLater) {
+  expectedInLog = ".";
   openTrack();
   Track& track = openTrack();
   auto state = track.instance->getState(0);
@@ -335,6 +347,7 @@ TEST_F(EditorInHost, TheGrooveIsTheStacks) {
 // No panel counts on a project around it.
 TEST_F(EditorInHost, EveryModuleHasItsPanelSlow) {
   using namespace quarlo_model;
+  expectedInLog = "removeAllConnections";  // types that have a list of connections and no port for it
   Track& track = openTrack();
   track.playing = true;
   for (const LibraryCategory& category : libraryCategories()) {

@@ -81,9 +81,12 @@ std::optional<Size> QtSurface::hostSize() const {
 }
 
 void QtSurface::passKeyToHost() {
-  if (!host_) return;
+  if (!host_ || !widget_->lastKey()) return;
+  // A host that shares our Qt would hand it straight back to us, who have the keyboard.
+  if (QWidget* ofQtHost = QWidget::find(host_->winId()))
+    return QCoreApplication::postEvent(ofQtHost, widget_->lastKey()->clone());
   xcb_key_press_event_t key{};
-  key.detail = xcb_keycode_t(widget_->lastKeyCode());
+  key.detail = xcb_keycode_t(widget_->lastKey()->nativeScanCode());
   key.root = xcb_setup_roots_iterator(xcb_get_setup(xServer())).data->root;
   key.event = xcb_window_t(host_->winId());
   key.same_screen = true;

@@ -131,7 +131,7 @@ void SurfaceWidget::wheelEvent(QWheelEvent* event) {
 }
 
 void SurfaceWidget::keyPressEvent(QKeyEvent* event) {
-  lastKeyCode_ = event->nativeScanCode();
+  lastKey_.reset(event->clone());
   Event press;
   press.mods = modsOf(event->modifiers());
   press.keys = keysOf(*event);

@@ -2,6 +2,7 @@
 #include <QElapsedTimer>
 #include <QEventLoop>
 #include <QImage>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QWidget>
 #include <QWindow>
@@ -31,7 +32,7 @@ class SurfaceWidget : public QWidget {
   QPoint place(Point) const;
   Window& window() { return window_; }
   mutable std::unique_ptr<QWindow> hostFrame;            // once it was asked for
-  uint32_t lastKeyCode() const { return lastKeyCode_; }  // the display's own
+  const QKeyEvent* lastKey() const { return lastKey_.get(); }
 
  protected:
   bool event(QEvent*) override;
@@ -59,7 +60,7 @@ class SurfaceWidget : public QWidget {
   QElapsedTimer sincePress_;
   QPointF pressedAt_;
   int clicks_ = 0, pressedButton_ = -1;
-  uint32_t lastKeyCode_ = 0;
+  std::unique_ptr<QKeyEvent> lastKey_;
   bool waiting_ = false;
 };
 

@@ -1,0 +1,169 @@
+// The library's editor in a host without a toolkit, worked from outside. Such a test starts itself again below a
+// display of its own.
+#include <gmock/gmock.h>
+#include <malloc.h>
+
+#include <clocale>
+
+#include "hosts/vst_host.h"
+#include "support/host_window.h"
+#include "support/realtime_guard.h"
+#include "support/test_data.h"
+
+namespace {
+
+struct HostWithWindow : VstHost {
+  explicit HostWithWindow(int x = 0, int y = 0)
+      : VstHost(builtFile("plugins/KaleidorumVST.so")), window(989, 655, x, y) {
+    onResize = [this](int width, int height) {
+      askedOn = std::this_thread::get_id();
+      window.resize(width, height);
+      return true;
+    };
+  }
+  ~HostWithWindow() { close(); }  // before its window goes
+
+  bool openEditor() { return call(vst::kOpenEditor, reinterpret_cast<void*>(window.id())); }
+  std::pair<int, int> editorSize() {
+    vst::Rect* rect = nullptr;
+    call(vst::kGetEditorRect, &rect);
+    return {rect->right, rect->bottom};
+  }
+  bool idleUntil(const std::function<bool()>& holds, int milliseconds = 20000) {
+    for (int i = 0; i < milliseconds && !holds(); ++i) {
+      render(64);
+      call(vst::kEditorIdle);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return holds();
+  }
+  void idle(int milliseconds) {
+    idleUntil([] { return false; }, milliseconds);
+  }
+  void openOnNewStack() {
+    ASSERT_TRUE(openEditor());
+    ASSERT_TRUE(idleUntil([this] { return !getChunk().empty(); }));
+    idle(500);
+  }
+  void dragSequencerIn() {
+    const size_t before = getChunk().size();
+    window.drag(90, 90, 600, 300);
+    ASSERT_TRUE(idleUntil([&] { return getChunk().size() > before + 1000; }));
+    idle(300);
+  }
+
+  HostWindow window;
+  std::atomic<std::thread::id> askedOn;
+};
+
+size_t numThreadsOfProcess() {
+  const std::filesystem::directory_iterator tasks("/proc/self/task");
+  return size_t(std::distance(begin(tasks), end(tasks)));
+}
+
+TEST(EditorOnDisplay, PassesSlow) { EXPECT_TRUE(passOnOwnDisplay("EditorOnOwnDisplay.*")); }
+
+TEST(EditorOnDisplay, WithoutOneTheHostGoesOn) {
+  unsetenv("DISPLAY");
+  VstHost host(builtFile("plugins/KaleidorumVST.so"));
+  EXPECT_EQ(host.call(vst::kOpenEditor, reinterpret_cast<void*>(1)), 0);
+  host.call(vst::kEditorIdle);
+  host.call(vst::kCloseEditor);
+  host.render(256);
+  EXPECT_EQ(host.out[0][0], 0);
+}
+
+TEST(EditorOnOwnDisplay, DISABLED_ASequencerDraggedInPlaysInTime) {
+  constexpr int kBeat = 24000;
+  setenv("LC_ALL", "C.UTF-8", true);  // which the toolkit would make the process's
+  testing::internal::CaptureStdout();
+  HostWithWindow host;
+  host.openOnNewStack();
+  host.dragSequencerIn();
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+  EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
+
+  for (const int blockSize : {512, 441, 100, 7, 1, 4096}) {
+    host.blockSize = blockSize;
+    host.play();
+    host.run(4 * kBeat - 100);
+    const auto ons = framesOf(host.played, 0x90), offs = framesOf(host.played, 0x80);
+    ASSERT_EQ(ons.size(), 4u) << blockSize;
+    ASSERT_EQ(offs.size(), 4u) << blockSize;
+    for (size_t i = 0; i < 4; ++i) {
+      EXPECT_NEAR(double(ons[i] - int64_t(i) * kBeat), 8, 8) << blockSize;
+      EXPECT_NEAR(double(offs[i] - int64_t(i) * kBeat - 3000), 16, 16) << blockSize;
+    }
+    host.stop();
+    host.idle(20);
+  }
+
+  // While it tells the editor of steps and meters
+  host.play();
+  host.idle(300);
+  RealtimeFaults faults;
+  host.watch = [&](const std::function<void()>& call) {
+    const RealtimeScope realtime(faults);
+    call();
+  };
+  host.send({{3, {0x90, 60, 100}}, {50, {0x80, 60, 0}}});
+  host.idle(1000);
+  host.watch = nullptr;
+  EXPECT_EQ(faults.total(), 0);
+}
+
+TEST(EditorOnOwnDisplay, DISABLED_TheSizeGoesBothWaysAndTheSpaceBarToTheHost) {
+  HostWithWindow host;
+  host.openOnNewStack();
+  host.window.hand(928, 15, "click 1");  // wider
+  EXPECT_TRUE(host.idleUntil([&] { return host.editorSize() == std::pair(1139, 655); }));
+  host.idle(200);
+  host.window.resize(1200, 700);
+  EXPECT_TRUE(host.idleUntil([&] { return host.editorSize() == std::pair(1200, 700); }));
+  host.window.hand(800, 400, "click 1 sleep 0.1 key space");
+  EXPECT_TRUE(host.idleUntil([&, presses = 0]() mutable { return (presses += host.window.takeKeyPresses()) == 1; }));
+  host.idle(100);
+
+  HostWithWindow other;
+  other.setChunk(host.getChunk());
+  other.openEditor();
+  EXPECT_TRUE(other.idleUntil([&] { return other.editorSize() == std::pair(1200, 700); }));
+}
+
+TEST(EditorOnOwnDisplay, DISABLED_AnInstanceEndsInItsMenuOrDialogAndTheOtherGoesOn) {
+  HostWithWindow other(600, 340);
+  other.openOnNewStack();
+  for (const char* actions : {"click 1", "click 1 sleep 0.3 key Down Down Return"}) {
+    HostWithWindow doomed;
+    doomed.openOnNewStack();
+    doomed.window.hand(30, 15, actions);
+    doomed.idle(200);
+  }
+  other.dragSequencerIn();
+}
+
+TEST(EditorOnOwnDisplay, DISABLED_ManyRoundsLeaveThreadsAndMemoryLevel) {
+  HostWithWindow first;  // it keeps the dispatcher, and with it all that the others might leave there
+  first.openOnNewStack();
+  first.dragSequencerIn();
+  const std::vector<uint8_t> state = first.getChunk();
+  const auto rounds = [&](int count) {
+    for (int i = 0; i < count; ++i) {
+      HostWithWindow host;
+      host.setChunk(state);
+      ASSERT_TRUE(host.openEditor());
+      host.idle(i % 10 * 10);  // it closes at every stage of its opening
+      host.call(vst::kCloseEditor);
+    }
+  };
+  const auto inUse = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd); };
+  rounds(20);
+  const size_t threads = numThreadsOfProcess();
+  const double bytes = inUse();
+  rounds(200);
+  std::printf("threads %zu -> %zu, heap %.0f -> %.0f KB\n", threads, numThreadsOfProcess(), bytes / 1024, inUse() / 1024);
+  EXPECT_LE(numThreadsOfProcess(), threads + 2);  // the toolkit's workers come and go
+  EXPECT_LT(inUse() - bytes, 1e6);
+}
+
+}  // namespace
