@@ -5,6 +5,8 @@
 #include "model/runtime/events/standard.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/editors/sequencers/sequencer_prefs_ctlrs.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/remote/kc_remote_ctlr.h"
 #include "oc_ctl/transport/kc_rta_report_ctlr.h"
@@ -183,7 +185,8 @@ void KCPluginRackCtlr::setupTargetGroup(const ModelEditedMessage& added) {
 }
 
 void KCPluginRackCtlr::shutdownTargetGroup() {
-  if (prefsCtlr_) prefsCtlr_->hide();  // it shows that stack's
+  if (prefsCtlr_) prefsCtlr_->hide();  // both show that stack's
+  midiPrefsCtlr_ = nullptr;
   if (currGroupCtlr()) groupDeleted(currGroupCtlr()->groupEid());
 }
 
@@ -264,7 +267,13 @@ void KCPluginRackCtlr::showPrefs() {
   prefsCtlr_->run(currGroupCtlr()->ref<KCGroupCtlr>());
 }
 
+void KCPluginRackCtlr::setupMidiPrefsWithModuleCtlr(const KCModuleCtlr& sequencer) {
+  midiPrefsCtlr_ = ui::make<KCMidiPrefsCtlr>(sequencer, this);
+  midiPrefsCtlr_->show();
+}
+
 void KCPluginRackCtlr::hideAnyOpenDialogs() {
+  if (midiPrefsCtlr_) midiPrefsCtlr_->hide();
   if (prefsCtlr_) prefsCtlr_->hide();
   if (rtaReportCtlr_) rtaReportCtlr_->hide();
   closeUndoHistoryWindow();

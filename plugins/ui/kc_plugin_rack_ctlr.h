@@ -1,6 +1,7 @@
 #pragma once
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 
+class KCMidiPrefsCtlr;
 class KCPluginCtlr;
 class KCRtaReportCtlr;
 class KCSequencerAuPrefsCtlr;
@@ -19,6 +20,7 @@ class KCPluginRackCtlr : public KCRackCtlr {
   void updateForResizedWindow(ui::Size);  // the stack keeps the size for the next opening
 
   void showPrefs();
+  void setupMidiPrefsWithModuleCtlr(const KCModuleCtlr&);  // shows channel and other output of a sequencer
   void showRtaReport();
   void hideAnyOpenDialogs();
   void menuChosen(int command) override;
@@ -40,6 +42,7 @@ class KCPluginRackCtlr : public KCRackCtlr {
 
   KCPluginCtlr& plugin_;
   std::unique_ptr<KCSequencerAuPrefsCtlr> prefsCtlr_;
+  ui::Ref<KCMidiPrefsCtlr> midiPrefsCtlr_;
   std::unique_ptr<KCRtaReportCtlr> rtaReportCtlr_;
   int prefAuWinWidth_ = 0;  // the height is told next
   int rtaState_ = 0, rtaParamCount_ = 0;

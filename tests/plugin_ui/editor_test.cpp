@@ -83,7 +83,7 @@ class EditorInHost : public ui::QtTest {
     std::ifstream log(quarlo_model::KaleiFileUtils::getAULogfileBaseDir());
     for (std::string line; std::getline(log, line);)
       if (!testing::Value(line, testing::ContainsRegex(expectedInLog)))
-      EXPECT_THAT(line, testing::Not(testing::ContainsRegex("WARN|ERR|PANIC")));
+        EXPECT_THAT(line, testing::Not(testing::ContainsRegex("WARN|ERR|PANIC")));
   }
 
   Track& addTrack(const PluginBuild& build = kVstBuild) { return tracks.emplace_back(build); }
@@ -319,6 +319,9 @@ TEST_F(EditorInHost, TheInstrumentHasItsOwnOutputAndSettings) {
         firstIn<KVLabel>(track.view(), [&](auto& l) { return l.stringValue() == "Main MIDI Out: " + *source; }));
   }
   savePicture(track.root().window(), "instrument");
+
+  track.inEditor([&] { track.rack().setupMidiPrefsWithModuleCtlr(*track.panel(kMonoNote)); });
+  EXPECT_TRUE(Hand::window("MIDI Settings"));
 
   constexpr int kAutoAssignTag = -203, kChannelTag = -202;
   for (const char* answer : {"Cancel", "OK"}) {

@@ -5,6 +5,7 @@
 
 #include <clocale>
 
+#include "hosts/au_host.h"
 #include "hosts/vst_host.h"
 #include "support/host_window.h"
 #include "support/realtime_guard.h"
@@ -142,6 +143,30 @@ TEST(EditorOnOwnDisplay, DISABLED_AnInstanceEndsInItsMenuOrDialogAndTheOtherGoes
   other.dragSequencerIn();
 }
 
+// Each library has its own copy of our code, and all share the one thread.
+TEST(EditorOnOwnDisplay, DISABLED_AllLibrariesShowEditorsInOneProcess) {
+  constexpr uint32_t kController = 10008, kTopView = 10009;
+  for (const std::string name : {"KaleidorumAU", "KaleidorumAUMX"}) {
+    HostWithWindow vst(600, 340);
+    vst.openOnNewStack();
+    HostWindow window(989, 655);
+    AuHost unit(builtFile("plugins/" + name + ".so"), name);
+    ASSERT_EQ(unit.call(au::kInitialize), au::kOk);
+    unit.set(kTopView, window.id());
+    ASSERT_TRUE(unit.get<void*>(kController).value_or(nullptr));
+    ASSERT_TRUE(vst.idleUntil([&] { return !unit.save().empty(); }));
+    vst.idle(1000);
+    const size_t before = unit.save().size();
+    window.drag(90, 90, 500, 300);
+    EXPECT_TRUE(vst.idleUntil([&] { return unit.save().size() > before + 1000; }));
+
+    window.hand(30, 15, "click 1 sleep 0.3 key Down Down Return");  // a dialog
+    unit.close();
+    window.hide();
+    vst.dragSequencerIn();
+  }
+}
+
 TEST(EditorOnOwnDisplay, DISABLED_ManyRoundsLeaveThreadsAndMemoryLevel) {
   HostWithWindow first;  // it keeps the dispatcher, and with it all that the others might leave there
   first.openOnNewStack();
@@ -161,7 +186,8 @@ TEST(EditorOnOwnDisplay, DISABLED_ManyRoundsLeaveThreadsAndMemoryLevel) {
   const size_t threads = numThreadsOfProcess();
   const double bytes = inUse();
   rounds(200);
-  std::printf("threads %zu -> %zu, heap %.0f -> %.0f KB\n", threads, numThreadsOfProcess(), bytes / 1024, inUse() / 1024);
+  std::printf("threads %zu -> %zu, heap %.0f -> %.0f KB\n", threads, numThreadsOfProcess(), bytes / 1024,
+              inUse() / 1024);
   EXPECT_LE(numThreadsOfProcess(), threads + 2);  // the toolkit's workers come and go
   EXPECT_LT(inUse() - bytes, 1e6);
 }

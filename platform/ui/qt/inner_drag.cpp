@@ -48,12 +48,13 @@ bool InnerDrag::eventFilter(QObject* receiver, QEvent* event) {
   return event->isInputEvent();
 }
 
-// Panels float above the window that the drag came from.
+// Panels float above the window that the drag came from. Those of other editors take nothing.
 SurfaceWidget* InnerDrag::widgetAt(QPoint point) const {
   const auto isThere = [point](const QWidget& w) { return w.isVisible() && w.rect().contains(w.mapFromGlobal(point)); };
   for (const QWidget* top : QApplication::topLevelWidgets())
     for (QObject* child : top->children())
-      if (auto* panel = dynamic_cast<SurfaceWidget*>(child); panel && isThere(*panel)) return panel;
+      if (auto* panel = dynamic_cast<SurfaceWidget*>(child); panel && isThere(*panel))
+        return panel->window().tenant() == from_.window().tenant() ? panel : nullptr;
   return isThere(from_) ? &from_ : nullptr;
 }
 

@@ -31,7 +31,7 @@ class SurfaceWidget : public QWidget {
   Point place(QPointF) const;
   QPoint place(Point) const;
   Window& window() { return window_; }
-  mutable std::unique_ptr<QWindow> hostFrame;            // once it was asked for
+  mutable std::unique_ptr<QWindow> hostFrame;  // once it was asked for
   const QKeyEvent* lastKey() const { return lastKey_.get(); }
 
  protected:
