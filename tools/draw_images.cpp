@@ -317,8 +317,8 @@ const Sign kTake = both(drawn({strokePath({{6, 11}, {6, 6}})}, 2),
                         both(filled(polygon({{2.5, 7}, {9.5, 7}, {6, 3}})), filled(Path::rect({1, 0.5, 10, 1.5}))));
 const Sign kGive = both(drawn({strokePath({{6, 4}, {6, 8}})}, 2),
                         both(filled(polygon({{2.5, 7}, {9.5, 7}, {6, 11}})), filled(Path::rect({1, 0.5, 10, 1.5}))));
-const Sign kOpen = drawn({strokePath({{2, 8}, {6, 4}, {10, 8}})}, 2),
-           kShut = drawn({strokePath({{4, 2}, {8, 6}, {4, 10}})}, 2);
+const Sign kOpen = drawn({strokePath({{4, 2}, {8, 6}, {4, 10}})}, 2),
+           kShut = drawn({strokePath({{8, 2}, {4, 6}, {8, 10}})}, 2);
 const Sign kExpand = drawn({strokePath({{2, 7}, {6, 11}, {10, 7}}), strokePath({{2, 5}, {6, 1}, {10, 5}})});
 const Sign kCollapse = drawn({strokePath({{2, 11}, {6, 7}, {10, 11}}), strokePath({{2, 1}, {6, 5}, {10, 1}})});
 const Sign kNone = drawn({Path::oval({1.5, 1.5, 9, 9}), strokePath({{3, 3}, {9, 9}})});

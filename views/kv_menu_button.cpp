@@ -146,6 +146,8 @@ void KVMenuButton::chooseItem(const KVMenuItem& chosen) {
 bool KVMenuButton::setFileValue(std::string_view key, std::string_view value) {
   if (key == "menu")
     setKVMenu(menuIn(value));
+  else if (key == "gearcolor")
+    setDetail1Color(colorIn(value));
   else if (key == "gear")
     setMenuMode(ui::flagIn(value) ? Gear : Title);
   else

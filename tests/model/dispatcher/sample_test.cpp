@@ -225,6 +225,8 @@ TEST_F(SampleTest, EachFolderHasItsLimit) {
     EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, 1, undo}, buffer), nullptr);
     EXPECT_EQ(userError(), "");
     EXPECT_EQ(platform::entriesOf(samples).size(), 1u);
+    app->getDispatcher().getSettings().set(setting, 3);
+    EXPECT_TRUE(ask(kAutoSaveRecordingToFile, {0, 0, 1, undo}, buffer)) << "another limit switches it on again";
   }
 }
 

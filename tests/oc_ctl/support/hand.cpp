@@ -8,6 +8,7 @@
 #include <QMouseEvent>
 #include <QTest>
 #include <QTimer>
+#include <utility>
 
 #include "platform/ui/buttons.h"
 #include "platform/ui/qt/qt_drag.h"
@@ -57,20 +58,20 @@ void Hand::send(int type, const ui::View& view, Point at, uint32_t mods, bool pr
 }
 
 void Hand::press(const ui::View& view, Point at, uint32_t mods) {
-  pressed_ = &view;
+  pressed_ = view.weak_from_this();
   at_ = at;
   send(QEvent::MouseButtonPress, view, at, mods, true);
 }
 
 void Hand::moveTo(const ui::View& view, Point at) {
-  pressed_ = &view;
+  pressed_ = view.weak_from_this();
   at_ = at;
   send(QEvent::MouseMove, view, at, 0, true);
 }
 
 void Hand::release() {
-  if (pressed_ && pressed_->window()) send(QEvent::MouseButtonRelease, *pressed_, at_, 0, false);
-  pressed_ = nullptr;
+  const auto view = std::static_pointer_cast<const ui::View>(std::exchange(pressed_, {}).lock());
+  if (view && view->window()) send(QEvent::MouseButtonRelease, *view, at_, 0, false);
 }
 
 void Hand::click(const ui::View& view, Point at) {
@@ -80,7 +81,7 @@ void Hand::click(const ui::View& view, Point at) {
 
 void Hand::doubleClick(const ui::View& view, Point at) {
   click(view, at);
-  pressed_ = &view;
+  pressed_ = view.weak_from_this();
   at_ = at;
   send(QEvent::MouseButtonDblClick, view, at_, 0, true);
   release();

@@ -44,6 +44,6 @@ class Hand {
  private:
   void chooseInNextMenu(const std::string& title);
   void send(int type, const ui::View&, ui::Point, uint32_t mods, bool pressed);
-  const ui::View* pressed_ = nullptr;
+  std::weak_ptr<const ui::Responder> pressed_;  // a press may do away with its view
   ui::Point at_;
 };

@@ -163,6 +163,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void prepForRecording(unsigned buffer, bool resetsSpeed);
   void requestMultiplyStop(unsigned buffer);
   void clearLoop(unsigned buffer);
+  void setCleared(unsigned buffer, bool);
   void loopUndo(unsigned buffer);
   void loopRedo(unsigned buffer);
   void renderRecordHead(unsigned buffer, RenderContext*);

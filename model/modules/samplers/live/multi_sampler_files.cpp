@@ -132,6 +132,7 @@ void MultiSampler::makeNewAudioBufferActive(unsigned index, MediaBufferAudioNg* 
     updateSoundOfZone(zone);
     updateBoundsQuantFraction(zone);
   });
+  setCleared(index, false);
   notifyWaveformChanged(index, 0, buffer.frames());
   updateBufferLabels(index);
   updateSliceTempo(index);

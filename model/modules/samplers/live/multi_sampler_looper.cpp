@@ -80,6 +80,7 @@ void MultiSampler::pressLoopButton(unsigned id, unsigned index, bool on) {
     id == kOverdub ? head.startOverdub() : head.startReplace();
   }
   if (on) getBufferInfo(index)->looper->waveUpdateStart = head.index();
+  if (on) setCleared(index, false);
   followHead(index);
 }
 
@@ -119,12 +120,20 @@ void MultiSampler::clearLoop(unsigned index) {
   head->clear();
   getBufferInfo(index)->looper->seen.taking = false;  // no zone starts
   followHead(index);
+  setCleared(index, true);
+}
+
+// The buttons can't tell: of a press and its release the windows may hear only the second.
+void MultiSampler::setCleared(unsigned index, bool cleared) {
+  if (std::exchange(getBufferInfo(index)->isCleared, cleared) != cleared)
+    announce(kPropCleared, index, integer(cleared));
 }
 
 // In the middle of a layer it is that layer which is undone, and it gets no place in the list.
 void MultiSampler::loopUndo(unsigned index) {
   RecordHead* head = headOf(index);
   if (!head) return;
+  setCleared(index, false);
   Looper& looper = *getBufferInfo(index)->looper;
   const bool wasIdle = head->state() == RecordHead::State::Idle, recorded = head->records();
   head->stop();
@@ -141,6 +150,7 @@ void MultiSampler::loopUndo(unsigned index) {
 void MultiSampler::loopRedo(unsigned index) {
   RecordHead* head = headOf(index);
   if (!head) return;
+  setCleared(index, false);
   head->stop();
   followHead(index);
   getBufferInfo(index)->looper->undoList.redo();

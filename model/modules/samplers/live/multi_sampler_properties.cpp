@@ -54,6 +54,8 @@ Object* MultiSampler::getBufferProperty(unsigned id, unsigned index) {
       return integer(buffer->looper && buffer->looper->undoList.canUndo());
     case kPropCanRedo:
       return integer(buffer->looper && buffer->looper->undoList.canRedo());
+    case kPropCleared:
+      return integer(buffer->isCleared);
     case kPropMidiClipPath:
       return copyForWindow(buffer->midiClipPath);
     case kPropAudioFile:
@@ -130,7 +132,8 @@ void MultiSampler::announceNewRecords(unsigned oldZones, unsigned oldBuffers) {
       if (Object* value = getProperty(id, int(index), nullptr)) announce(id, index, value);
   };
   for (unsigned i = 0; i < numBuffers(); ++i) {
-    announceItem(i, {kPropBufferName, kPropBufferColor, kPropCanUndo, kPropCanRedo});
+    announceItem(i, {kPropBufferName, kPropBufferColor, kPropCanUndo, kPropCanRedo, kPropCleared});
+    updateBufferLabels(i);
     setBufferParamsChanged(i);
   }
   for (unsigned i = 0; i < numZones(); ++i) {
@@ -150,7 +153,7 @@ String* MultiSampler::newBufferLabel(const BufferInfo& buffer) const {
 void MultiSampler::updateBufferLabels(unsigned index) {
   const BufferInfo& buffer = *getBufferInfo(index);
   announce(kPropBufferLabel, index, newBufferLabel(buffer));
-  if (!buffer.audio) return;
+  if (!buffer.audio) return announce(kPropBufferLengthLabel, index, text(""));
   const unsigned channels = buffer.audio->getNumChannels(), room = buffer.audio->getRawNumElements();
   const double rate = sampleRateOf(buffer);
   const char* kind = channels == 1 ? "Mono" : "Stereo";
@@ -161,7 +164,7 @@ void MultiSampler::updateBufferLabels(unsigned index) {
 }
 
 void MultiSampler::notifyWaveformChanged(unsigned index, unsigned start, unsigned end) {
-  if (start < end)
+  if (start < end || !getBufferInfo(index)->frames())  // that there is no audio is news, too
     announce(kPropWaveformChanged, index, numbers({int(start), int(end - start), int(getBufferInfo(index)->frames())}));
 }
 

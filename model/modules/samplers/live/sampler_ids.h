@@ -219,6 +219,7 @@ struct SamplerIds : ModulationIds {
     kPropInitialProfile = 7006,
     kPropBufferEnableFlags = 7007,
     kPropZoneEnableFlags = 7008,
+    kPropCleared = 7009,  // 1 from Clear until the loop is recorded into or brought back: its audio is not shown
   };
 
   // From an editor, beside those of SampleEvent. Indexes are Integers.

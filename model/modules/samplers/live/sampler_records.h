@@ -94,7 +94,7 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<quarlo_module::Looper> looper;  // null until it is needed
   Ref<String> midiClipPath;
   Ref<ArrayList> filesBeforeExport;
-  bool isBeingExported = false, voicesArePlaying = false;
+  bool isBeingExported = false, voicesArePlaying = false, isCleared = false;
 
  protected:
   void initSelf() override { initValues(kFirstBufferParam, kLastBufferParam); }

@@ -49,7 +49,7 @@ void KCBufferCtlr::askForValues() {
   sendEvent(kAnnounceBuffer, nullptr, number(bufferIndex()), moduleEid());
   for (const unsigned unannounced : {kMultiply, kReplace, kRecLocation}) ask(unannounced);
   for (const unsigned id : {kPropBufferName, kPropBufferColor, kPropBufferLengthLabel, kPropSliceTempo,
-                            kPropMidiClipPath, kPropCanUndo, kPropCanRedo})
+                            kPropMidiClipPath, kPropCanUndo, kPropCanRedo, kPropCleared})
     getProperty(id, number(bufferIndex()));
   getAudioWaveform();
 }
@@ -168,7 +168,6 @@ void KCBufferCtlr::doNewBufferDialog() {
   dialog.setTempo(mainCtlr()->tempo());
   if (!dialog.runModal() || closed()) return;
   sendEvent(kMakeBlankBuffer, Float::newFloat(mm(), dialog.bufferLenInSeconds()), number(bufferIndex()), moduleEid());
-  endCleared();
   setDocEdited(true);
 }
 
@@ -186,7 +185,7 @@ void KCBufferCtlr::meterInput(int channel, float decibels) {
     meter->setFloatValueIndexForTag(decibels + music::faderMMtoDB(known(kInputLevel).asFloat()), channel % 2, 0);
 }
 
-void KCBufferCtlr::valueArrived(unsigned paramId, ParamValue value, bool reported) {
+void KCBufferCtlr::valueArrived(unsigned paramId, ParamValue value) {
   const bool on = value.asInt();
   switch (paramId) {
     case kLooperMode:
@@ -206,14 +205,8 @@ void KCBufferCtlr::valueArrived(unsigned paramId, ParamValue value, bool reporte
       return;
     case kOverdub:
     case kReplace:
-      // Their end brings no notice of the whole, and a stack that was not shown has told nothing meanwhile.
-      if (on) layering_.insert(paramId);
-      if (!on && layering_.erase(paramId)) getAudioWaveform();
-      [[fallthrough]];
-    case kMultiply:
-    case kLoopUndo:
-    case kLoopRedo:
-      if (on) endCleared();
+      // Their end brings no notice of the whole. Of a stack that was not shown, the end is all that is told.
+      if (!on) getAudioWaveform();
   }
 }
 
@@ -250,6 +243,8 @@ void KCBufferCtlr::bufferPropertyChanged(unsigned propertyId, const Object* valu
       return waveView_->setLabelAt(KVAudioWaveView::UpperRight, textOf(value));
     case kPropBufferLabel:
       return setSampleName(textOf(value));
+    case kPropCleared:
+      return setCleared(intOf(value));
     case kPropWaveformChanged:
       return waveformChanged(value);
     case kPropPlaybackPositions:

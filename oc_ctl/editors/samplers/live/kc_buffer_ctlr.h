@@ -64,7 +64,7 @@ class KCBufferCtlr : public KCSamplerPanelCtlr, public AudioWaveDelegate {
   void drawDragImage(ui::Canvas&, const ui::Image& item) const override;
   void act(int tag, int value) override;
   void wasChanged(unsigned paramId, ParamValue) override;
-  void valueArrived(unsigned paramId, ParamValue, bool reported) override;
+  void valueArrived(unsigned paramId, ParamValue) override;
   virtual void updateWaveformWidth(double roomAtRight);
 
  private:
@@ -94,7 +94,7 @@ class KCBufferCtlr : public KCSamplerPanelCtlr, public AudioWaveDelegate {
   void showSampleName();
   void updateDisplayForPlaybackTaps(const quarlo_base::Object* places);
   void loadAudioFiles(const std::vector<std::string>& paths, int action);
-  void endCleared();
+  void setCleared(bool);
 
   void setupSliceControls();
   void updateSliceControls();
@@ -111,7 +111,6 @@ class KCBufferCtlr : public KCSamplerPanelCtlr, public AudioWaveDelegate {
   std::shared_ptr<WaveCache> cache_;
   std::optional<SliceList> slices_;
   std::set<unsigned> disabledButtons_;
-  std::set<unsigned> layering_;  // of Overdub and Replace, those that are on
   std::string sampleName_, midiClipPath_;
   bool minimized_ = false, looperMode_ = false, slicePrefsVisible_ = false;
 };

@@ -20,14 +20,13 @@ constexpr Facet waveFacet(unsigned paramId) {
   return facet<&KVAudioView::setTagFor, kValue>(paramId);
 }
 
-// The overview shows the first five.
-constexpr size_t kNumOverviewFacets = 5;
+// The overview shows the first four.
+constexpr size_t kNumOverviewFacets = 4;
 constexpr Facet kWaveFacets[] = {
     waveFacet<KVAudioView::ZoomStart>(SamplerIds::kZoomStart),
     waveFacet<KVAudioView::ZoomEnd>(SamplerIds::kZoomEnd),
     waveFacet<KVAudioView::LooperMode>(SamplerIds::kLooperMode),
     waveFacet<KVAudioView::RecOn>(SamplerIds::kRecOn),
-    waveFacet<KVAudioView::Cleared>(SamplerIds::kLoopClear),
     waveFacet<KVAudioView::RecLoc>(SamplerIds::kRecLocation),
     waveFacet<KVAudioView::EnableRec>(SamplerIds::kRecEnable),
     waveFacet<KVAudioView::SampleStart>(SamplerIds::kSampleStart),
@@ -105,19 +104,17 @@ void KCBufferCtlr::waveArrived(const quarlo_event::StandardMessage& answer) {
   cache_->take(request, {picture->cv(), std::min(picture->getNumActiveElements() + 2, picture->getRawNumElements())});
 }
 
-void KCBufferCtlr::endCleared() {
-  waveView_->endCleared();
-  overview_->endCleared();
+void KCBufferCtlr::setCleared(bool cleared) {
+  for (KVAudioView* view : std::initializer_list<KVAudioView*>{waveView_.get(), overview_.get()})
+    cleared ? view->setValue(KVAudioView::Cleared, 1) : view->endCleared();
 }
 
 // What is drawn over it -----------------------------------------------------------------------------------------------
 
 void KCBufferCtlr::setSampleName(const std::string& name) {
   if (name.empty()) return;
-  if (const std::string before = std::exchange(sampleName_, name); before != name && !before.empty()) {
-    if (slicePrefsVisible_) askForSlices(kRunSliceAnalysis);
-    endCleared();
-  }
+  const std::string before = std::exchange(sampleName_, name);
+  if (slicePrefsVisible_ && before != name && !before.empty()) askForSlices(kRunSliceAnalysis);
   showSampleName();
   getAudioWaveform();
 }
@@ -191,6 +188,5 @@ void KCBufferCtlr::loadAudioFiles(const std::vector<std::string>& paths, int act
   ArrayList* list = ArrayList::newArray(mm(), paths.size());
   for (const std::string& path : paths) list->add(String::newFromCString(mm(), path));
   setProperty(kPropLoadAudioFiles, newWaveNumbers(mm(), {bufferIndex(), action}), list);
-  endCleared();
   setDocEdited(true);
 }

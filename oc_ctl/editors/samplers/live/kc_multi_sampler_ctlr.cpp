@@ -43,6 +43,7 @@ constexpr unsigned kBufferNotices[] = {
     SamplerIds::kPropRecEnabled,        SamplerIds::kPropOverdubEnabled,    SamplerIds::kPropCanUndo,
     SamplerIds::kPropCanRedo,           SamplerIds::kPropUndoCounts,        SamplerIds::kPropBufferEnableFlags,
     SamplerIds::kPropSlicesChanged,     SamplerIds::kPropMidiClipPath,      SamplerIds::kPropSliceTempo,
+    SamplerIds::kPropCleared,
 };
 
 std::string samplerModTitle(int id, int firstId, std::span<const char* const> titles) {

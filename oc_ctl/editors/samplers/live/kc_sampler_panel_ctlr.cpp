@@ -181,7 +181,7 @@ void KCSamplerPanelCtlr::viewChangedIndexFloatValueModFlags(int tag, int index, 
 void KCSamplerPanelCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   if (index != indexFor(unsigned(id), index)) return;
   KCBindingCtlr::updateParamId(id, index, value, ignoreTag);
-  valueArrived(unsigned(id), value, ignoreTag == 0);
+  valueArrived(unsigned(id), value);
 }
 
 void limitKeyRangeBoxes(KCBindingCtlr& panel, const std::string& prefix, unsigned paramId, float value) {

@@ -59,8 +59,8 @@ class KCSamplerPanelCtlr : public KCBindingCtlr, public quarlo_module::SamplerId
   virtual void act(int tag, int value) {}                               // a control with a tag below 0
   virtual bool mayChange(unsigned paramId, int value) { return true; }  // before the user's change is sent
   virtual void wasChanged(unsigned paramId, ParamValue) {}              // after it
-  // Any new value of its zone, its buffer or the module. With `reported` it is the module's word, not the user's.
-  virtual void valueArrived(unsigned paramId, ParamValue, bool reported) {}
+  // Any new value of its zone, its buffer or the module, whoever has set it.
+  virtual void valueArrived(unsigned paramId, ParamValue) {}
 
   KCMultiSamplerCtlr& editor() const { return editor_; }
   bool closed() const { return !domain(); }

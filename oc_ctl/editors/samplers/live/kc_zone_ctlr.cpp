@@ -158,7 +158,7 @@ void KCZoneCtlr::wasChanged(unsigned paramId, ParamValue) {
 
 // The module ----------------------------------------------------------------------------------------------------------
 
-void KCZoneCtlr::valueArrived(unsigned paramId, ParamValue value, bool) {
+void KCZoneCtlr::valueArrived(unsigned paramId, ParamValue value) {
   switch (paramId) {
     case kZoneType:
       zoneType_ = ZoneType(value.asInt());

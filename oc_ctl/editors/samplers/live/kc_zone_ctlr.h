@@ -32,7 +32,7 @@ class KCZoneCtlr : public KCSamplerPanelCtlr {
   void act(int tag, int value) override;
   bool mayChange(unsigned paramId, int value) override;
   void wasChanged(unsigned paramId, ParamValue) override;
-  void valueArrived(unsigned paramId, ParamValue, bool reported) override;
+  void valueArrived(unsigned paramId, ParamValue) override;
   virtual void bufferChanged() {}
 
  private:
@@ -65,7 +65,7 @@ class KCZoneSynthCtlr : public KCZoneCtlr {
 
   const char* nibName() const override { return "ZoneSynthProto"; }
   void setupUiComponents() override;
-  void valueArrived(unsigned paramId, ParamValue, bool reported) override;
+  void valueArrived(unsigned paramId, ParamValue) override;
   virtual std::span<const Tab> tabs() const;
   virtual BoundsLayout boundsLayout() const { return {8, 50, 48, {236, 245}, {217, 209}}; }
   virtual void showSynthTab(int tab);

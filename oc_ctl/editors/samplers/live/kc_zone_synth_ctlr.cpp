@@ -99,8 +99,8 @@ void KCZoneSynthCtlr::askForValues() {
   for (const unsigned unannounced : {kStartOnLastEnd, kResetOnNewLoop, kPlayOnRecStop, kSynthTabs}) ask(unannounced);
 }
 
-void KCZoneSynthCtlr::valueArrived(unsigned paramId, ParamValue value, bool reported) {
-  KCZoneCtlr::valueArrived(paramId, value, reported);
+void KCZoneSynthCtlr::valueArrived(unsigned paramId, ParamValue value) {
+  KCZoneCtlr::valueArrived(paramId, value);
   limitKeyRangeBoxes(*this, "zone", paramId, value.asFloat());
   if (paramId == kSynthTabs) showSynthTab(value.asInt());
   if (paramId == kBoundsMode) setBoundsMode(value.asInt() ? kFreeBounds : kStartAndLength);
