@@ -171,10 +171,11 @@ TEST(ReWireDevice, PlaysTheProjectOfItsPanel) { EXPECT_EQ(exitCodeOf(playProject
 // Standard output and error are the host's: a scanner answers through them.
 void playWithStreamsInAFile() {
   const std::string path = platform::temporaryFolder() + "streams";
-  REQUIRE(std::freopen(path.c_str(), "w", stdout) && dup2(STDOUT_FILENO, STDERR_FILENO) >= 0);
+  REQUIRE(std::freopen(path.c_str(), "w", stdout) && std::freopen((path + "2").c_str(), "w", stderr));
   playProjectOfPanel();
-  std::fputs("the host's", stdout);
-  std::fflush(stdout);
+  for (std::FILE* stream : {stdout, stderr}) std::fputs("the host's", stream);
+  std::fflush(nullptr);
+  REQUIRE(platform::readFile(path + "2", 1 << 20)->ends_with("the host's"));  // JACK and ALSA have their say there
   REQUIRE(platform::readFile(path, 1 << 20) == "the host's");
   const auto log = platform::readFile(quarlo_model::KaleiFileUtils::getRWDLogfileBaseDir(), 1 << 20);
   REQUIRE(log && log->find("K3: PANEL STARTED!") != std::string::npos);

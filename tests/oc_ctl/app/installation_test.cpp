@@ -96,6 +96,12 @@ TEST_F(Installing, IsRenewedAtTheStartWhereItIsWanted) {
   EXPECT_EQ(contentOf(plugIns + "resources/views/Rack.view"), "other");
 }
 
+TEST(InstallingThisBuild, FindsAllThatItNeeds) {
+  const Installation installation{platform::Settings()};
+  for (const auto component : {Installation::kAu, Installation::kVst, Installation::kRwd})
+    EXPECT_EQ(installation.install(component), "");
+}
+
 class InstallButtons : public Studio {};
 
 TEST_F(InstallButtons, ActAtOnceAndTellWhatIsThere) {
