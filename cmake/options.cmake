@@ -29,6 +29,7 @@ endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-flifetime-dse=1)       # fresh objects are zero-filled storage, and stay so
   add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)  # false alarms inside std::string
+  add_compile_options(-Wno-free-nonheap-object)  # and inside std::variant
   add_compile_options(-Wno-subobject-linkage)  # takes the sources of a unit for headers
 endif()
 if(SANITIZE)
