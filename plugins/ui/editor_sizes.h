@@ -21,5 +21,13 @@ struct EditorSizes {
   ui::Size limited(ui::Size size) const {
     return {std::max(std::min(size.w, screen.w), kLeast.w), std::max(std::min(size.h, screen.h), kLeast.h)};
   }
+  // Some hosts keep their window a little larger than ours, whatever that is: the two would grow for ever.
+  ui::Size following(ui::Size size, ui::Size host) const {
+    constexpr double kWidestRim = 12;
+    const auto follow = [](double own, double outer) {
+      return outer >= own && outer <= own + kWidestRim ? own : outer;
+    };
+    return limited({follow(size.w, host.w), follow(size.h, host.h)});
+  }
   bool fits(ui::Size size) const { return size.w <= screen.w && size.h <= screen.h; }
 };

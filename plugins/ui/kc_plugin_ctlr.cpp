@@ -164,7 +164,7 @@ void KCPluginCtlr::followHostWindow() {
   const std::optional<ui::Size> seen = window_->surface()->hostSize();
   if (!seen) return hideAnyOpenDialogs();
   const std::optional<ui::Size> before = std::exchange(hostSize_, seen);
-  if (before && before != seen) window_->setSize(sizes().limited(*seen));
+  if (before && before != seen) window_->setSize(sizes().following(window_->size(), *seen));
 }
 
 void KCPluginCtlr::hideAnyOpenDialogs() {

@@ -306,6 +306,7 @@ TEST(EditorSizes, StepWithinTheirLimits) {
   EXPECT_EQ(sizes.stepped({1000, 650}, -1, -1), (ui::Size{989, 581}));
   EXPECT_EQ(sizes.stepped({1289, 655}, 1, 1), (ui::Size{1350, 780}));
   EXPECT_EQ(sizes.stepped({1400, 900}, 1, 1), (ui::Size{1400, 900}));
+  EXPECT_EQ(sizes.following({989, 655}, {1139, 661}), (ui::Size{1139, 655}));
   EXPECT_EQ((EditorSizes{{800, 500}, {}}.limited({5000, 5000})), EditorSizes::kLeast);
 }
 
