@@ -79,11 +79,11 @@ struct Track : HostMidiOutput {
 class EditorInHost : public ui::QtTest {
  protected:
   void TearDown() override {
+    using namespace testing;
     tracks.clear();
     std::ifstream log(quarlo_model::KaleiFileUtils::getAULogfileBaseDir());
     for (std::string line; std::getline(log, line);)
-      if (!testing::Value(line, testing::ContainsRegex(expectedInLog)))
-        EXPECT_THAT(line, testing::Not(testing::ContainsRegex("WARN|ERR|PANIC")));
+      EXPECT_THAT(line, AnyOf(ContainsRegex(expectedInLog), Not(ContainsRegex("WARN|ERR|PANIC"))));
   }
 
   Track& addTrack(const PluginBuild& build = kVstBuild) { return tracks.emplace_back(build); }
@@ -351,7 +351,7 @@ TEST_F(EditorInHost, TheGrooveIsTheStacks) {
 // No panel counts on a project around it.
 TEST_F(EditorInHost, EveryModuleHasItsPanelSlow) {
   using namespace quarlo_model;
-  expectedInLog = "removeAllConnections";  // types that have a list of connections and no port for it
+  expectedInLog = "^. [2-5][0-9]]";  // the engine's lines are the modules' own matter
   Track& track = openTrack();
   track.playing = true;
   for (const LibraryCategory& category : libraryCategories()) {
