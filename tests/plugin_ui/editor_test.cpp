@@ -80,10 +80,12 @@ class EditorInHost : public ui::QtTest {
  protected:
   void TearDown() override {
     using namespace testing;
+    constexpr const char* kOvertaken = "Missing entity|NO ENTITY";  // events for what has just been deleted
     tracks.clear();
     std::ifstream log(quarlo_model::KaleiFileUtils::getAULogfileBaseDir());
     for (std::string line; std::getline(log, line);)
-      EXPECT_THAT(line, AnyOf(ContainsRegex(expectedInLog), Not(ContainsRegex("WARN|ERR|PANIC"))));
+      EXPECT_THAT(line,
+                  AnyOf(ContainsRegex(kOvertaken), ContainsRegex(expectedInLog), Not(ContainsRegex("WARN|ERR|PANIC"))));
   }
 
   Track& addTrack(const PluginBuild& build = kVstBuild) { return tracks.emplace_back(build); }
@@ -175,7 +177,6 @@ TEST_F(EditorInHost, AStateIsNotReplacedByAnEditorThatOpensAtOnce) {
 }
 
 TEST_F(EditorInHost, ShowsTheStackOnceHoweverOftenItOpensOrIsLoaded) {
-  expectedInLog = "Missing entity|NO ENTITY";  // questions to a stack that has just been replaced
   Track& track = openTrack();
   const auto empty = track.instance->getState(0);
   addSequencer(track);

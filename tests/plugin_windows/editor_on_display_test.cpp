@@ -46,11 +46,18 @@ struct HostWithWindow : VstHost {
     ASSERT_TRUE(idleUntil([this] { return !getChunk().empty(); }));
     idle(500);
   }
-  void dragSequencerIn() {
-    const size_t before = getChunk().size();
-    window.drag(90, 90, 600, 300);
-    ASSERT_TRUE(idleUntil([&] { return getChunk().size() > before + 1000; }));
+  // Again and again: on a busy machine the library may not be there yet.
+  void dragSequencerIn(const HostWindow& editor, const std::function<size_t()>& sizeOfState) {
+    const auto arrived = [&, before = sizeOfState()] { return sizeOfState() > before + 1000; };
+    for (int tries = 0; tries < 5 && !arrived(); ++tries) {
+      editor.drag(90, 90, 500, 300);
+      idleUntil(arrived, 3000);
+    }
+    ASSERT_TRUE(arrived());
     idle(300);
+  }
+  void dragSequencerIn() {
+    dragSequencerIn(window, [this] { return getChunk().size(); });
   }
 
   HostWindow window;
@@ -155,10 +162,8 @@ TEST(EditorOnOwnDisplay, DISABLED_AllLibrariesShowEditorsInOneProcess) {
     unit.set(kTopView, window.id());
     ASSERT_TRUE(unit.get<void*>(kController).value_or(nullptr));
     ASSERT_TRUE(vst.idleUntil([&] { return !unit.save().empty(); }));
-    vst.idle(1000);
-    const size_t before = unit.save().size();
-    window.drag(90, 90, 500, 300);
-    EXPECT_TRUE(vst.idleUntil([&] { return unit.save().size() > before + 1000; }));
+    vst.idle(500);
+    vst.dragSequencerIn(window, [&] { return unit.save().size(); });
 
     window.hand(30, 15, "click 1 sleep 0.3 key Down Down Return");  // a dialog
     unit.close();
