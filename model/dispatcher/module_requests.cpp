@@ -36,7 +36,7 @@ bool choosesBusses(const Dispatcher& dispatcher, const GenericAuModule& module) 
 // Back to whoever asked for the module, who sends the same command again with the answer.
 void askUser(Dispatcher& dispatcher, ModelEditCommand* command, uint32_t question, Object* choices) {
   command->setArg3(choices);
-  command->setFlags(question);
+  command->setFlags((command->getFlags() & kMecNoAutoConnect) | question);
   dispatcher.reply(command, command->getEventType());
 }
 

@@ -32,7 +32,7 @@ struct Deliverable {
 const Deliverable kDeliverables[Installation::kNumComponents] = {
     {"AudioUnit plug-ins", "InstallAU", "Plug-Ins", {"KaleidorumAU.so", "KaleidorumAUMX.so"}, true},
     {"VST plug-in", "InstallVST", "Plug-Ins", {"KaleidorumVST.so"}, true, ".vst"},
-    {"ReWire device", "InstallRWD", "Devices", {"Kaleidorum4RW.so"}, false},
+    {"ReWire device", "InstallRWD", "Devices", {"Kaleidorum4RW.so", "kaleidorum-probe"}, false},
 };
 constexpr const char* kResourcesFolder = "resources";
 constexpr const char* kLibraryPlaces[] = {".", "plugins", "rewire"};  // in the program's folder

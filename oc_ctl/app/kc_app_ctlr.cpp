@@ -12,6 +12,7 @@
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/app/project_navigator.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
+#include "oc_ctl/editors/hosted/kc_au_edit_window_ctlr.h"
 #include "oc_ctl/patchbay/kc_patchbay_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
@@ -29,10 +30,16 @@ KCAppCtlr::KCAppCtlr(Application& application)
 KCAppCtlr::KCAppCtlr(quarlo_base::Domain& ui, platform::Settings settings, Dispatcher* dispatcher)
     : KCMainCtlr(ui, std::move(settings)), dispatcher_(dispatcher) {}
 
-KCAppCtlr::~KCAppCtlr() = default;
+KCAppCtlr::~KCAppCtlr() {
+  if (dispatcher_) dispatcher_->getUnitHelper().setWindowFactory({});
+}
 
 void KCAppCtlr::init() {
   KCMainCtlr::init();
+  if (dispatcher_)
+    dispatcher_->getUnitHelper().setWindowFactory([](platform::Unit& unit, const std::string& title) {
+      return std::make_unique<KCAuEditWindowCtlr>(unit, title);
+    });
   readRecentProjects();
   navigator_ = std::make_unique<ProjectNavigator>();
   navigator_->newProject = [this] { newProject(); };
@@ -46,6 +53,7 @@ void KCAppCtlr::init() {
 void KCAppCtlr::start(const std::string& path) {
   sendEvent(kProductVersion, nullptr, quarlo_base::Integer::newInteger(mm(), FileHeader::kProductVersion),
             dispatcherEid());
+  sendEvent(kEnableCustomIoConfigs, nullptr, nullptr, dispatcherEid());  // side-chains, and further outputs
   getProperty(kModuleTree, dispatcherEid());
   askForPorts();
   if (!path.empty()) return openProject(path);

@@ -17,6 +17,7 @@
 #include "oc_ctl/editors/cv/pad_editors.h"
 #include "oc_ctl/editors/cv/processor_editors.h"
 #include "oc_ctl/editors/hosted/kc_dls_synth_ctlr.h"
+#include "oc_ctl/editors/hosted/kc_generic_au_ctlr.h"
 #include "oc_ctl/editors/hosted/kc_rewire_module_ctlr.h"
 #include "oc_ctl/editors/hosted/panel/kc_custom_panel_ctlr.h"
 #include "oc_ctl/editors/hosted/wrapped_effect_editors.h"
@@ -113,6 +114,7 @@ constexpr EditorClass kEditors[] = {
     editor<KCDualLfoCtlr>(),
     editor<KCEnvFollowerCtlr>(),
     editor<KCDlsSynthCtlr>(),
+    editor<KCGenericAuCtlr>(),
     editor<KCCustomAuCtlr>(),
     editor<KCDynamicsAuCtlr>(),
     editor<KCPitchAuCtlr>(),

@@ -443,7 +443,8 @@ void KCModuleCtlr::handleEvent(quarlo_base::Event* event) {
 // A file of the module as it is now. It is written while the mouse moves.
 std::vector<std::string> KCModuleCtlr::getDraggingPropertyListForView(KVView& view) {
   if (view.tag() != PresetWellTag) return {};
-  const std::string path = FileUtils::getFullPathForTmpModulePreset(groupName(), moduleName_, unsigned(moduleId()));
+  std::filesystem::path path = FileUtils::getFullPathForTmpModulePreset(groupName(), moduleName_, unsigned(moduleId()));
+  path.replace_extension(preferredPresetFileExtension());
   startExportPresetToPath(path);
   mainCtlr()->finishPass();
   return {path};

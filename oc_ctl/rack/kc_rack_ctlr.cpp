@@ -24,6 +24,7 @@
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "oc_ctl/editors/cv/kc_add_modulation_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
+#include "oc_ctl/rack/kc_configure_io_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 #include "oc_ctl/rack/kc_import_stack_ctlr.h"
@@ -264,6 +265,9 @@ bool KCRackCtlr::stacksAreCovered() const { return modestyCtlr_ && modestyCtlr_-
 
 void KCRackCtlr::handleEvent(quarlo_base::Event* event) {
   if (event->getEventType() == quarlo_event::kStackImportEnded) return hideStackModestyView();
+  auto* question = dynamic_cast<ModelEditCommand*>(event);
+  if (question && question->getFlags() & (quarlo_event::kMecChooseIoConfig | quarlo_event::kMecIoConfigList))
+    return answerIoQuestion(question);
   KCController::handleEvent(event);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/ui/interface_file.h"
 
 class KCAddModulationCtlr;
+class KCConfigureIoCtlr;
 class KCBrowserCtlr;
 class KCGroupCtlr;
 class KCImportStackCtlr;
@@ -126,6 +127,9 @@ class KCRackCtlr : public KCController {
   ui::Color unusedGroupColor() const;
   int offsetForNewModule(const std::string& refString, int offset);
   void sendEdit(quarlo_event::ModelEditCommand*, const std::string& refString, int offset, unsigned modFlags);
+  void answerIoQuestion(quarlo_event::ModelEditCommand*);  // as the next two: kc_rack_ctlr_units.cpp
+  void chooseIoConfigForCommand(quarlo_event::ModelEditCommand*);
+  void sendIoAnswer(quarlo_event::ModelEditCommand*, unsigned flag, quarlo_base::Object* answer);
   void insertModulation(KCModuleCtlr& target, const quarlo_model::ParamMeta&, int oneBasedIndex);
   void send(const UndoList::Commands&);
 
@@ -137,6 +141,7 @@ class KCRackCtlr : public KCController {
   ModuleTree moduleTree_;
   quarlo_base::Ref<quarlo_base::ArrayList> catalogue_;
   std::unique_ptr<KCAddModulationCtlr> addModulationCtlr_;
+  std::unique_ptr<KCConfigureIoCtlr> configureIoCtlr_;
   std::unique_ptr<KCImportStackCtlr> importStackCtlr_;
   ui::Ref<KCStackModestyCtlr> modestyCtlr_;
   std::unique_ptr<KCUndoHistoryCtlr> undoHistoryCtlr_;

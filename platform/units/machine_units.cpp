@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/units/bank_synth.h"
+#include "platform/units/lv2/lv2_catalogue.h"
 
 namespace platform {
 
@@ -9,8 +10,8 @@ namespace {
 class MachineUnits final : public HostedUnits {
  public:
   MachineUnits() {
-    // A line for each format.
     formats_.push_back(BankSynth::newFormat());
+    formats_.push_back(std::make_unique<Lv2Catalogue>());
   }
 
   std::vector<UnitDesc> installedUnits(UnitKind kind) override {

@@ -36,7 +36,7 @@ class AuPresetMessage : public Class<AuPresetMessage, Message> {
     message->address(source, target, eventType);
     return message;
   }
-  void fields(Fields& f) override {  // it is never streamed
+  void fields(Fields& f) override {
     Message::fields(f);
     f.own(preset);
     f.own(arg);

@@ -17,7 +17,7 @@ class Installing : public testing::Test {
  protected:
   Installing() {
     for (const char* file : {"plugins/KaleidorumVST.so", "plugins/KaleidorumAU.so", "plugins/KaleidorumAUMX.so",
-                             "rewire/Kaleidorum4RW.so", "resources/images/Knob.png"})
+                             "rewire/Kaleidorum4RW.so", "kaleidorum-probe", "resources/images/Knob.png"})
       write(build + file, "first");
     write(scratch.path() + "/sources/Rack.view", "first");
     std::filesystem::create_directory_symlink(scratch.path() + "/sources", build + "resources/views");

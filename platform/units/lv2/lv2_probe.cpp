@@ -1,0 +1,42 @@
+#include "platform/units/lv2/lv2_probe.h"
+
+#include "platform/units/lv2/lv2_unit.h"
+#include "platform/units/lv2/lv2_world.h"
+
+namespace platform {
+
+PropertyList lv2ListingRequest(const std::vector<std::string>& bundles) {
+  return {{"list", PropertyArray(bundles.begin(), bundles.end())}};
+}
+
+PropertyList lv2TrialRequest(const Lv2Plugin& plugin, const UnitId& id, double rate, const UnitSetting& setting) {
+  return {{"try", propertiesOf(plugin)},
+          {"kind", int64_t(id.kind)},
+          {"rate", rate},
+          {"state", PropertyData(setting.state.begin(), setting.state.end())},
+          {"factoryPreset", int64_t(setting.factoryPreset)}};
+}
+
+namespace {
+bool passesLv2Trial(const PropertyList& request) {
+  constexpr unsigned kTrialFrames = 256;
+  const Lv2Plugin plugin = lv2PluginFrom(std::get<PropertyList>(request.at("try")));
+  const UnitId id = lv2UnitId(uint32_t(std::get<int64_t>(request.at("kind"))), plugin.uri);
+  const auto& state = std::get<PropertyData>(request.at("state"));
+  const UnitSetting setting{{state.begin(), state.end()}, int(std::get<int64_t>(request.at("factoryPreset")))};
+
+  const std::shared_ptr<Unit> unit = openLv2Unit(plugin, id, std::get<double>(request.at("rate")));
+  if (!unit || !applySetting(*unit, setting)) return false;
+  unit->process({}, {}, kTrialFrames, {});
+  unit->state("");  // as saving will
+  return true;
+}
+}  // namespace
+
+void answerLv2Request(const PropertyList& request, const std::function<void(const PropertyList&)>& report) {
+  if (request.contains("try")) return passesLv2Trial(request) ? report({}) : void();
+  for (const Property& bundle : std::get<PropertyArray>(request.at("list")))
+    report(propertiesOf(Lv2World::list(std::get<std::string>(bundle))));
+}
+
+}  // namespace platform

@@ -1,0 +1,63 @@
+#pragma once
+#include <lv2/worker/worker.h>
+#include <semaphore.h>
+
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace platform {
+
+// The thread on which a plug-in does what takes too long for a block, such as loading a sample.
+class Lv2Worker {
+ public:
+  Lv2Worker();
+  ~Lv2Worker();
+  LV2_Worker_Schedule* schedule() { return &schedule_; }  // the feature
+  void start(LV2_Handle, const LV2_Worker_Interface*);    // null: the plug-in has no work
+  void stop();
+
+  void endRun();  // after each run(): the plug-in gets the answers that are there
+
+  // While nothing runs. Calls `change` when no work is being done, then does the work that it has asked for, so that
+  // all of the change has happened at the end.
+  template <class Change>
+  void withoutWork(Change change) {
+    const std::lock_guard lock(working_);
+    catchUp();
+    change();
+    catchUp();
+  }
+
+ private:
+  // Messages from one thread to one other, neither of which waits.
+  class Ring {
+   public:
+    bool write(uint32_t size, const void* data);  // false: no room
+    template <class Take>
+    bool readAll(Take);  // false: there was none
+
+   private:
+    static constexpr size_t kBytes = 1 << 16;
+    void copyIn(size_t at, const void* data, size_t size);
+    void copyOut(size_t at, void* data, size_t size) const;
+    std::vector<char> bytes_ = std::vector<char>(kBytes);
+    std::vector<uint64_t> message_ = std::vector<uint64_t>(kBytes / 8);  // in one piece, and aligned
+    std::atomic<size_t> written_ = 0, read_ = 0;
+  };
+  void doWork();
+  bool deliverResponses();  // false: there was none
+  void catchUp();
+
+  LV2_Worker_Schedule schedule_;
+  LV2_Handle plugin_ = nullptr;
+  const LV2_Worker_Interface* interface_ = nullptr;
+  Ring requests_, responses_;
+  sem_t wake_;
+  std::mutex working_;
+  std::atomic<bool> stopping_ = false;
+  std::thread thread_;
+};
+
+}  // namespace platform
