@@ -83,7 +83,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   AudioUnitMeta* getAuMeta() const { return auMeta_; }
   void setAuMeta(AudioUnitMeta* unit) { auMeta_ = unit; }
   const std::shared_ptr<platform::Unit>& unit() const { return unit_; }  // null: missing, or not opened yet
-  virtual bool hasFixedPorts() const { return false; }  // whatever buses its unit offers
+  virtual bool hasFixedPorts() const { return false; }                   // whatever buses its unit offers
   ModuleMeta* createCustomModuleMeta(Object* ioConfig, String* refString) override;
 
   void preProdSetup(EngineContext*) override;

@@ -20,7 +20,8 @@ struct Column {
   double x, width;
   ui::Rect at(double y) const { return {x, y, width, kRowHeight}; }
 };
-constexpr Column kHeading{8, 580}, kName{8, 190}, kControl{206, 220}, kSwitch{206, 48}, kNumber{432, 72}, kNote{510, 90};
+constexpr Column kHeading{8, 580}, kName{8, 190}, kControl{206, 220}, kSwitch{206, 48}, kNumber{432, 72},
+    kNote{510, 90};
 }  // namespace unit_sheet
 
 // A slider runs from 0 to 1.

@@ -9,7 +9,7 @@
 #include "oc_ctl/rack/kc_pick_factory_preset_ctlr.h"
 #include "platform/ui/file_dialogs.h"
 #include "views/kv_label.h"
-#include "views/palette.h"
+#include "views/kv_midi_clip_well.h"
 
 using quarlo_model::AuPresetMeta;
 
@@ -18,7 +18,12 @@ void KCGenericAuCtlr::createBindings() {
   if (mainCtlr()->isAudioUnit()) return hideControls();  // units inside of units are left to the host
   hideIfVisible(out<ui::View>("_loadFactoryPresetBtn"));
   for (const char* outlet : {"_presetNameTitleLbl", "_presetNameLbl"})
-    out<KVLabel>(outlet).setFontAttrKey("KGroupTitleFont");
+    out<KVLabel>(outlet).setFontAttrKey("KGroupWhiteTitleFont");
+  auto& well = out<KVPresetWell>("_presetWell");  // for the unit's preset files
+  well.setState(KVMidiClipWell::Writable);
+  well.setWritable(true);
+  well.setAllowsDragging(true);
+  showIfNotVisible(well);
   for (const unsigned id : {M::kPropPresetName, M::kPropUnitParamsChanged, M::kPropUnitPresetChanged})
     subscribeToPropertyChange(id);
   for (const unsigned id :
@@ -28,7 +33,8 @@ void KCGenericAuCtlr::createBindings() {
 
 void KCGenericAuCtlr::hideControls() {
   for (const Control& control : kControls) hideIfVisible(out<ui::View>(control.outlet));
-  if (const auto button = find("_showDetailBtn")) hideIfVisible(*button);
+  for (const char* outlet : {"_showDetailBtn", "_presetWell"})
+    if (const auto view = find(outlet)) hideIfVisible(*view);
 }
 
 void KCGenericAuCtlr::disableAudioUnitUI() {
