@@ -120,18 +120,28 @@ void showOrCloseUnitWindow(Dispatcher& dispatcher, AuPresetMessage* request) {
               {}});
 }
 
+// A unit doesn't travel in streams: what comes from another process has none.
+template <void (*kHandle)(Dispatcher&, AuPresetMessage*)>
+void ifItHasAUnit(Dispatcher& dispatcher, AuPresetMessage* request) {
+  if (request->unit) kHandle(dispatcher, request);
+}
+template <void (*kHandle)(Dispatcher&, AuPresetMessage*)>
+constexpr Route unitRoute(unsigned eventType) {
+  return route<AuPresetMessage, ifItHasAUnit<kHandle>>(eventType);
+}
+
 }  // namespace
 
 std::span<const Route> unitRoutes() {
   static constexpr Route kRoutes[] = {
-      route<AuPresetMessage, setPresetFromFile>(kSetAuUserPresetFromFilePath),
-      route<AuPresetMessage, setPresetFromClassInfo>(kSetAuUserPresetFromClassInfo),
-      route<AuPresetMessage, setFactoryPreset>(kSetAuFactoryPreset),
-      route<AuPresetMessage, fetchUnitState>(kSaveAuPresetToMediaFolder),
-      route<AuPresetMessage, exportUnitPreset>(kExportAuUserPreset),
-      route<AuPresetMessage, reopenUnit>(kReopenAu),
-      route<AuPresetMessage, showOrCloseUnitWindow>(kShowAuEditWindow),
-      route<AuPresetMessage, showOrCloseUnitWindow>(kCloseAuEditWindow),
+      unitRoute<setPresetFromFile>(kSetAuUserPresetFromFilePath),
+      unitRoute<setPresetFromClassInfo>(kSetAuUserPresetFromClassInfo),
+      unitRoute<setFactoryPreset>(kSetAuFactoryPreset),
+      unitRoute<fetchUnitState>(kSaveAuPresetToMediaFolder),
+      unitRoute<exportUnitPreset>(kExportAuUserPreset),
+      unitRoute<reopenUnit>(kReopenAu),
+      unitRoute<showOrCloseUnitWindow>(kShowAuEditWindow),
+      unitRoute<showOrCloseUnitWindow>(kCloseAuEditWindow),
   };
   return kRoutes;
 }

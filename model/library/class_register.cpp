@@ -11,6 +11,7 @@
 #include "model/media/recordings/wave_table.h"
 #include "model/media/recordings/waveform_segment.h"
 #include "model/modules/samplers/live/sampler_records.h"
+#include "model/modules/hosted/au_preset_message.h"
 #include "model/modules/hosted/panel/panel_spec.h"
 #include "model/modules/sequencers/phrase/seq_data.h"
 #include "model/modules/sequencers/seq_meta.h"
@@ -109,6 +110,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       AudioDeviceInfo::newMeta(),
       AudioDeviceInfoForReWire::newMeta(),
       AudioUnitMeta::newMeta(),
+      AuPresetMessage::newMeta(),
       AuPresetMeta::newMeta(),
       BusPortMeta::newMeta(),
       Chord::newMeta(),

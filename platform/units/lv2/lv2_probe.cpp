@@ -27,6 +27,8 @@ bool passesLv2Trial(const PropertyList& request) {
 
   const std::shared_ptr<Unit> unit = openLv2Unit(plugin, id, std::get<double>(request.at("rate")));
   if (!unit || !applySetting(*unit, setting)) return false;
+  constexpr UnitMidi kMiddleC{0, 0x90, 60, 100};
+  unit->sendMidi(kMiddleC);
   unit->process({}, {}, kTrialFrames, {});
   unit->state("");  // as saving will
   return true;

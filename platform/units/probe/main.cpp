@@ -1,5 +1,6 @@
 // The probe (see ProbeProcess). Whatever goes wrong here ends it, and that is its answer.
 #include <fcntl.h>
+#include <malloc.h>
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -23,6 +24,10 @@ int main() {
   prctl(PR_SET_PDEATHSIG, SIGKILL);  // a plug-in that hangs doesn't outlive a program that has crashed
   const rlimit noCoreFile{0, 0};
   setrlimit(RLIMIT_CORE, &noCoreFile);
+
+  // A new process's memory is all zeros, that of the program is not: a plug-in that counts on zeros is to fail here.
+  constexpr int kUsedMemory = 0xA5;
+  mallopt(M_PERTURB, kUsedMemory);
 
   std::ostringstream text;
   text << std::cin.rdbuf();

@@ -90,6 +90,7 @@ TEST_F(UnitPanels, AnEffectFromTheLibraryIsSetInItsWindowWhichFollowsAModulator)
     hand.pressInDialog("OK");
   });
   panel.runAddModulationDialogFor(M::kFirstUnitParam, 0);
+  hand.key(session().window(), "Space");
   const KVSlider& slider = *allIn<KVSlider>(*window.contentView()).at(0);
   std::set<float> places;
   EXPECT_TRUE(waitFor([&] { return places.insert(slider.floatValue()), places.size() > 3; }));
