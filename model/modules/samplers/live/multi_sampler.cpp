@@ -53,8 +53,8 @@ void MultiSampler::askDispatcher(unsigned type, Object* arg, Object* value, std:
 
 double MultiSampler::sampleRateOf(const BufferInfo& buffer) const {
   constexpr float kHighestRate = 1e7f;
-  if (buffer.origSampleRate >= 1 && buffer.origSampleRate <= kHighestRate) return buffer.origSampleRate;
-  return preparedFor().sampleRate;
+  const float rate = quarlo_base::currentValue(buffer.origSampleRate);  // a save asks too
+  return rate >= 1 && rate <= kHighestRate ? rate : preparedFor().sampleRate;
 }
 
 // Life ----------------------------------------------------------------------------------------------------------------
@@ -341,7 +341,10 @@ bool MultiSampler::handleDispatcherAnswer(Event* event) {
 
 // Rendering -----------------------------------------------------------------------------------------------------------
 
-void MultiSampler::signalMuteGroup(unsigned starting) {
+// It cuts the other zones of its mute group.
+void MultiSampler::noteWillStart(unsigned starting) {
+  if (const unsigned buffer = getZoneInfo(starting)->buffer(); !getBufferInfo(buffer)->audio)
+    error("MultiSampler.prepareNote, no buffer at index: %u buff: %u\n", starting, buffer);
   const int group = getZoneInfo(starting)->intValue(kZoneMuteGroup);
   if (unsigned(group) >= kMuteGroups) return;
   for (unsigned i = 0; i < numZones(); ++i) {
@@ -369,7 +372,7 @@ void MultiSampler::routeNote(const MidiEvent& event, unsigned slot) {
     if (mode != kMidiPlays) {
       setParamById(kCoarseTune, i, note - zone.limitedValue(kBaseNote));
     } else if (zone.voices) {
-      signalMuteGroup(i);
+      noteWillStart(i);
       zone.voices->noteOn(event.getChannel(), note, velocity, slot);
     }
   }

@@ -125,7 +125,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   bool handleEditorCommand(Event*);
   bool handleDispatcherAnswer(Event*);
   void routeNote(const MidiEvent&, unsigned slot);
-  void signalMuteGroup(unsigned zone);
+  void noteWillStart(unsigned zone);
   void renderZones(RenderContext*);
   void applyMasterGain(MediaBufferAudio&, unsigned frames);
   void checkMeters();
@@ -150,6 +150,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   Object* getBufferProperty(unsigned id, unsigned buffer);
   String* newBufferLabel(const BufferInfo&) const;
   void updateBufferLabels(unsigned buffer);
+  void updateBufferLengthLabel(unsigned buffer);  // also from a pass, while a save may be changing the files
   void notifyWaveformChanged(unsigned buffer, unsigned start, unsigned end);
   void refreshWaveform(unsigned buffer);
   void notifyPlaybackPositions(unsigned buffer);
@@ -168,6 +169,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void loopRedo(unsigned buffer);
   void renderRecordHead(unsigned buffer, RenderContext*);
   void followHead(unsigned buffer);
+  void takeEngineRate(BufferInfo&);
   void followLength(unsigned buffer);
   void followMultiply(unsigned buffer);
   void showLoopButtons(unsigned buffer);

@@ -71,13 +71,13 @@ void MultiSampler::pressLoopButton(unsigned id, unsigned index, bool on) {
   RecordHead& head = *headOf(index);
   if (id == kRecOn) {
     on ? head.startRecording() : head.stopRecording();
-  } else if (!on) {
-    if (id == kMultiply) requestMultiplyStop(index);
-    if (head.state() == (id == kOverdub ? State::Overdub : State::Replace) && id != kMultiply) head.stop();
   } else if (id == kMultiply) {
-    if (!head.startMultiply()) error("MSamp.startMultiply, NO MULT BUFFER!!\n");
-  } else {
+    if (!on) requestMultiplyStop(index);
+    if (on && !head.startMultiply()) error("MSamp.startMultiply, NO MULT BUFFER!!\n");
+  } else if (on) {
     id == kOverdub ? head.startOverdub() : head.startReplace();
+  } else if (head.state() == (id == kOverdub ? State::Overdub : State::Replace)) {
+    head.stop();
   }
   if (on) getBufferInfo(index)->looper->waveUpdateStart = head.index();
   if (on) setCleared(index, false);
@@ -103,6 +103,7 @@ void MultiSampler::prepForRecording(unsigned index, bool resetsSpeed) {
 
 void MultiSampler::requestMultiplyStop(unsigned index) {
   RecordHead& head = *headOf(index);
+  if (head.state() != RecordHead::State::Multiply) return error("MSamp.requestMultiplyStop, multiply state is off!\n");
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   const auto quantize = RecordHead::Quantize(getBufferInfo(index)->limitedInt(kMultQuantize));
   head.stopMultiply(quantize, context ? framesInBeat(*context) : 0, context ? context->beatsPerBar : 0);
@@ -211,6 +212,7 @@ void MultiSampler::followHead(unsigned index) {
   buffer.audio->recIndex = head.index();
   buffer.framesToSave =
       head.takesLoop() ? std::max(head.index(), RecordHead::kShortestTake) : std::max(head.index(), head.length());
+  if (looper.seen.taking && looper.seen.layers != head.finishedLayers() && buffer.isLoop()) takeEngineRate(buffer);
   showLoopButtons(index);
   followLength(index);
   followMultiply(index);
@@ -234,6 +236,14 @@ void MultiSampler::followHead(unsigned index) {
   }
 }
 
+// Of a file that it may have had, a new loop keeps nothing but the room.
+void MultiSampler::takeEngineRate(BufferInfo& buffer) {
+  const double rate = preparedFor().sampleRate;
+  if (sampleRateOf(buffer) == rate) return;
+  buffer.lengthInSeconds *= sampleRateOf(buffer) / rate;
+  buffer.origSampleRate = float(rate);
+}
+
 // A button that waits for its end is dark already.
 void MultiSampler::showLoopButtons(unsigned index) {
   using State = RecordHead::State;
@@ -254,7 +264,7 @@ void MultiSampler::followLength(unsigned index) {
   buffer.audio->setNumActiveElements(length);
   notifyWaveformChanged(index, 0, length);
   if (head.grows()) return;
-  updateBufferLabels(index);
+  updateBufferLengthLabel(index);
   forEachZoneOf(index, [this](unsigned zone, ZoneInfo&) {
     updateSoundOfZone(zone);
     updateBoundsQuantFraction(zone);

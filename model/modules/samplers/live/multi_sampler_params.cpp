@@ -144,7 +144,7 @@ void MultiSampler::setParamById(unsigned id, unsigned index, ParamValue value, S
   if (!meta) return;
   const ParamValue old = getParamById(id, index);
   SamplerRecord* record = recordFor(id, index);
-  if (!record) return;
+  if (!record) return setParamChanged(id, int(index), value, options.refNum);
   if (value.tag != ParamValue::kFloat) value = value.asInt();  // a record holds numbers only
   if (options.fromController && meta->has(kPfAssignable) && rtaSupported(id)) rtaCheckParam(id, index, value);
   record->store(id, value);
@@ -285,7 +285,7 @@ void MultiSampler::zoneParamWasSet(unsigned id, unsigned index, ParamValue oldVa
       updateBoundsQuantFraction(index);
       return updateSoundOfZone(index);
     case kPlay:
-      if (zone.intValue(id) == 1) signalMuteGroup(index);
+      if (zone.intValue(id) == 1) noteWillStart(index);
       if (zone.voices) zone.voices->trigger(zone.intValue(id) == 1);
       return;
     case kCoarseTune:

@@ -151,8 +151,12 @@ String* MultiSampler::newBufferLabel(const BufferInfo& buffer) const {
 }
 
 void MultiSampler::updateBufferLabels(unsigned index) {
+  announce(kPropBufferLabel, index, newBufferLabel(*getBufferInfo(index)));
+  updateBufferLengthLabel(index);
+}
+
+void MultiSampler::updateBufferLengthLabel(unsigned index) {
   const BufferInfo& buffer = *getBufferInfo(index);
-  announce(kPropBufferLabel, index, newBufferLabel(buffer));
   if (!buffer.audio) return announce(kPropBufferLengthLabel, index, text(""));
   const unsigned channels = buffer.audio->getNumChannels(), room = buffer.audio->getRawNumElements();
   const double rate = sampleRateOf(buffer);

@@ -139,10 +139,10 @@ Object* BufferInfo::clone() {
   buffer->fileName = cloneOrNull(fileName);
   buffer->fileNameList = cloneOrNull(fileNameList);
   buffer->sliceInfoList = cloneOrNull(sliceInfoList);
-  buffer->lengthInSeconds = lengthInSeconds;
+  buffer->lengthInSeconds = quarlo_base::currentValue(lengthInSeconds);
   buffer->numChannels = numChannels;
   buffer->bufferType = bufferType;
-  buffer->origSampleRate = origSampleRate;
+  buffer->origSampleRate = quarlo_base::currentValue(origSampleRate);
   if (isUnsaved()) {
     buffer->audio = cloneOrNull(audio);
     buffer->framesToSave = quarlo_base::currentValue(framesToSave);

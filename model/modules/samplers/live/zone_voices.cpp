@@ -85,7 +85,7 @@ void ZoneVoices::prepare() {
   pool_->setOwnerModule(this);
   output_ = PanVolNode::newPanVolNode(mm(), graph_, pool_, MediaBufferAudio::newAudioBuffer(mm(), sizes_, 2));
   output_->setOutputMode(PanVolNode::kReplaceOutput);
-  while (voices_.size() < std::min(order_.numVoices, kMostVoices)) addVoice();
+  while (voices_.size() < std::clamp(order_.numVoices, 1u, kMostVoices)) addVoice();
   graph_->offlineSetup(sizes_);
 }
 
@@ -167,6 +167,13 @@ void ZoneVoices::apply(unsigned id) {
 void ZoneVoices::applyModulation(unsigned bus) {
   const VoiceChain::Modulation route{zone_->intValue(kModSource1 + bus), zone_->intValue(kModDestination1 + bus),
                                      zone_->limitedValue(kModAmount1 + bus)};
+  const bool knowsSource = voices_[0].sourceFor(route.source, bus) || route.source == kFromPitchBend ||
+                           route.source == kFromAftertouch;  // those two stay at 0
+  const bool knowsDestination = std::ranges::count(
+      std::array{kToCutoff, kToTuning, kToCrossFade, kToSampleStart, kToLoopLength}, route.destination);
+  if (route.source != kNoSource && route.destination != kNoDestination && !(knowsSource && knowsDestination))
+    error("MultiSampler.setupModulation, UNEXPECTED %s! src: %d dest: %d modBusIndex: %u\n",
+          knowsSource ? "DEST" : "SRC", route.source, route.destination, bus);
   for (Voice& voice : voices_) {
     voice.setModulation(bus, route);
     const bool movesStart = route.destination == kToSampleStart && voice.sourceFor(route.source, bus);

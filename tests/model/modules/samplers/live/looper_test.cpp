@@ -231,6 +231,44 @@ TEST_F(LiveLooper, ALoopThatIsSavedWhileItRecordsComesBack) {
   EXPECT_EQ(audioOf(0).size(), 2 * kLoop);
 }
 
+TEST_F(LiveLooper, ALoopOutlivesALargerBlockAndATakeHasTheEnginesRate) {
+  beginLooper(5);
+  load(0, {soundFile(
+              "slow.aiff", kLoop, [](long) { return 0.f; }, 22050)});
+  source()->play([](unsigned, long frame) { return sineAt(440, frame, kRate); });
+  hold(kRecOn, kRate);
+  block = 1024;
+  play(2048);
+  EXPECT_NEAR(pitchOf(listen(9600), kRate), 440, 0.01);
+  set(kPlay, kZone, 0);
+  set(kPlay, 0, 1);
+  play(2048);
+  EXPECT_NEAR(pitchOf(listen(9600), kRate), 440, 0.01);
+}
+
+// Also what the thread sanitizer looks at.
+TEST_F(LiveLooper, IsSavedAndUndoneByAnotherThreadWhileItRecords) {
+  beginLooper(1);
+  take(4800, 0.5f);
+  dispatcherIsHeld = true;
+  const PassThread hub(std::chrono::milliseconds(1), [this] { app->getDispatcher().pass(0); });
+  const auto playUntil = [&](const std::function<bool()>& done) {
+    for (int i = 0; i < 100000 && !done(); ++i, std::this_thread::sleep_for(std::chrono::microseconds(300))) play(8);
+    return done();
+  };
+  feed(0.001f);
+  inEngine([&] { sampler()->setIntParamById(kOverdub, 0, 1); });
+  play(9600);
+  inEngine([&] { sampler()->setIntParamById(kOverdub, 0, 0); });
+  const std::vector<float> firstSum = audioOf(0);
+  inEngine([&] { sampler()->setIntParamById(kOverdub, 0, 1); });
+  set(kZoneNumVoices, 0, 3);
+  save(folder / "Song.kmp");
+  ASSERT_TRUE(playUntil([&] { return count(kOlSaveSessionDone) > 0; }));
+  set(kLoopUndo, 0, 1);
+  EXPECT_TRUE(playUntil([&] { return audioOf(0) == firstSum; }));
+}
+
 TEST_F(LiveLooper, ASaveFailsWithItsTakes) {
   beginLooper(5);
   take(4800, 0.5f);
@@ -249,7 +287,8 @@ TEST_F(LiveLooper, CopiesAndExportsHaveTheLoopAndLeaveTheOriginalAlone) {
     post([&, type = type, name = name](MemoryManager* mm) {
       const entityId target = type == kOlExportModule ? sampler()->getEntityId() : stack()->getEntityId();
       return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, type,
-                                           listOf({text(folder / name)})(mm), quarlo_base::EntityRef::newEntityRef(mm, target));
+                                           listOf({text(folder / name)})(mm),
+                                           quarlo_base::EntityRef::newEntityRef(mm, target));
     });
     settle();
     EXPECT_TRUE(sampler()->getBufferInfo(0)->isUnsaved());

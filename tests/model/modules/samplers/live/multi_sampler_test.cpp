@@ -75,8 +75,8 @@ TEST_F(LiveSampler, ALoopsPeriodIsItsLengthLessTheCrossFadeAtAnyBlockSize) {
     float length, crossFade;
     int backwards;
     unsigned period;
-  } cases[] = {{512, 100, 0, 0, 48000}, {64, 100, 0.5f, 0, 36000}, {480, 100, 0.5f, 1, 36000},
-               {512, 100, 1, 0, 24000}, {512, 0.25f, 0.5f, 0, 90}, {512, 0.25f, 0, 1, 120}};
+  } cases[] = {{512, 100, 0, 0, 48000},  {64, 100, 0.5f, 0, 36000}, {480, 100, 0.5f, 1, 36000},
+               {1024, 100, 1, 0, 24000}, {512, 0.25f, 0.5f, 0, 90}, {512, 0.25f, 0, 1, 120}};
   for (const auto& [size, length, crossFade, backwards, period] : cases) {
     block = size;
     set(kLoopLength, 0, length);
