@@ -147,7 +147,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void setEnableFlag(SamplerRecord&, unsigned propertyId, unsigned index, unsigned flag, bool on);
 
   // Properties.
-  Object* getBufferProperty(unsigned id, unsigned buffer);
+  std::optional<Object*> getBufferProperty(unsigned id, unsigned buffer);  // none: no such property or buffer
   String* newBufferLabel(const BufferInfo&) const;
   void updateBufferLabels(unsigned buffer);
   void updateBufferLengthLabel(unsigned buffer);  // also from a pass, while a save may be changing the files

@@ -27,20 +27,20 @@ Object* MultiSampler::getProperty(unsigned id, int index, Object* arg) {
     case kPropZoneName:
       return zone ? copyForWindow(zone->name) : nullptr;
     case kPropZoneColor:
-      return zone ? getBufferProperty(kPropBufferColor, zone->buffer()) : nullptr;
+      return zone ? copyForWindow(getBufferInfo(zone->buffer())->color) : nullptr;
     case kPropZoneTypes: {
       ParamValueArray* types = numbers({});
       for (unsigned i = 0; i < numZones(); ++i) types->add(getZoneInfo(i)->get(kZoneType));
       return types;
     }
   }
-  if (Object* value = getBufferProperty(id, indexIn(arg, unsigned(index)))) return value;
+  if (const std::optional<Object*> value = getBufferProperty(id, indexIn(arg, unsigned(index)))) return *value;
   return StandardModule::getProperty(id, index, arg);
 }
 
-Object* MultiSampler::getBufferProperty(unsigned id, unsigned index) {
+std::optional<Object*> MultiSampler::getBufferProperty(unsigned id, unsigned index) {
   const BufferInfo* buffer = getBufferInfo(index);
-  if (!buffer) return nullptr;
+  if (!buffer) return {};
   switch (id) {
     case kPropBufferName:
       return copyForWindow(buffer->name);
@@ -71,8 +71,10 @@ Object* MultiSampler::getBufferProperty(unsigned id, unsigned index) {
     case kPropAudioWaveform:
       notifyWaveformChanged(index, 0, buffer->frames());
       break;
+    default:
+      return {};
   }
-  return nullptr;
+  return nullptr;  // the answer has gone out as a notice
 }
 
 void MultiSampler::setProperty(unsigned id, int index, Object* value, Object* arg) {
