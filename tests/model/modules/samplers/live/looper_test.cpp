@@ -1,4 +1,4 @@
-// The live sampler as a looper.
+// The live sampler as a looper. LOOPER_LAPS and LOOPER_PRESSES in the environment make two of the tests run longer.
 #include <gmock/gmock.h>
 
 #include <random>
