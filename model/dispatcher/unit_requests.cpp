@@ -3,9 +3,9 @@
 
 #include "model/dispatcher/dispatcher.h"
 #include "model/modules/hosted/au_preset_message.h"
+#include "model/modules/hosted/dls_synth.h"
 #include "model/modules/hosted/unit_opening.h"
 #include "platform/files.h"
-#include "platform/units/bank_synth.h"
 
 namespace quarlo_model {
 
@@ -81,7 +81,7 @@ std::optional<std::string> stateToReopenWith(const AuPresetMessage& request) {
   const AuPresetMeta* preset = request.preset;
   if (preset && preset->getClassInfo()) return *preset->getClassInfo();
   if (preset && preset->loadPath)  // the bank synth only names a file: the render thread can write no state
-    return platform::BankSynth::stateWithBank(preset->loadPath->str(), platform::BankSynth::kRefuse);
+    return quarlo_module::DlsSynth::stateWithBank(preset->loadPath, platform::BankSynth::kRefuse);
   return request.unit->stateText("");
 }
 

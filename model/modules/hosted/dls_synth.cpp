@@ -1,6 +1,9 @@
 #include "model/modules/hosted/dls_synth.h"
 
+#include <cerrno>
+
 #include "model/rack/module/class_descriptions.h"
+#include "platform/files.h"
 
 namespace quarlo_module {
 
@@ -52,10 +55,16 @@ void DlsSynth::copyFrom(Object* source) {
 
 // The bank ------------------------------------------------------------------------------------------------------------
 
-// A bank that is missing stays in the project, and the built-in one plays meanwhile.
-std::string DlsSynth::stateToOpenWith() {
-  return BankSynth::stateWithBank(bankName_ ? bankName_->str() : "", BankSynth::kKeepBank);
+std::string DlsSynth::stateWithBank(const String* path, BankSynth::IfUnreadable ifUnreadable) {
+  if (!path) return BankSynth::stateWithBank("", ifUnreadable);
+  const platform::FileFacts file = platform::factsOf(path->str());
+  if (!file.exists) path->error("DlsSynth MakeFileRef, err: %d file: %s\n", ENOENT, path->getCString());
+  if (file.folder) path->error("DlsSynth GetCatalogInfo, err: %d file: %s\n", EISDIR, path->getCString());
+  return BankSynth::stateWithBank(path->str(), ifUnreadable);
 }
+
+// A bank that is missing stays in the project, and the built-in one plays meanwhile.
+std::string DlsSynth::stateToOpenWith() { return stateWithBank(bankName_, BankSynth::kKeepBank); }
 
 bool DlsSynth::playsItsBank() const { return synth() && synth()->bankPath() == (bankName_ ? bankName_->view() : ""); }
 

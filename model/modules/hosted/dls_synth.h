@@ -37,6 +37,8 @@ class DlsSynth final : public ModuleType<DlsSynth, GenericAuModule> {
 
   static const ModuleMeta* describe();  // once for the process
   static DlsSynth* newDlsSynth(MemoryManager*, AudioUnitMeta*);
+  // What a unit is opened with to play that file. Never on the render thread.
+  static std::string stateWithBank(const String* path, platform::BankSynth::IfUnreadable);
 
   void fields(Fields&) override;
   void wasRead() override;

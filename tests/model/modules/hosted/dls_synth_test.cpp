@@ -89,6 +89,17 @@ TEST_F(BankSynthModule, ABankThatIsGoneStaysInTheProject) {
   EXPECT_GT(concertA().rms, 0.001) << "the built-in bank";
 }
 
+TEST_F(BankSynthModule, ABankThatIsLoadedWhileTheRateChangesIsTheOneThatPlays) {
+  setParam(synth(), DlsSynth::kInstrument, kFlute);
+  device->setRate(96000);
+  load(kBank);
+  run(30);
+  const auto& unit = static_cast<platform::BankSynth&>(*synth()->unit());
+  EXPECT_EQ(unit.facts().rate, 96000);
+  EXPECT_EQ(unit.bankPath(), kBank);
+  EXPECT_NEAR(concertA().periods, 440 / 4, 2) << "in a quarter of a second now";
+}
+
 TEST_F(BankSynthModule, APresetBringsItsInstrumentsBackAfterAProgramChange) {
   setParam(synth(), DlsSynth::kInstrument, kFlute);
   load(kBank);
