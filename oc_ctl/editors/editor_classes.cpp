@@ -16,6 +16,7 @@
 #include "oc_ctl/editors/cv/operator_editors.h"
 #include "oc_ctl/editors/cv/pad_editors.h"
 #include "oc_ctl/editors/cv/processor_editors.h"
+#include "oc_ctl/editors/hosted/kc_cv_interface_au_ctlr.h"
 #include "oc_ctl/editors/hosted/kc_dls_synth_ctlr.h"
 #include "oc_ctl/editors/hosted/kc_generic_au_ctlr.h"
 #include "oc_ctl/editors/hosted/kc_rewire_module_ctlr.h"
@@ -114,6 +115,7 @@ constexpr EditorClass kEditors[] = {
     editor<KCDualLfoCtlr>(),
     editor<KCEnvFollowerCtlr>(),
     editor<KCDlsSynthCtlr>(),
+    editor<KCCvInterfaceAuCtlr>(),
     editor<KCGenericAuCtlr>(),
     editor<KCCustomAuCtlr>(),
     editor<KCDynamicsAuCtlr>(),

@@ -83,10 +83,10 @@ void KCCvInterfaceAuCtlr::layoutAudioOutputs(unsigned count) {
     for (const ui::Ref<ui::View>& view : views.views()) {
       static_cast<KVView&>(*view).setFontAttrs(namedFont(kPortMenuFont));
       body->addSubview(view);
+      updateViewFromBinding(std::static_pointer_cast<KVView>(view));
     }
     getPortRef(M::kAudioOut + bus);
   }
   showOutputMode();
-  updateSubViewsFromBindings(*body);
   if (parentStackCtlr()) parentStackCtlr()->layoutModules(this);
 }
