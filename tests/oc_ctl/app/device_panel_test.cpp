@@ -8,11 +8,14 @@
 #include "model/runtime/events/dispatcher_ids.h"
 #include "oc_ctl/app/kc_panel_app_ctlr.h"
 #include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/editors/samplers/live/kc_multi_sampler_ctlr.h"
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
 #include "oc_ctl/support/agreement.h"
 #include "oc_ctl/support/studio.h"
 #include "platform/files.h"
+#include "platform/sound_file.h"
 #include "support/mixing_host.h"
+#include "support/record_canvas.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_multi_button.h"
@@ -213,6 +216,23 @@ TEST_F(DevicePanel, KeepsTheAudioPreferences) {
   EXPECT_EQ(settings.text("AudioInputDevice"), "In");
   EXPECT_EQ(settings.text("AudioOutputDevice"), "Out");
   EXPECT_EQ(settings.number("AudioBufferSize"), 128);
+}
+
+TEST_F(DevicePanel, DrawsASamplersWaveform) {
+  const std::vector<float> samples(50000, 0.5f);
+  const float* channel = samples.data();
+  int status = 0;
+  platform::SoundFile::create(folder / "a.wav", platform::SoundContainer::wave, 1, 16, 44100, status)
+      ->write({&channel, 1}, uint32_t(samples.size()));
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  ASSERT_NO_FATAL_FAILURE(add("Qz05_LiveSampler"));
+  auto& sampler = static_cast<KCMultiSamplerCtlr&>(*editor("Qz05_LiveSampler"));
+  for (int i = 0; i < 100 && !sampler.numBuffers(); ++i) settle();
+  KVAudioWaveView& wave = sampler.ctlrForBufferNum(0)->audioWaveView();
+  wave.delegate()->viewChangedIndexDraggedFilesFromBrowser(wave.tag(), 0, {folder / "a.wav"}, false);
+  const auto peak = [&] { return ui::RecordCanvas::of(wave), wave.columns().back().high; };
+  for (int i = 0; i < 500 && peak() == 0; ++i) settle();
+  EXPECT_NEAR(peak(), 0.5, 0.001);
 }
 
 // An object that can't be written, or read, would only show as a control that stays empty.
