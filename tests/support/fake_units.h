@@ -94,8 +94,18 @@ class FakeUnits final : public platform::HostedUnits {
     return nullptr;
   }
 
+  std::unique_ptr<platform::UnitTrial> tryOut(const platform::UnitId&, double, const platform::UnitSetting&) override {
+    return std::make_unique<Trial>(trialsWait);
+  }
+
   std::vector<std::weak_ptr<FakeUnit>> opened;  // in their order
+  bool trialsWait = false;
 
  private:
+  struct Trial final : platform::UnitTrial {
+    explicit Trial(const bool& waits) : waits(waits) {}
+    Verdict poll() override { return waits ? kPending : kPassed; }
+    const bool& waits;
+  };
   std::vector<Unit> units_;
 };

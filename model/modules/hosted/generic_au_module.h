@@ -115,6 +115,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   void presetWasSet(unsigned n) override;
 
   void render(RenderContext*) override;
+  void allNotesOff() override;
   float outputLatencyMs() const override { return float(latency_ * 1000); }
 
  protected:

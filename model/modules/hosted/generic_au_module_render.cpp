@@ -18,12 +18,16 @@ std::optional<unsigned> channelHeardBy(unsigned unitChannel, unsigned portChanne
 void GenericAuModule::render(RenderContext* context) {
   if (unit_) attendToUnit(*context);
   if (!unit_ || bypassed() || answersAwaited_ || unit_->facts().rate != context->sampleRate) {
-    if (unit_) midi_.endNotes(*unit_);  // it won't hear their note-offs
+    allNotesOff();  // it won't hear their note-offs
     return bypassed() ? renderBypassed(context) : zeroOutputs(context);
   }
   deliverMidi(context);
   renderUnit(context);
   setLatency(unit_->latency());
+}
+
+void GenericAuModule::allNotesOff() {
+  if (unit_) midi_.endNotes(*unit_);
 }
 
 void GenericAuModule::attendToUnit(const RenderContext& context) {

@@ -30,6 +30,7 @@ class PlayedUnits : public HostedFixture {
         }) {}
   ~PlayedUnits() override { platform::removeFile(KaleiFileUtils::getPathnameForAuInfoCache()); }
 
+  FakeUnits& machine() { return static_cast<FakeUnits&>(*app->getDispatcher().getAudioUnits().getUnits()); }
   static FakeUnit& fake(GenericAuModule* module) { return static_cast<FakeUnit&>(*module->unit()); }
   static std::vector<std::array<unsigned, 4>> takeHeard(GenericAuModule* module) {
     std::vector<std::array<unsigned, 4>> all;
@@ -98,6 +99,49 @@ TEST_F(PlayedUnits, NoNoteOutlastsAPanicOrABypass) {
   run(1);
   EXPECT_THAT(output(keys, 0), Each(0));
   EXPECT_EQ(takeHeard(keys), (std::vector<std::array<unsigned, 4>>{{0, 0x83, 60, 0}, {0, 0xB3, 64, 0}}));
+}
+
+TEST_F(PlayedUnits, NorTheBypassOfItsStack) {
+  GenericAuModule* keys = add("aumu_keys_Play");
+  note(keys, 0, 0, 60, 1);
+  for (const int bypass : {1, 0})
+    send([&](MemoryManager* mm) {
+      return PropertyCommand::newSetPropertyCmd(mm, ui(), stack()->getEntityId(), kGroupBypass, nullptr,
+                                                Integer::newInteger(mm, bypass));
+    });
+  EXPECT_EQ(fake(keys).heldNotes, 0);
+}
+
+TEST_F(PlayedUnits, WhatFollowsAUnitToItsStackWaitsForIt) {
+  const unsigned before = stack()->getNumModules();
+  machine().trialsWait = true;
+  askFor("aumu_keys_Play");
+  askFor("Qz05_MonoNote");
+  EXPECT_EQ(stack()->getNumModules(), before);
+  machine().trialsWait = false;
+  run();
+  ASSERT_EQ(stack()->getNumModules(), before + 2);
+  EXPECT_EQ(stack()->getModule(before - 1), hostedIn());
+}
+
+TEST_F(PlayedUnits, UnitsEndWhoseProjectWentWhileTheyWereOpened) {
+  GenericAuModule* effect = add("aufx_gain_Play");
+  save(folder / "Song.kmp");
+  machine().trialsWait = true;
+  askFor("aumu_keys_Play");
+  device->setRate(44100);
+  run();
+  EXPECT_EQ(effect->unit()->facts().rate, 48000);
+  closeProject();
+  machine().trialsWait = false;
+  run();
+  EXPECT_EQ(machine().opened.size(), 3u);
+  EXPECT_TRUE(std::ranges::all_of(machine().opened, &std::weak_ptr<FakeUnit>::expired));
+
+  machine().trialsWait = true;  // and the program ends while a project waits
+  app->openSession(folder / "Song.kmp");
+  run();
+  EXPECT_FALSE(session());
 }
 
 TEST_F(PlayedUnits, ChannelsFindTheirWayThroughAnEffect) {
