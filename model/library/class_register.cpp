@@ -34,6 +34,7 @@
 #include "model/rack/module/module_wrapper.h"
 #include "model/rack/module/param_detail.h"
 #include "model/rack/module/preset.h"
+#include "model/remote/foot_ctlr_spec.h"
 #include "model/remote/generic_ctlr_spec.h"
 #include "model/remote/grid/grid_controller_spec.h"
 #include "model/remote/knob_controller_spec.h"
@@ -177,6 +178,7 @@ std::span<const quarlo_base::ObjectMeta> streamableClasses() {
       TimelineEvent::newMeta(),
       TransportCtlrSpec::newMeta(),
       UserPrefs::newMeta(),
+      VelmoraFootCtlrSpec::newMeta(),
       Waveform::newMeta(),
       WaveformSegment::newMeta(),
       WaveSeries::newMeta(),

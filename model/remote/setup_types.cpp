@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/remote/foot_ctlr_spec.h"
 #include "model/remote/generic_ctlr_spec.h"
 #include "model/remote/grid/grid_controller_spec.h"
 #include "model/remote/knob_controller_spec.h"
@@ -40,6 +41,8 @@ std::span<const SetupType> setupTypes() {
       {kGenericOscSetup, "Generic OSC Controller", "Generic_OSC", spec<OscCtlrSpec>, true},
       {kOscTransportSetup, "OSC Transport", "Transport_OSC", spec<TransportCtlrSpec, kOscEvent>, true},
       {kOscMix8Setup, "OSC Mix (8 CH Per Bank) ", "Mix_8_OSC", spec<MixerCtlrSpec, kOscEvent, 8>, true},
+      {kFootSetup, "Velmora Footcontroller", "Velmora_FC", spec<VelmoraFootCtlrSpec, kControlChange>, false, true,
+       "EnableVelmora"},
       {kOscGridOscNavSetup, "Monome 64 + OSC Navigation", "Monome_64_OSC_Nav", nullptr, false, false},
       {kOscGridMidiNavSetup, "Monome 64 + MIDI Navigation", "Monome_64_MIDI_Nav", nullptr, false, false},
       {kMidiKnobsSetup, "MIDI: 8 Faders/Knobs, 8 Buttons", "MIDI_8Knobs&Btns",

@@ -11,7 +11,7 @@ struct SetupType {
   ControllerSpec* (*make)(MemoryManager*) = nullptr;  // a new set-up with its default controls; null: only from files
   bool needsOscPort = false;                          // it is given the next free port
   bool isOffered = true;                              // among the new ones that a user chooses from
-  const char* preference = nullptr;                   // a flag of the settings without which it is not offered
+  const char* preference = nullptr;                   // a setting that must be on, or not 0, for that
 };
 std::span<const SetupType> setupTypes();  // in the order in which they are offered
 

@@ -68,6 +68,13 @@ const SetupType* setupType(unsigned type) {
   return found == setupTypes().end() ? nullptr : &*found;
 }
 
+bool isOfferedIn(KCMainCtlr& main, const SetupType& type) {
+  const bool isAudioUnit = main.isPlugin() && !main.isVst();
+  if (!type.isOffered || !type.make || (type.needsOscPort && isAudioUnit)) return false;
+  return !type.preference || main.settings().number(type.preference).value_or(0) != 0 ||
+         main.settings().flag(type.preference).value_or(false);
+}
+
 std::string createUUID() {
   std::random_device random;
   std::string text;
@@ -127,9 +134,7 @@ void KCRemoteSetupCtlr::init() {
   }
   const auto types = std::make_shared<KVMenu>(0, ui::Size{55, 18});
   for (const SetupType& type : setupTypes())
-    if (type.isOffered && type.make &&
-        (!type.preference || mainCtlr()->settings().flag(type.preference).value_or(false)))
-      types->addItemWithTitle("Add Setup: " + std::string(type.name), int(type.type));
+    if (isOfferedIn(*mainCtlr(), type)) types->addItemWithTitle("Add Setup: " + std::string(type.name), int(type.type));
   const auto add = out<KVMenuButton>("addSpecMenuBtn");
   add->setKVMenu(types);
   add->setMenuMode(KVMenuButton::Gear);

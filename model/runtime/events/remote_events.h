@@ -13,6 +13,8 @@ enum RemoteEvent : unsigned {
 
   // What the controls of a family do. Most are RemoteParamCommands.
   kRmTransportKey = 7566,   // a message: the key, a Float
+  kRmFootKey = 7558,        // the same
+  kRmNextSampler = 7559,    // a message; from a manager: it has found one
   kRmMixerParam = 7598,     // the stack's place after the first, a parameter of its mix, an element
   kRmMixerBank = 7599,      // a message: the bank
   kRmPerfKey = 7603,        // 0, the key; the value: pressed

@@ -94,6 +94,24 @@ class RemoteSetup : public Studio {
 
 using Names = std::vector<std::string>;
 
+TEST_F(RemoteSetup, APreferenceOffersTheFootController) {
+  platform::Settings(folder / "settings").set("EnableVelmora", 1);
+  startAndOpen();
+  add("Velmora Footcontroller");
+  EXPECT_EQ(names(), Names{"Velmora_FC_1"});
+  hand.choose(control<KVMenuButton>(kInput), "Keys");
+  constexpr int kRecordKey = 10, kUndoKey = 14;
+  learn(kRecordKey);
+  play({0xB0, 80, 127});
+  learn(kUndoKey);
+  play({0xC0, 5});
+  EXPECT_EQ(row(kRecordKey).title(), "Record");
+  EXPECT_EQ(numberOf(row(kUndoKey)), 5);
+  press("Save");
+  savePicture(*window, "controller-setup-foot");
+  EXPECT_TRUE(isStored("Velmora_FC_1"));
+}
+
 TEST_F(RemoteSetup, AKnobOfANewControllerMovesAParameterEverAfter) {
   startAndOpen();
   savePicture(*window, "controller-setup-none");

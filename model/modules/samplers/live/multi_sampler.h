@@ -11,8 +11,8 @@ namespace quarlo_module {
 // what lies under the record head: that is a loop.
 //
 // Both lists have no gaps. All that takes time or memory is asked of the dispatcher, and works once the answer is here.
-// Its .cpp files go by topic: multi_sampler (life, events, rendering), _params, _properties, _looper, _lists, _files
-// and _slices.
+// Its .cpp files go by topic: multi_sampler (life, events, rendering), _params, _properties, _looper, _lists, _files,
+// _slices and _grid.
 class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
  public:
   static constexpr ModuleDecl kClass{{typeCode("lvsp"), "MultiSampler", "MultiSampler"}, "Velmora", "Qz05_LiveSampler"};
@@ -77,6 +77,16 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages) override;
   Object* getProperty(unsigned id, int index, Object* arg) override;
   void setProperty(unsigned id, int index, Object* value, Object* arg) override;
+  bool rtaSupported(unsigned) const override { return false; }
+
+  // On a controller's pads.
+  bool gr_SupportsGridRemote(GridSurface*) const override { return true; }
+  void gr_UpdateFullGrid(GridSurface*, music::GridColors&) override;
+  void gr_GetSceneColors(GridSurface*, music::GridColumn&) override;
+  void gr_HandleGridButton(GridSurface*, music::GridPad, bool pressed, float velocity) override;
+  bool gr_HandleSceneButton(GridSurface*, unsigned row, bool pressed) override;
+  void gr_UpdateRemoteForParamChange(RemoteSurface*, const ParamChange&) override;
+  void gr_UpdateRemoteForPropertyChange(RemoteSurface*, unsigned propertyId, Object* value) override;
 
  protected:
   struct Payload {  // of a standard command or message

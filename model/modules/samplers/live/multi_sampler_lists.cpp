@@ -121,6 +121,7 @@ void MultiSampler::renumberAssignmentsOf(bool (*isOfList)(unsigned), ListEdit ed
 // All values are told again: notices that still wait have the old indexes.
 void MultiSampler::zonesWereEdited(ListEdit edit) {
   currZone_ = currentAfter(edit, currZone_, numZones());
+  updateRemotesForPropertyChange(kPropCurrZoneChanged, nullptr);
   renumberAssignmentsOf(isZoneParam, edit);
   for (unsigned i = 0; i < numZones(); ++i) {
     setZoneParamsChanged(i);

@@ -146,7 +146,6 @@ void MultiSampler::setParamById(unsigned id, unsigned index, ParamValue value, S
   SamplerRecord* record = recordFor(id, index);
   if (!record) return setParamChanged(id, int(index), value, options.refNum);
   if (value.tag != ParamValue::kFloat) value = value.asInt();  // a record holds numbers only
-  if (options.fromController && meta->has(kPfAssignable) && rtaSupported(id)) rtaCheckParam(id, index, value);
   record->store(id, value);
   setParamChanged(id, int(index), value, options.refNum);
   if (options.notify && meta->has(kPfNotify)) paramWasSet(id, int(index), old, value);
@@ -315,9 +314,9 @@ void MultiSampler::zoneParamWasSet(unsigned id, unsigned index, ParamValue oldVa
     case kLoopLength:
       boundWasSet(id, index);
       break;
-    case kLoopLengthNote:
-      if (const auto length = calcLengthNeededForSemitone(index, zone.limitedValue(id)))
-        setParamById(kLoopLength, index, *length);
+    case kLoopLengthNote:  // the pads go below note 0, for loops of seconds
+      if (const auto length = calcLengthNeededForSemitone(index, zone.get(id).asFloat()))
+        setParamById(kLoopLength, index, music::limitValue(*length, 0, 100));
       return;
     case kScrub: {
       const music::ClipBounds bounds = zone.bounds();

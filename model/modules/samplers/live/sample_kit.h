@@ -14,7 +14,7 @@ class SampleKit final : public ModuleType<SampleKit, MultiSampler> {
   static constexpr auto kPorts = std::span(MultiSampler::kPorts).subspan<kAudioPorts>();  // without the inputs
 
   void handleEvent(Event*) override;
-  bool rtaSupported(unsigned) const override { return false; }
+  bool gr_SupportsGridRemote(GridSurface*) const override { return false; }
 
  protected:
   unsigned maxZones() const override { return kMaxParts; }
