@@ -17,8 +17,8 @@ struct MidiPortDesc {
 class MidiOut {
  public:
   virtual ~MidiOut() = default;  // messages that are still waiting are sent when they are due
-  // One whole message, to leave at that host time (0 = now), whatever the order of the calls. Any one thread, the
-  // render thread too: no lock, no system call. False: no room. A port that has vanished takes and drops it.
+  // One whole message, to leave at that host time (0 = now), whatever the order of the calls. Any thread, the
+  // render thread too: no sleep, no system call. False: no room. A port that has vanished takes and drops it.
   virtual bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept = 0;
 };
 

@@ -8,6 +8,17 @@ MidiQueue::MidiQueue(size_t bytes) : ring_(bytes / 8) { waiting_.reserve(ring_.s
 
 bool MidiQueue::post(uint64_t dueNs, std::span<const uint8_t> message) noexcept {
   if (message.empty() || abandoned_.load(std::memory_order_relaxed)) return true;
+  // Two threads meet here only for the few instructions of `write`. Should the other be put to sleep in them, a message
+  // is lost rather than a block of audio.
+  constexpr unsigned kMostTries = 10000;
+  for (unsigned tries = 0; posting_.test_and_set(std::memory_order_acquire);)
+    if (++tries == kMostTries) return false;
+  const bool written = write(dueNs, message);
+  posting_.clear(std::memory_order_release);
+  return written;
+}
+
+bool MidiQueue::write(uint64_t dueNs, std::span<const uint8_t> message) noexcept {
   const size_t words = 3 + (message.size() + 7) / 8, size = ring_.size();
   const size_t head = head_.load(std::memory_order_relaxed);
   size_t at = head % size;

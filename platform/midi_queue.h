@@ -10,15 +10,15 @@
 
 namespace platform {
 
-// Messages on their way from the one thread that posts them to the one that sends them, in the order of their due
-// times. Neither side locks or allocates.
+// Messages on their way from the threads that post them to the one that sends them, in the order of their due
+// times. Neither side sleeps or allocates.
 class MidiQueue {
  public:
   static constexpr uint64_t kNever = ~uint64_t{0};
   explicit MidiQueue(size_t bytes = 64 *
                                     1024);  // a power of two; a message takes 24 bytes and its own, rounded up to 8
 
-  // Posting thread.
+  // Posting threads.
   bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept;
   void close() noexcept { closed_.store(true, std::memory_order_release); }  // nothing more will be posted
 
@@ -40,12 +40,14 @@ class MidiQueue {
     size_t record;
   };
   static constexpr uint64_t kSent = uint64_t{1} << 63;
+  bool write(uint64_t dueNs, std::span<const uint8_t> message) noexcept;
   void gather() noexcept;
   void release() noexcept;
 
   std::vector<uint64_t> ring_;
   std::atomic<size_t> head_{0}, tail_{0};  // in words, counting on for ever
   std::atomic<bool> closed_{false}, abandoned_{false};
+  std::atomic_flag posting_;
   size_t gathered_ = 0;
   std::vector<Waiting> waiting_;  // the next one due is the last
 };

@@ -38,6 +38,10 @@ Device::Domains::Domains(platform::PanelChannel& channel, const RwAudioInfo& aud
   scheduler.setSchedulingDevice(prefs.schedulingDeviceId);
   scheduler.setTimerRuns(prefs.enableMidiScheduling);
   core.connect({kReWireDeviceId, 0, kDeviceChannels, frames, double(audio.sampleRate)}, nullptr, &scheduler);
+  {
+    const DomainScope scope(core.engine);
+    core.engine.setForwardMidi(prefs.enableMidiScheduling);
+  }
   dispatcher.startSampleThread();
   core.engine.setRunsWhenIdle(true);
   core.engine.domainState = kDomainRuns;

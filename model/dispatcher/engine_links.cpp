@@ -13,7 +13,7 @@ EngineLinks::EngineLinks(Dispatcher& dispatcher, Domain& engine, const Peers& pe
   link(peers.takeRecorder, &engine, kWithBackdoor);
   link(peers.takeRecorder, peers.ui);
   link(&dispatcher, peers.midiScheduler, kServed);
-  link(&engine, peers.midiScheduler);
+  link(&engine, peers.midiScheduler, kWithBackdoor);
   if (peers.ui) peers.ui->setLogLevel(dispatcher.getLogLevel());
   engine.setForceAllEventsToDispatcher(!peers.ui);
 

@@ -26,7 +26,7 @@ TakeRecorder::TakeRecorder(MemoryManager& memory, const UserPrefs& prefs)
 TakeRecorder::~TakeRecorder() {
   const DomainScope scope(*this);
   handleAllEvents();
-  for (auto& [name, take] : takes_) close(take, 0);
+  for (auto& [key, take] : takes_) close(take, 0);
   takes_.clear();
 }
 
@@ -63,6 +63,11 @@ void TakeRecorder::handleEvent(Event* event) {
   }
 }
 
+TakeRecorder::TakeKey TakeRecorder::keyOf(const RecordCommand* command) {
+  const entityId owner = command->getSourceEid();
+  return {isMidi(command), owner.scope, owner.type, owner.id, command->getRecName()->str()};
+}
+
 bool TakeRecorder::checkDiskFreeSpace(const RecordCommand* command, const char* complaint) {
   constexpr uint64_t kGigabyte = 1073741824;
   if (projectOf(mm(), command)->freeDiskSpaceInBytes() >= kGigabyte) return true;
@@ -87,7 +92,7 @@ void TakeRecorder::startAudioRecording(RecordCommand* command) {
                                 unsigned(prefs.audioRecordDepth), sampleRate_);
   if (!failure) failure = file->setFormat();
   if (failure) return couldNotMake("audio", folder + "/" + name, failure);
-  takes_[command->getRecName()->str()] = {file, {}};
+  takes_[keyOf(command)] = {file, {}};
 }
 
 void TakeRecorder::startMidiRecording(RecordCommand* command) {
@@ -97,7 +102,7 @@ void TakeRecorder::startMidiRecording(RecordCommand* command) {
   KMidiFile* file = KMidiFile::newMidiFile(mm(), String::newFromCString(mm(), path), KMidiFile::kTicksPerBeat,
                                            command->getBeatTime());
   if (const int failure = file->openForWrite()) return couldNotMake("midi", path, failure);
-  takes_[command->getRecName()->str()] = {{}, file};
+  takes_[keyOf(command)] = {{}, file};
 }
 
 // The buffer goes back whatever becomes of its content: its port has no others. By the backdoor, since the engine hears
@@ -106,7 +111,7 @@ void TakeRecorder::recordBuffer(RecordCommand* command) {
   const Ref<Object> taken = command->takeMediaBuffer();
   auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
   if (!buffer) return;
-  const auto found = takes_.find(command->getRecName()->view());
+  const auto found = takes_.find(keyOf(command));
   if (found == takes_.end()) {
     error("Dispatcher.stopRecording, missing rec file: %s\n", command->getRecName()->getCString());
   } else {
@@ -132,7 +137,7 @@ void TakeRecorder::recordBuffer(RecordCommand* command) {
 
 void TakeRecorder::stopRecording(RecordCommand* command) {
   recordBuffer(command);
-  const auto found = takes_.find(command->getRecName()->view());
+  const auto found = takes_.find(keyOf(command));
   if (found == takes_.end()) return;
   close(found->second, command->getBeatTime());
   takes_.erase(found);

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <tuple>
 
 #include "model/media/files/k_audio_file.h"
 #include "model/media/files/k_midi_file.h"
@@ -31,6 +32,9 @@ class TakeRecorder final : public KaleiDomain {
     Ref<KMidiFile> midi;
     bool failed = false;  // the user was told
   };
+  // A stack's audio and MIDI have one name, and so may two stacks.
+  using TakeKey = std::tuple<bool, unsigned, unsigned, unsigned, std::string>;
+  static TakeKey keyOf(const RecordCommand*);
   void startAudioRecording(RecordCommand*);
   void startMidiRecording(RecordCommand*);
   void recordBuffer(RecordCommand*);
@@ -39,7 +43,7 @@ class TakeRecorder final : public KaleiDomain {
   bool checkDiskFreeSpace(const RecordCommand*, const char* complaint);
   void couldNotMake(const char* kind, const std::string& path, int error);
 
-  std::map<std::string, Take, std::less<>> takes_;  // by the name of the recording
+  std::map<TakeKey, Take> takes_;
   double sampleRate_;
 };
 

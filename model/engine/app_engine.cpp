@@ -1,5 +1,6 @@
 #include "model/engine/app_engine.h"
 
+#include "model/rack/device/audio_device_info_for_rewire.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
 #include "model/rack/port/engine_buses.h"
@@ -50,7 +51,8 @@ void AppEngine::updateFromPrefs(UserPrefs* prefs) {
 void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::StreamFacts& device) {
   const DomainScope scope(*this);
   RenderContext* context = getRenderContext();
-  context->rewireMode = false;
+  // From the start: a project may be loaded before the host asks for its first block.
+  if (device.device == AudioDeviceInfoForReWire::kDeviceId) renderInsideHost();
   updateRenderContext(device.rate, device.frames);
   getPatchbay()->reinitializeBuffers(context);
 
@@ -67,6 +69,12 @@ void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::Stre
   clearAutoreleasePool();
   setRealtime();
   info("AppEngine.setupForRendering DONE\n");
+}
+
+void AppEngine::renderInsideHost() {
+  constexpr int kRtaTracksInsideHost = 6;
+  getRenderContext()->rewireMode = true;
+  getRenderContext()->maxRtaTracksAllowed = kRtaTracksInsideHost;
 }
 
 void AppEngine::shutdown() {
@@ -106,8 +114,7 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
   const DomainScope scope(*this);
   for (float* channel : out) std::fill_n(channel, frames, 0.f);
   RenderContext& context = *getRenderContext();
-  context.rewireMode = true;
-  context.maxRtaTracksAllowed = 6;
+  renderInsideHost();
   const bool starts = host.playing && !hostPlayed_;
   beginHostPass(hostTime_.next(now, context.hostTicksPerAudioFrame * frames, starts), frames);
   handleEvents();
@@ -117,6 +124,7 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
     readDevices({}, out, frames);
     renderSessions();
     getPatchbay()->postRender(&context);
+    sendForwardedMidi();
     checkParamChangedTimer();
     checkRtaReportNeeded();
   }
@@ -148,7 +156,7 @@ void AppEngine::readDevices(std::span<const float* const> in, std::span<float* c
     audioInputs_[c] = {c < in.size() ? const_cast<float*>(in[c]) : nullptr, frames};  // ports of inputs only read
   for (size_t c = 0; c < audioOutputs_.size(); ++c) audioOutputs_[c] = {c < out.size() ? out[c] : nullptr, frames};
   getPatchbay()->preRender(getRenderContext());
-  readMidiQueue();
+  if (getRenderContext()->controlFrames) readMidiQueue();  // else there is no slot to put it in: it waits
   sendReflectedEvents();
 }
 

@@ -82,6 +82,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   // The pass
   void handleEvents();
   void readDevices(std::span<const float* const> in, std::span<float* const> out, unsigned frames);
+  void renderInsideHost();
   void readMidiQueue();
   void renderSessions();
   void renderMixedDevices();

@@ -9,9 +9,9 @@
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
-#include "model/runtime/events/sample_ids.h"
 #include "model/runtime/events/osc_event.h"
 #include "model/runtime/events/property.h"
+#include "model/runtime/events/sample_ids.h"
 #include "model/runtime/events/standard.h"
 #include "platform/host_time.h"
 
@@ -36,7 +36,7 @@ Engine::~Engine() {
   shutdownAudioPreviewModule();
   remotes_.shutdown();
   midiLearnCmd_ = oscLearnCmd_ = nullptr;
-  forwardingBuffers_ = nullptr;
+  forwarded_ = nullptr;
   commandsDone_.clear();
   patchbay_ = nullptr;
   context_ = nullptr;
@@ -72,7 +72,7 @@ void Engine::reinitializeBuffers() {
        context_->controlBufferLength);
   patchbay_->reinitializeBuffers(context_);
   if (previewPlayer_) previewPlayer_->reinitializeBuffers(context_);
-  if (forwardMidi_) setupMidiForwardingBuffers();
+  if (forwardMidi_) tellSchedulerSettings();
 }
 
 // A pass --------------------------------------------------------------------------------------------------------------
@@ -219,33 +219,39 @@ void Engine::setForwardMidi(bool forward) {
   if (std::exchange(forwardMidi_, forward) == forward) return;
   info("Engine.%sMidiScheduler\n", forward ? "start" : "stop");
   tellScheduler(forward ? kStartMidiScheduler : kStopMidiScheduler);
-  if (forward) setupMidiForwardingBuffers();
+  if (forward) tellSchedulerSettings();
 }
 
-void Engine::setupMidiForwardingBuffers() {
-  constexpr int kBuffers = 20;
-  forwardingBuffers_ = quarlo_base::Stack::newStack(mm(), kBuffers);
-  for (int i = 0; i < kBuffers; ++i)
-    forwardingBuffers_->push(MediaBuffer::newBuffer(mm(), kMidiPort, EngineContext::getElementSizeForType(kMidiPort),
-                                                    context_->controlBufferLength));
+void Engine::tellSchedulerSettings() {
   tellScheduler(kMidiSchedulerSettings, Integer::newInteger(mm(), int(context_->audioBufferLength)),
                 Integer::newInteger(mm(), int(context_->sampleRate)));
 }
 
 void Engine::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, MidiOutputEndpoint* second) {
-  auto* buffer = forwardingBuffers_ ? static_cast<MediaBuffer*>(forwardingBuffers_->pop()) : nullptr;
-  if (!buffer) {
-    warn("AuEngine, MIDI buffer underflow! (MIDI Forwarding STOPPED)\n");
-    return setForwardMidi(false);
-  }
-  buffer->adjustBuffers(*context_);
+  if (!context_->controlFrames) return;
+  auto* buffer =
+      MediaBuffer::newBuffer(mm(), kMidiPort, EngineContext::getElementSizeForType(kMidiPort), context_->controlFrames);
   buffer->addFrom(midi);
   auto* command = MidiScheduleCommand::newMidiScheduleCommand(mm(), getEntityId(),
                                                               domainEntity(quarlo_base::kMidiSchedulerDomain), buffer);
   const auto copy = [](MidiOutputEndpoint* e) { return e ? static_cast<MidiOutputEndpoint*>(e->clone()) : nullptr; };
   command->endpoint1 = copy(endpoint);
   command->endpoint2 = copy(second);
-  sendCommand(command);
+  command->otherPort = forwarded_;
+  forwarded_ = command;
+}
+
+// A scheduler that falls too far behind is given up. The measure is time, since a host's blocks may be very short.
+void Engine::sendForwardedMidi() {
+  constexpr unsigned kMostBuffers = 20;
+  if (!forwarded_) return;
+  framesWithScheduler_ += forwarded_->buffer->getNumActiveElements();
+  sendCommand(forwarded_);
+  forwarded_ = nullptr;
+  const unsigned buffer = std::max(context_->audioBufferLength, MidiScheduler::kTimerFrames);
+  if (framesWithScheduler_ * context_->controlRate <= kMostBuffers * buffer) return;
+  warn("AuEngine, MIDI buffer underflow! (MIDI Forwarding STOPPED)\n");
+  setForwardMidi(false);
 }
 
 using quarlo_module::PlayerIds;
@@ -389,8 +395,7 @@ void Engine::handleEvent(Event* event) {
   if (auto* message = dynamic_cast<StandardMessage*>(event); message && handleMessage(message)) return;
   if (event->getEventType() == kToggleRtaRecording) return toggleRtaRecording();
   if (auto* command = dynamic_cast<MidiScheduleCommand*>(event); command && command->buffer) {
-    command->buffer->zeroBufferData();  // it was sent: the buffer is free again
-    if (forwardingBuffers_) forwardingBuffers_->push(command->buffer);
+    framesWithScheduler_ -= std::min(framesWithScheduler_, command->buffer->getNumActiveElements());  // it was sent
     return;
   }
   if (!remotes_.handleEvent(event)) KaleiDomain::handleEvent(event);

@@ -3,12 +3,12 @@
 #include <mutex>
 #include <vector>
 
+#include "model/engine/midi_schedule_command.h"
 #include "model/media/engine_domain.h"
 #include "model/media/render_context.h"
 #include "model/rack/device/midi_endpoint.h"
 #include "model/rack/port/patchbay.h"
 #include "model/remote/remote_managers.h"
-#include "model/runtime/base/stack.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/standard.h"
 
@@ -74,8 +74,10 @@ class Engine : public EngineDomain {
 
   // For engines whose host calls unevenly: with scheduling on, what a pass plays goes to the MIDI scheduler. An engine
   // without a link to one can't be switched to it.
+  void setForwardMidi(bool);
   bool getForwardMidiToScheduler() const override { return forwardMidi_; }
   void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint*, MidiOutputEndpoint* second = nullptr) override;
+  void sendForwardedMidi();  // at the end of a pass: what all ports played leaves as one
 
   void resetMidiScheduling();  // the transport has stopped
 
@@ -118,8 +120,7 @@ class Engine : public EngineDomain {
   void sendOffline(OfflineCommand*);
   bool handleMessage(quarlo_event::StandardMessage*);  // false: none of ours
   void handlePreviewMessage(quarlo_event::StandardMessage*);
-  void setForwardMidi(bool);
-  void setupMidiForwardingBuffers();
+  void tellSchedulerSettings();
   void tellScheduler(unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
   void setLearnCommand(PropertyCommand*);
   StandardModule* moduleToLearn(Ref<PropertyCommand>& command, unsigned& paramId, int& index);
@@ -138,7 +139,8 @@ class Engine : public EngineDomain {
   std::vector<Ref<OfflineCommand>, quarlo_base::PoolAllocator<Ref<OfflineCommand>>> commandsDone_;
 
   bool forwardMidi_ = false;
-  Ref<quarlo_base::Stack> forwardingBuffers_;  // those that are not with the scheduler
+  Ref<quarlo_event::MidiScheduleCommand> forwarded_;  // in this pass
+  unsigned framesWithScheduler_ = 0;                  // control frames
 
   std::mutex mutex_;
   bool runsWhenIdle_ = false;

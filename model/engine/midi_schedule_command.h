@@ -9,7 +9,7 @@ using quarlo_model::MidiOutputEndpoint;
 
 constexpr unsigned kScheduleMidi = 4012;
 
-// The MIDI of one pass of an engine, on its way to the scheduler, which sends it when it is due and returns the buffer.
+// The MIDI of one pass of an engine, on its way to the scheduler, which sends it when it is due and returns it.
 class MidiScheduleCommand : public Class<MidiScheduleCommand, Command> {
  public:
   static constexpr ClassInfo kClass{typeCode("mscm"), "MidiScheduleCommand", "MidiScheduleCmd"};
@@ -26,10 +26,12 @@ class MidiScheduleCommand : public Class<MidiScheduleCommand, Command> {
     f.ref(buffer);
     f.own(endpoint1);
     f.own(endpoint2);
+    f.own(otherPort);
   }
 
   Ref<MediaBuffer> buffer;
   Ref<MidiOutputEndpoint> endpoint1, endpoint2;  // the second may be missing
+  Ref<MidiScheduleCommand> otherPort;            // what another port played in the same pass
 };
 
 }  // namespace quarlo_event

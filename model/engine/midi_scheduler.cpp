@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/rack/device/midi_direct_port.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/dispatcher_ids.h"
 #include "platform/host_time.h"
@@ -11,6 +12,15 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::DomainScope;
 using quarlo_base::Integer;
+
+namespace {
+template <class Send>
+void forEachOutput(const MidiScheduleCommand& pass, unsigned slot, Send send) {
+  for (const MidiScheduleCommand* port = &pass; port; port = port->otherPort)
+    for (MidiOutputEndpoint* output : {port->endpoint1.get(), port->endpoint2.get()})
+      if (const MidiEvent* events = port->buffer->midi()[slot]; events && output) send(*output, events);
+}
+}  // namespace
 
 MidiScheduler::~MidiScheduler() {
   timer_ = nullptr;
@@ -55,7 +65,6 @@ void MidiScheduler::runScheduler(uint64_t hostNs, double frames) {
 
 // A device that is missing, or goes, gives way to the computer's clock.
 void MidiScheduler::superviseTimer() {
-  constexpr unsigned kTimerFrames = 512;
   const uint32_t device = device_;
   const bool lost = timer_ && timer_->lost();
   if (lost || !timerRuns_ || device != timerDevice_) timer_ = nullptr;
@@ -86,7 +95,6 @@ void MidiScheduler::idle() {
 
 // Frames that are missing when an engine is late are not made up.
 void MidiScheduler::schedule(Source& source, ScheduleCursor::Run run, uint64_t hostNs) {
-  source.playing |= !source.queue.empty();
   const double nsPerFrame = platform::kHostTicksPerSecond / sampleRate_;
   double due = double(hostNs) + (bufferSize_ + run.offset) * nsPerFrame;
   for (unsigned left = run.controlFrames; left && !source.queue.empty();) {
@@ -97,20 +105,44 @@ void MidiScheduler::schedule(Source& source, ScheduleCursor::Run run, uint64_t h
     due += count * controlRate_ * nsPerFrame;
     left -= count;
     source.start += count;
+    source.lastDueNs = uint64_t(due);
     if (source.start < available) return;
-    source.start = 0;
-    source.queue.pop_front();
-    command->setTargetEid(command->getSourceEid());
-    sendCommand(command);
+    giveBackFirst(source);
   }
+}
+
+// By the backdoor: an engine hears nothing else while its project is being saved.
+void MidiScheduler::giveBackFirst(Source& source) {
+  const Ref<MidiScheduleCommand> command = source.queue.front();
+  source.queue.pop_front();
+  source.start = 0;
+  command->setTargetEid(command->getSourceEid());
+  sendBackdoorEvent(command, source.domainId);
 }
 
 void MidiScheduler::send(MidiScheduleCommand& command, unsigned first, unsigned count, double dueNs) const {
   const double nsPerSlot = controlRate_ * platform::kHostTicksPerSecond / sampleRate_;
-  for (unsigned slot = first; slot < first + count; ++slot, dueNs += nsPerSlot) {
-    const MidiEvent* events = command.buffer->midi()[slot];
-    for (MidiOutputEndpoint* endpoint : {command.endpoint1.get(), command.endpoint2.get()})
-      if (events && endpoint) endpoint->addMidiEvents(events, uint64_t(dueNs));
+  for (unsigned slot = first; slot < first + count; ++slot, dueNs += nsPerSlot)
+    forEachOutput(command, slot, [dueNs](MidiOutputEndpoint& output, const MidiEvent* events) {
+      output.addMidiEvents(events, uint64_t(dueNs));
+    });
+}
+
+// The engine sends by itself from now on. What still waits here would come after that, so only what ends notes is sent.
+void MidiScheduler::abandon(Source& source) {
+  const auto sendEnds = [due = source.lastDueNs](MidiOutputEndpoint& output, const MidiEvent* event) {
+    for (; event; event = event->getNextEvent()) {
+      uint8_t bytes[3];
+      const bool noteOff = event->isNoteOffEquivalent();
+      if (!noteOff && event->getEventType() != kControlChange) continue;
+      if (event->writeMidiToBuffer(bytes) != sizeof bytes) continue;
+      if (noteOff || (bytes[1] == MidiDirectPort::kSustainPedal && bytes[2] == 0)) output.addMidiMsg(due, bytes);
+    }
+  };
+  for (; !source.queue.empty(); giveBackFirst(source)) {
+    const MidiScheduleCommand& command = *source.queue.front();
+    const unsigned slots = command.buffer ? command.buffer->getNumActiveElements() : 0;
+    for (unsigned slot = source.start; slot < slots; ++slot) forEachOutput(command, slot, sendEnds);
   }
 }
 
@@ -124,8 +156,10 @@ void MidiScheduler::handleEvent(Event* event) {
   auto* message = dynamic_cast<StandardMessage*>(event);
   switch (event->getEventType()) {
     case kStartMidiScheduler:
+      return setTimerRuns(true);
     case kStopMidiScheduler:
-      return setTimerRuns(event->getEventType() == kStartMidiScheduler);
+      for (Source& source : sources_) abandon(source);
+      return setTimerRuns(false);
     case kResetMidiScheduling:  // what waits is still sent: the note-offs of the stop are among it
       return;
     case kMidiSchedulerSettings: {

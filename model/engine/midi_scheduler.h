@@ -21,6 +21,7 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
  public:
   static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("mids"), "MidiScheduler", "MidiScheduler"};
   const quarlo_base::ClassInfo& classInfo() const override { return kClass; }
+  static constexpr unsigned kTimerFrames = 512;
   explicit MidiScheduler(MemoryManager& memory) : KaleiDomain(memory, quarlo_base::kMidiSchedulerDomain) {}
   ~MidiScheduler() override;
 
@@ -44,8 +45,8 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
  private:
   struct Source {  // an engine
     unsigned domainId;
-    bool playing = false;  // from its first buffer on
-    unsigned start = 0;    // control frames of the first buffer that are played
+    uint64_t lastDueNs = 0;  // nothing that was sent is due later
+    unsigned start = 0;      // control frames of the first buffer that are played
     std::deque<Ref<MidiScheduleCommand>, quarlo_base::PoolAllocator<Ref<MidiScheduleCommand>>> queue;
   };
   void render(const platform::AudioBlock&) noexcept override;
@@ -54,6 +55,8 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
   void superviseTimer();
   void schedule(Source&, ScheduleCursor::Run, uint64_t hostNs);
   void send(MidiScheduleCommand&, unsigned first, unsigned count, double dueNs) const;
+  void giveBackFirst(Source&);
+  void abandon(Source&);
 
   std::mutex mutex_;  // one run at a time, of the timer or of idle(); only ever tried
   double sampleRate_ = 44100;

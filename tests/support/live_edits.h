@@ -7,6 +7,7 @@
 #include "model/modules/clock/groove_clock.h"
 #include "model/modules/sequencers/note_sequencer.h"
 #include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/preset.h"
 #include "model/runtime/events/property.h"
 #include "support/scratch_folder.h"
@@ -17,7 +18,7 @@ class LiveEdits final : private platform::AudioClient {
  public:
   using MemoryManager = quarlo_base::MemoryManager;
   using ModelEditCommand = quarlo_event::ModelEditCommand;
-  static constexpr unsigned kSequencers = 4, kPresets = 32;
+  static constexpr unsigned kSequencers = 4, kPresets = 32, kStacks = 16;
 
   LiveEdits() {
     app_.getUi().registerEventHandlerProc([](quarlo_base::Event*) {});
@@ -99,6 +100,33 @@ class LiveEdits final : private platform::AudioClient {
       const auto last = session()->getGroup(session()->getNumGroups() - 1)->getEntityId();
       return ModelEditCommand::newDeleteGroupCmd(mm, ui(), session()->getEntityId(), last, 0);
     });
+  }
+
+  void saveProject() {
+    send([&](MemoryManager* mm) {
+      return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), app_.getEngine().getEntityId(), {},
+                                                         quarlo_event::kOlSaveSession,
+                                                         text(mm, (folder_ / "Song.kmp").c_str()), nullptr);
+    });
+  }
+  void closeProject() {
+    send([&](MemoryManager* mm) {
+      return ModelEditCommand::newCloseSessionCmd(mm, ui(), app_.getEngine().getEntityId(), session()->getEntityId(),
+                                                  0);
+    });
+  }
+  void openProject() {
+    app_.openSession(folder_ / "Song.kmp");
+    run(200);
+  }
+  void fillProject() {  // and save it, once
+    if (session()->getNumGroups() > kStacks) return;
+    while (session()->getNumGroups() <= kStacks) duplicateStack();
+    saveProject();
+  }
+  void fillAndCloseProject() {
+    fillProject();
+    closeProject();
   }
 
  private:

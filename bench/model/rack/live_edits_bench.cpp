@@ -44,5 +44,9 @@ BENCHMARK_CAPTURE(longestPass, duplicateStack, nullptr, &LiveEdits::duplicateSta
     ->Apply(inMicroseconds);
 BENCHMARK_CAPTURE(longestPass, deleteStack, &LiveEdits::duplicateStack, &LiveEdits::deleteLastStack, nullptr)
     ->Apply(inMicroseconds);
+BENCHMARK_CAPTURE(longestPass, openProject, &LiveEdits::fillAndCloseProject, &LiveEdits::openProject, nullptr)
+    ->Apply(inMicroseconds);
+BENCHMARK_CAPTURE(longestPass, closeProject, &LiveEdits::fillProject, &LiveEdits::closeProject, &LiveEdits::openProject)
+    ->Apply(inMicroseconds);
 
 }  // namespace

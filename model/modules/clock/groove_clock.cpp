@@ -77,6 +77,7 @@ void GrooveClock::initProductionData() {
 }
 
 void GrooveClock::deInitProductionData() {
+  sender_.stop(blockTime().hostNs);  // who follows this clock would run on
   disableMidiSyncReception();
   ModuleType::deInitProductionData();
 }
@@ -136,6 +137,8 @@ void GrooveClock::paramWasSet(unsigned id, int index, ParamValue oldValue, Param
       updateSyncReception();
       return rememberSetting(id, newValue.asInt());
     case kSmpteFormat:
+      if (follower_) follower_->setSmpteFormat(newValue.asInt());
+      [[fallthrough]];
     case kSyncModeOut1:
       return rememberSetting(id, newValue.asInt());
     case kSyncOut1:

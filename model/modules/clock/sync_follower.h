@@ -24,7 +24,8 @@ class SyncFollower {
 
   // All others: render thread.
   void follow(SyncKind kind, int smpteFormat);
-  void setTempo(double tempo) { tempo_ = tempo; }  // time code carries none
+  void setSmpteFormat(int format) { smpteFormat_ = format; }  // from the next whole time code on
+  void setTempo(double tempo) { tempo_ = tempo; }             // time code carries none
   SyncNotice poll(const platform::BlockTime& time);
 
   bool isRunning() const { return running_; }

@@ -30,25 +30,40 @@ void MidiDirectPort::setMidiInputEndpoint(MidiEndpoint* endpoint) {
 }
 
 void MidiDirectPort::setMidiOutputEndpoint(MidiOutputEndpoint* endpoint) {
-  if (outputEndpoint_ && (!endpoint || endpoint->getOut() != outputEndpoint_->getOut()))
-    endNotes([this](MidiEvent* off) { outputEndpoint_->addMidiEvents(off, lastDue_ + 1); });
+  if (outputEndpoint_ && !formerOutput_ && (!endpoint || endpoint->getOut() != outputEndpoint_->getOut())) {
+    if (forwarded_) {
+      formerOutput_ = outputEndpoint_;
+    } else {
+      endNotes([this](MidiEvent* off) { outputEndpoint_->addMidiEvents(off, lastDue_ + 1); });
+    }
+  }
   outputEndpoint_ = endpoint;
 }
 
-void MidiDirectPort::postRender(RenderContext* context) {
-  if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_) {
-    const MediaBuffer& midi = *getMediaBuffer(context);
-    if (context->getForwardMidi()) {
-      context->forwardMidi(midi, outputEndpoint_);
-    } else {
-      for (unsigned i = 0; i < context->controlFrames; ++i) {
-        if (!midi.midi()[i]) continue;
-        lastDue_ = context->passHostTime + i * context->hostTicksPerControlFrame;
-        outputEndpoint_->addMidiEvents(midi.midi()[i], lastDue_);
-        for (const MidiEvent* event = midi.midi()[i]; event; event = event->getNextEvent()) track(event);
-      }
-    }
+void MidiDirectPort::endNotesOfFormerOutput(RenderContext& context) {
+  const MediaBuffer* offs =
+      MediaBuffer::newBuffer(mm(), kMidiPort, EngineContext::getElementSizeForType(kMidiPort), context.controlFrames);
+  endNotes([offs](MidiEvent* off) { addMidiEvent(offs->midi()[0], off); });
+  send(*offs, *formerOutput_, context);
+  formerOutput_ = nullptr;
+}
+
+// What goes to a bus of the host belongs to the block that the host is asking for.
+void MidiDirectPort::send(const MediaBuffer& midi, MidiOutputEndpoint& output, RenderContext& context) {
+  forwarded_ = context.getForwardMidi() && !output.isReWirePort;
+  if (forwarded_) context.forwardMidi(midi, &output);
+  for (unsigned i = 0; i < context.controlFrames; ++i) {
+    if (!midi.midi()[i]) continue;
+    lastDue_ = context.passHostTime + i * context.hostTicksPerControlFrame;
+    if (!forwarded_) output.addMidiEvents(midi.midi()[i], lastDue_);
+    for (const MidiEvent* event = midi.midi()[i]; event; event = event->getNextEvent()) track(event);
   }
+}
+
+void MidiDirectPort::postRender(RenderContext* context) {
+  if (formerOutput_ && context->controlFrames) endNotesOfFormerOutput(*context);
+  if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_)
+    send(*getMediaBuffer(context), *outputEndpoint_, *context);
   Port::postRender(context);
 }
 

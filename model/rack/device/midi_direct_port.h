@@ -11,6 +11,7 @@ namespace quarlo_model {
 class MidiDirectPort : public Class<MidiDirectPort, Port> {
  public:
   static constexpr ClassInfo kClass{typeCode("mdpt"), "MidiDirectPort", "MidiDirectPort"};
+  static constexpr unsigned kSustainPedal = 64;
   static MidiDirectPort* newMidiDirectPort(MemoryManager* mm, const PortMeta* meta, int level, Patchbay* patchbay,
                                            const EngineContext* context) {
     MidiDirectPort* port = make(mm);
@@ -21,6 +22,7 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
     Port::fields(f);
     f.own(inputEndpoint_);
     f.own(outputEndpoint_);
+    f.own(formerOutput_);
   }
   bool isOffline() const override { return isInput() ? !outputEndpoint_ : !inputEndpoint_; }
   void postRender(RenderContext*) override;
@@ -33,15 +35,19 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   void track(const MidiEvent*);  // of what its device plays
 
  private:
-  static constexpr unsigned kNotes = 128, kChannels = 16, kSustainPedal = 64;
+  static constexpr unsigned kNotes = 128, kChannels = 16;
   template <class Send>
   void endNotes(Send);
+  void endNotesOfFormerOutput(RenderContext&);
+  void send(const MediaBuffer&, MidiOutputEndpoint&, RenderContext&);
 
   std::bitset<kNotes * kChannels> sounding_;
   std::bitset<kChannels> sustained_;
   uint64_t lastDue_ = 0;  // of what was sent to the device
   Ref<MidiEndpoint> inputEndpoint_;
   Ref<MidiOutputEndpoint> outputEndpoint_;
+  bool forwarded_ = false;                // the last pass went by the scheduler
+  Ref<MidiOutputEndpoint> formerOutput_;  // its notes end with the next pass, behind those that wait in the scheduler
 };
 
 }  // namespace quarlo_model

@@ -47,7 +47,7 @@ class MidiOutputEndpoint : public Class<MidiOutputEndpoint, MidiEndpoint> {
 
   platform::MidiOut* getOut() const { return out_; }
 
-  // Any one thread, the render thread too. Each message leaves when it is due, in host time. False: dropped.
+  // Any thread, the render thread too. Each message leaves when it is due, in host time. False: dropped.
   bool addMidiMsg(uint64_t due, std::span<const uint8_t> message);
   void addMidiEvents(const MidiEvent* chain, uint64_t due);
 

@@ -110,6 +110,8 @@ void Group::moduleWillBeDeleted(StandardModule* module) {
 
 void Group::takeOut(StandardModule* module) {
   const Ref<StandardModule> alive = module;
+  if (module == groupOut_ && renderStarted_)  // its takes are finished, with all that was played
+    for (const PortType type : {kAudioPort, kMidiPort}) stopRecording(type);
   module->deInitProductionData();
   module->postProdTeardown();
   if (Patchbay* patchbay = getPatchbay()) patchbay->removeModule(module);

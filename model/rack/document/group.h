@@ -260,6 +260,9 @@ class Group final : public Class<Group, ModuleStack> {
 
   class PassBeats;
   bool hasMasterClock() const;
+  void countBeats(const RenderContext&);
+  void changePresetIfDue(RenderContext*);
+  void renderAroundChange(RenderContext*);
   void renderBypassed(RenderContext*);
   void followTransport(RenderContext*);
   void runArrangement(const PassBeats&);

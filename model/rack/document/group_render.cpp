@@ -43,23 +43,36 @@ void Group::render(RenderContext* context) {
   }
   if (bypass_ && groupOut_) return renderBypassed(context);
 
-  bool presetEnded = false;
-  if (context->newBeatOffset >= 0 && groupOut_) {
-    const PresetDetail* preset = getPresetDetail(currPresetNum_);
-    presetEnded = timing_.countBeat(preset ? preset->lengthInBeats : 0);
-    if (presetEnded) groupOut_->setPresetBoundaryOffset(context->newBeatOffset);
-  }
-  if (context->newBar && !masterSeqModule_) timing_.roundBegan();
+  // The clock's own stack hears of a beat only once it has rendered it, and acts on it in the next pass.
+  const bool makesBeats = hasMasterClock();
+  if (!makesBeats) countBeats(*context);
+  changePresetIfDue(context);
+  renderAroundChange(context);
+  if (makesBeats) countBeats(*context);
+}
 
+void Group::countBeats(const RenderContext& context) {
+  if (context.newBeatOffset >= 0 && groupOut_) {
+    const PresetDetail* preset = getPresetDetail(currPresetNum_);
+    if (timing_.countBeat(preset ? preset->lengthInBeats : 0))
+      groupOut_->setPresetBoundaryOffset(context.newBeatOffset);
+  }
+  if (context.newBar && !masterSeqModule_) timing_.roundBegan();
+}
+
+void Group::changePresetIfDue(RenderContext* context) {
   if (context->transportRunning && context->controlFrames && !pending_.locates()) followTransport(context);
 
-  if (timing_.takeDue(presetSyncMode_, presetEnded) && nextPresetNum_ != currPresetNum_) {
+  const bool presetEnded = timing_.presetEnded();
+  if (timing_.takeDue(presetSyncMode_) && nextPresetNum_ != currPresetNum_) {
     changePresetAt(timing_.clockFrame());
     timing_.presetBegan();
     if (groupOut_ && !presetEnded) groupOut_->setPresetBoundaryOffset(GroupOut::kStartAtBar);
     notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(nextPresetNum_)));
   }
+}
 
+void Group::renderAroundChange(RenderContext* context) {
   if (pending_.frame <= 0) {
     if (pending_.frame == 0) handleTimelineAndPresetEvents();
     return renderModules(context);
@@ -78,7 +91,7 @@ void Group::render(RenderContext* context) {
 
 // Beats and bars go by: what waits for one comes with the first after the bypass.
 void Group::renderBypassed(RenderContext* context) {
-  timing_.takeDue(presetSyncMode_, false);
+  timing_.takeDue(presetSyncMode_);
   if (pending_.locates()) applyLocate(0);
   groupOut_->preRender(context);
   groupOut_->zeroOutputBuffers(context);

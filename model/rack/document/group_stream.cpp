@@ -13,6 +13,7 @@ void Group::fields(Fields& f) {
   f.ref(modules_);
   f.u32(currPresetNum_);
   f.ref(presetDetails_);
+  f.requiredSoFar();
   f.u32(type_, kStandardStack);
   f.s32(nextPresetId_, 1);
   f.ref(presetTimeline_);

@@ -15,6 +15,7 @@ void asUnsigned(Fields& f, int32_t& v) {  // files hold -1 as 4294967295
 void PresetDetail::fields(Fields& f) {
   f.segment();
   f.ref(name);
+  f.requiredSoFar();
   f.ref(notes);
   f.ref(color);
   for (int32_t* v : {&rating, &keyAssn, &midiAssnType, &midiAssnNum, &midiAssnChannel, &presetNum}) asUnsigned(f, *v);

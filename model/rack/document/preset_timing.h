@@ -24,29 +24,34 @@ class PresetTiming {
   bool countBeat(int lengthInBeats) {
     if (beats_ < 0) return false;
     ++beats_;
-    return lengthInBeats > 0 && beats_ % lengthInBeats == 0;
+    ended_ = lengthInBeats > 0 && beats_ % lengthInBeats == 0;
+    return ended_;
   }
+  bool presetEnded() const { return ended_; }  // on a beat that takeDue has not seen yet
   // Counting starts where the master sequencer begins anew, or at a bar line in a stack without one.
   void roundBegan() {
     if (beats_ < 0) beats_ = 0;
   }
-  void restart() { beats_ = -1; }
+  void restart() {
+    beats_ = -1;
+    ended_ = false;
+  }
   void presetBegan() { beats_ = 0; }  // on a beat
 
   // Once a pass.
-  bool takeDue(int syncMode, bool presetEnded) {
-    const bool news = newBeat_ || newBar_, bar = newBar_;
-    newBeat_ = newBar_ = false;
+  bool takeDue(int syncMode) {
+    const bool news = newBeat_ || newBar_, bar = newBar_, ended = ended_;
+    newBeat_ = newBar_ = ended_ = false;
     return syncMode == kSyncBeat                   ? news
            : syncMode == kSyncBar                  ? bar
-           : syncMode == kGroupPresetSyncPresetLen ? news && presetEnded
+           : syncMode == kGroupPresetSyncPresetLen ? news && ended
                                                    : false;
   }
 
  private:
   int beats_ = -1;  // since the preset began; -1: not counting yet
   unsigned frame_ = 0;
-  bool newBeat_ = false, newBar_ = false;
+  bool newBeat_ = false, newBar_ = false, ended_ = false;
 };
 
 }  // namespace quarlo_model

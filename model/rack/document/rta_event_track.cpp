@@ -18,6 +18,7 @@ void RtaEventTrack::fields(Fields& f) {
   f.s32(paramIndex_);
   f.f64(recStartTime_);
   f.f64(recEndTime_);
+  f.requiredSoFar();
   f.ref(events_);
   f.s32(state_, kSilent);
   if (f.reading() && state_ != kPlaying) state_ = kSilent;  // a project saved during the recording

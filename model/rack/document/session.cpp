@@ -26,6 +26,7 @@ void Session::fields(Fields& f) {
   KaleiModelObject::fields(f);
   f.segment();
   f.s32(currGroupOffset_);
+  f.requiredSoFar();
   f.ref(pathName_);
   f.ref(groups_);
   f.u32(copyAudioOnSave_);

@@ -53,7 +53,7 @@ void PortRecorder::send(Step step, Ref<MediaBuffer> buffer, const String* sessio
 }
 
 void PortRecorder::startRecording(const String* sessionPath, unsigned take, double beat) {
-  if (!sessionPath) return;
+  if (!sessionPath || recording_) return;
   recording_ = true;
   current_ = nextBuffer();
   send(kStart, {}, sessionPath, take, beat);

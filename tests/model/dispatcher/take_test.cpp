@@ -1,3 +1,6 @@
+#include <fstream>
+
+#include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/document_events.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/offline_command.h"
@@ -41,7 +44,9 @@ TEST_F(TakeTest, ATakeOfTheMixEndsWithItsProject) {
                                               quarlo_base::Integer::newInteger(mm, 1));
   });
   say(kClockStart);
-  run(100);
+  run(50);
+  say(kClockStart);  // it is the same take
+  run(50);
   send([&](MemoryManager* mm) {
     return ModelEditCommand::newCloseSessionCmd(mm, ui(), engine, session()->getEntityId(), 0);
   });
@@ -52,6 +57,44 @@ TEST_F(TakeTest, ATakeOfTheMixEndsWithItsProject) {
   const auto take = platform::SoundFile::open(recordings + "/" + platform::entriesOf(recordings).at(0), status);
   ASSERT_TRUE(take) << status;
   EXPECT_EQ(take->facts().frames, 100 * 64);
+}
+
+TEST_F(TakeTest, AStacksAudioAndMidiTakesAreWholeWhenItIsDeleted) {
+  const entityId engine = app->getEngine().getEntityId();
+  app->createSession("Song");
+  run();
+  send([&](MemoryManager* mm) {
+    return OfflineCommand::newOfflineCmd(mm, ui(), engine, {}, kOlSaveSession,
+                                         String::newFromCString(mm, folder / "Song.kmp"), nullptr);
+  });
+  const entityId stack = session()->getGroup(1)->getEntityId();
+  for (const unsigned id : {kGroupAudioRecEnable, kGroupMidiRecEnable})
+    send([&](MemoryManager* mm) {
+      return PropertyCommand::newSetPropertyCmd(mm, ui(), stack, id, nullptr, quarlo_base::Integer::newInteger(mm, 1));
+    });
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    session()->getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRecord, 1);
+    session()->getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
+  }
+  run(100);
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newDeleteGroupCmd(mm, ui(), session()->getEntityId(), stack, 0);
+  });
+  const std::string recordings = folder / "Song.media/Recordings";
+  const auto takes = platform::entriesOf(recordings);
+  ASSERT_EQ(takes.size(), 2u);
+  for (const std::string& name : takes) {
+    if (name.ends_with(".mid")) {
+      std::ifstream file(recordings + "/" + name, std::ios::binary);
+      EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(file), {}).ends_with(std::string("\xff\x2f\0", 3)));
+      continue;
+    }
+    int status = 0;
+    const auto take = platform::SoundFile::open(recordings + "/" + name, status);
+    ASSERT_TRUE(take) << status;
+    EXPECT_GE(take->facts().frames, 99 * 64);
+  }
 }
 
 // The dispatcher is busy all the time, longer at a stretch than a port has room for.

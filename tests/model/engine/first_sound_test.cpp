@@ -191,6 +191,10 @@ TEST_F(FirstSound, AnotherProgramFollowsOurClock) {
   std::fclose(lines);
   follower.killNow();
   host = nullptr;
+  {
+    const DomainScope scope(*engine);
+    grooveClock->setIntParamById(GrooveClock::kRunState, 0);  // it lets go of the output
+  }
   synthOut = nullptr;
 }
 

@@ -26,19 +26,26 @@ class MidiSchedulerTest : public EngineFixture {
  protected:
   MidiSchedulerTest() {
     start(48000, 2, 512);
-    engine->connectAsPrimaryToDomain(&scheduler, false, false);
+    engine->connectAsPrimaryToDomain(&scheduler, false, true);
     scheduler.setAuHostAudioSettings(48000, 512, 8);
   }
   ~MidiSchedulerTest() override { engine->disconnectAsPrimaryFromDomain(&scheduler); }
 
-  // An engine's pass that plays a note in one slot.
-  void play(unsigned slot) {
+  void forward(bool on) {
+    setProperty(kEngineMidiScheduling, [on](auto* mm) { return Integer::newInteger(mm, on); });
+    run();
+  }
+  // An engine's pass in which each of its ports begins or ends a note in one slot.
+  void play(unsigned slot, unsigned ports = 1, float velocity = 1, unsigned controlFrames = 64) {
     const DomainScope scope(*engine);
+    engine->getRenderContext()->controlFrames = controlFrames;
     auto* endpoint = MidiOutputEndpoint::newEndpoint(&engineMemory, synthOut.get());
-    const auto* buffer = MediaBuffer::newBuffer(&engineMemory, kMidiPort, 8, 64);
-    buffer->midi()[slot] = quarlo_event::MidiEvent::newNoteOnEvent(&engineMemory, 0, 60, 1);
-    buffer->midi()[slot]->retain();
-    engine->forwardMidi(*buffer, endpoint);
+    for (unsigned port = 0; port < ports; ++port) {
+      const auto* buffer = MediaBuffer::newBuffer(&engineMemory, kMidiPort, 8, controlFrames);
+      addMidiEvent(buffer->midi()[slot], MidiEvent::newNoteOnEvent(&engineMemory, port, 60, velocity));
+      engine->forwardMidi(*buffer, endpoint);
+    }
+    engine->sendForwardedMidi();
     engine->finishPass();
   }
   quarlo_base::MemoryManager schedulerMemory;
@@ -46,10 +53,7 @@ class MidiSchedulerTest : public EngineFixture {
 };
 
 TEST_F(MidiSchedulerTest, SendsOneBufferLateAndReturnsTheBuffers) {
-  engine->getRenderContext()->audioFrames = 512;
-  engine->getRenderContext()->controlFrames = 64;
-  setProperty(kEngineMidiScheduling, [](auto* mm) { return Integer::newInteger(mm, 1); });
-  run();
+  forward(true);
   ASSERT_TRUE(engine->getForwardMidiToScheduler());
   uint64_t now = 1'000'000'000;
   for (unsigned pass = 0; pass < 100; ++pass) {  // five times as many as there are buffers
@@ -66,6 +70,38 @@ TEST_F(MidiSchedulerTest, SendsOneBufferLateAndReturnsTheBuffers) {
   }
   for (int pass = 0; pass < 21; ++pass) play(0);  // the scheduler stands still
   EXPECT_FALSE(engine->getForwardMidiToScheduler());
+}
+
+TEST_F(MidiSchedulerTest, TwoPortsPlayAtTheSameTime) {
+  forward(true);
+  for (unsigned pass = 0; pass < 100; ++pass) {
+    play(3, 2);
+    scheduler.runScheduler(pass * 10'666'667ull, 512);
+    const auto sent = midi.sent(synth);
+    ASSERT_EQ(sent.size(), 2u) << pass;
+    EXPECT_EQ(sent[0].hostNs, sent[1].hostNs);
+    run();
+  }
+  EXPECT_TRUE(engine->getForwardMidiToScheduler());
+}
+
+TEST_F(MidiSchedulerTest, ManyShortBlocksAreNoUnderflow) {
+  forward(true);
+  for (unsigned pass = 0; pass < 32; ++pass) play(0, 1, 1, 2);
+  scheduler.runScheduler(0, 512);
+  EXPECT_EQ(midi.sent(synth).size(), 32u);
+  EXPECT_TRUE(engine->getForwardMidiToScheduler());
+}
+
+TEST_F(MidiSchedulerTest, WhenItIsSwitchedOffNotesEndAndNoneBegins) {
+  forward(true);
+  play(0, 1, 0);
+  play(0, 1, 1);
+  forward(false);
+  scheduler.runScheduler(0, 512);
+  const auto sent = midi.sent(synth);
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_EQ(sent[0].bytes[2], 0);
 }
 
 TEST_F(MidiSchedulerTest, TheEnginePassesOnWhichDeviceKeepsTheTime) {

@@ -123,6 +123,14 @@ TEST_F(ClockSync, LeadsOtherPrograms) {
   EXPECT_NEAR(double(count(0xF8)), 49, 1);
 }
 
+TEST_F(ClockSync, WhoFollowsStopsWhenTheClockGoes) {
+  connect(clock, GrooveClock::kSyncOut1);
+  run(true);
+  passUntil(1);
+  clock->deInitProductionData();
+  EXPECT_EQ(std::ranges::count_if(studio.midi.sent(studio.synth), [](const auto& m) { return m.bytes[0] == 0xFC; }), 1);
+}
+
 TEST_F(ClockSync, NewProjectsTakeOverTheSettings) {
   platform::Settings().set({{"MidiSyncOut1", 0}, {"SmpteFormat", 1}});
   StandardModule* second = studio.addSessionWithClock<GrooveClock>()->getMasterClock();

@@ -25,8 +25,10 @@ struct SchedulingEngine : EngineDomain {
   bool getForwardMidiToScheduler() const override { return true; }
   void forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint*, MidiOutputEndpoint*) override {
     buffers += !midi.isEmpty();
+    endsNote = midi.midi()[0] && midi.midi()[0]->isNoteOffEquivalent();
   }
   int buffers = 0;
+  bool endsNote = false;  // the last buffer, in its first slot
 };
 
 class DevicesTest : public StackFixture {
@@ -92,7 +94,15 @@ TEST_F(DevicesTest, MidiGoesFromDeviceToDeviceAndLeavesWhenItIsDue) {
   EXPECT_EQ(scheduling.buffers, 1);
   EXPECT_TRUE(midi.sent(synth).empty());
 
+  // A note that went that way ends that way when the port loses its device.
+  context->engine = &scheduling;
+  beforeStack = [&] { engine->queueMidiEvent(MidiEvent::newNoteOnEvent(mm(), 2, 60, 1), 77, context); };
+  render();
   engine->setMidiDeviceName({kMidiPort, kOutputPort, 4, kEnginePatchbay}, nullptr);
+  render();
+  context->engine = nullptr;
+  EXPECT_EQ(scheduling.buffers, 3);
+  EXPECT_TRUE(scheduling.endsNote);
   render();
   EXPECT_TRUE(midi.sent(synth).empty());
 }

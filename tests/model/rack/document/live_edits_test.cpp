@@ -47,6 +47,23 @@ TEST(LiveEdits, AskNothingOfTheSystemWhilePlaying) {
   EXPECT_TRUE(stage.session()->getMasterClockRunning());
 }
 
+TEST(LiveEdits, SlowlyAFullProjectIsClosedAndOpenedWithoutTheSystem) {
+  LiveEdits stage;
+  stage.fillProject();
+  RealtimeFaults faults;
+  stage.watch = [&](const auto& pass) {
+    const RealtimeScope realtime(faults);
+    pass();
+  };
+  stage.closeProject();
+  EXPECT_EQ(faults.total(), 0);
+  stage.openProject();
+  EXPECT_EQ(faults.total(), 0);
+  ASSERT_TRUE(stage.session());
+  EXPECT_EQ(stage.session()->getNumGroups(), LiveEdits::kStacks + 1);
+  stage.watch = nullptr;
+}
+
 // The original goes from preset to preset while the dispatcher copies it.
 TEST(LiveEdits, AStackIsDuplicatedBesideTheEngine) {
   LiveEdits stage;

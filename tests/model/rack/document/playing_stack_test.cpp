@@ -158,6 +158,22 @@ TEST_F(PlayingStack, WithoutASequencerEachPresetPlaysItsLength) {
   }
 }
 
+TEST_F(PlayingStack, SoDoThoseOfTheClocksOwnStack) {
+  Group* own = session->getGroup(0);
+  own->snapshotPreset();
+  own->setPresetSyncMode(kGroupPresetSyncPresetLen);
+  run(true);
+  for (unsigned bar = 1; bar <= 5; ++bar) {
+    const unsigned before = own->getCurrPresetNum();
+    passUntil(4 * bar - 3.5);
+    own->setNextPresetNum(1 - before);
+    passUntil(4 * bar - 0.1);
+    EXPECT_EQ(own->getCurrPresetNum(), before) << bar;
+    passUntil(4 * bar + 0.1);
+    EXPECT_EQ(own->getCurrPresetNum(), 1 - before) << bar;
+  }
+}
+
 TEST_F(PlayingStack, AChosenPresetOutlivesTheDeletionOfAnother) {
   run(true);
   passUntil(1);

@@ -14,9 +14,9 @@ TEST(PresetTiming, PresetsBeginWhereTheirModeSays) {
     for (int beat = 0; beat < 20; ++beat) {
       timing.beatBegan(0);
       if (beat % 4 == 0) timing.barBegan();
-      const bool ended = timing.countBeat(presetLength);
+      timing.countBeat(presetLength);
       if (beat == 2) timing.roundBegan();
-      if (timing.takeDue(mode, ended) && beat > 0) return beat;
+      if (timing.takeDue(mode) && beat > 0) return beat;
     }
     return -1;
   };
@@ -26,7 +26,7 @@ TEST(PresetTiming, PresetsBeginWhereTheirModeSays) {
   EXPECT_EQ(firstDue(kGroupPresetSyncPresetLen, 7), 9);
   EXPECT_EQ(firstDue(kGroupPresetSyncPresetLen, 0), -1);
   PresetTiming quiet;
-  EXPECT_FALSE(quiet.takeDue(kSyncBeat, true));
+  EXPECT_FALSE(quiet.takeDue(kSyncBeat));
 }
 
 TEST(TrackDelay, LinesUpStacks) {
