@@ -79,7 +79,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   constexpr unsigned kStatesForEach = 500;  // its end is tried too
   static const bool registered = (registerClasses(true), true);
   static const platform::LogFile log(std::filesystem::temp_directory_path() / "plugin_state_fuzz.log");
-  static std::optional<Plugin> plugin;
+  static std::optional<Plugin>& plugin = *new std::optional<Plugin>;  // the last one outlives the process's tables
   static unsigned count = 0;
   if (registered && count++ % kStatesForEach == 0) plugin.emplace();
   plugin->play({reinterpret_cast<const char*>(data), size});

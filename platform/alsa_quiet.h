@@ -13,4 +13,7 @@ inline void quietAlsa() {
   if (!runsInsideHost()) snd_lib_error_set_handler(Ignore::error);
 }
 
+// Answers the one before. The library's header declares it as a function of C++, which it is not.
+snd_local_error_handler_t setAlsaHandlerOfThread(snd_local_error_handler_t) asm("snd_lib_error_set_local");
+
 }  // namespace platform

@@ -13,6 +13,17 @@ namespace {
 std::mutex gMutex;
 std::weak_ptr<JackClient> gClient;
 void ignore(const char*) {}
+
+// "No server" is no error here. The process has one handler of each kind: a host gets its own back.
+jack_client_t* openQuietly(const std::string& name) {
+  const auto before = &jack_error_callback ? jack_error_callback : nullptr;
+  const bool guest = runsInsideHost();
+  if (!guest || before) jack_set_error_function(ignore);
+  if (!guest) jack_set_info_function(ignore);
+  jack_client_t* client = jack_client_open(name.c_str(), JackNoStartServer, nullptr);
+  if (guest && before) jack_set_error_function(before);
+  return client;
+}
 }  // namespace
 
 std::shared_ptr<JackClient> JackClient::current() {
@@ -27,13 +38,9 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
     if (client->alive_) return client;
     client->close();  // the library serves no new client beside a dead one
   }
-  if (!runsInsideHost()) {            // the process has one of each
-    jack_set_error_function(ignore);  // "no server" is no error here
-    jack_set_info_function(ignore);
-  }
   auto fresh = std::shared_ptr<JackClient>(new JackClient);
   JackClient& client = *fresh;
-  client.jack_ = jack_client_open(nameForNewClient.c_str(), JackNoStartServer, nullptr);
+  client.jack_ = openQuietly(nameForNewClient);
   if (!client.jack_) return nullptr;
 
   client.alive_ = true;

@@ -226,7 +226,11 @@ class AlsaMidi final : public MidiSystem {
 std::unique_ptr<MidiSystem> openAlsaMidi(const std::string& clientName) {
   quietAlsa();
   snd_seq_t* sequencer = nullptr;
-  if (snd_seq_open(&sequencer, "default", SND_SEQ_OPEN_DUPLEX, SND_SEQ_NONBLOCK) < 0) return nullptr;
+  // Inside a host only this thread is kept quiet, and only for this.
+  const auto before = setAlsaHandlerOfThread([](const char*, int, const char*, int, const char*, va_list) {});
+  const int result = snd_seq_open(&sequencer, "default", SND_SEQ_OPEN_DUPLEX, SND_SEQ_NONBLOCK);
+  setAlsaHandlerOfThread(before);
+  if (result < 0) return nullptr;
   return std::make_unique<AlsaMidi>(sequencer, clientName);
 }
 

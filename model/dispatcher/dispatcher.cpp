@@ -156,14 +156,15 @@ EngineContext* Dispatcher::getEngineContext(unsigned engineDomain) const {
 
 namespace {
 const Route* findRoute(unsigned eventType) {
-  static const std::vector<Route> all = [] {
+  // Never freed: a host may end its process while our thread still runs.
+  static const std::vector<Route>& all = *new auto([] {
     std::vector<Route> routes;
     for (const auto& own : {domainRoutes(), controllerRoutes(), remoteRoutes(), projectRoutes(), stackRoutes(),
                             moduleRoutes(), unitRoutes(), sampleRoutes()})
       routes.insert(routes.end(), own.begin(), own.end());
     std::ranges::sort(routes, {}, &Route::eventType);
     return routes;
-  }();
+  }());
   const auto found = std::ranges::lower_bound(all, eventType, {}, &Route::eventType);
   return found != all.end() && found->eventType == eventType ? &*found : nullptr;
 }

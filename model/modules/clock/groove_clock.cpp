@@ -53,6 +53,7 @@ void GrooveClock::reinitializeBuffers(EngineContext* context) {
 bool GrooveClock::getIsMasterClock() const {
   const ModuleStack* stack = getGroup();
   if (isMaster_ || !stack) return isMaster_;
+  if (engineContext_ && engineContext_->pluginMidi) return false;  // the host is
   const StandardModule* master = stack->getMasterClock();
   return master ? master == this : stack->getEntityId().id == kClockStackId;
 }

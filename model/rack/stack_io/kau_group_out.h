@@ -40,6 +40,8 @@ class KAuGroupOut : public ModuleType<KAuGroupOut, GroupOut> {
   void copyFrom(Object* source) override { StandardModule::copyFrom(source); }  // without the MIDI output's id
   void initProductionData() override;
   void autoConnect() override {}
+  // Back in a plug-in it has its wires, and each preset keeps its own.
+  bool forceAutoconnect() override { return getNeedsAutoconnect(); }
   void recalcVolume() override;
   void render(RenderContext*) override;
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;

@@ -259,6 +259,9 @@ TEST(AuThreads, SavingWhileItPlaysDropsNoBlockSlow) {
 }
 
 TEST(AuWithJack, EachInstrumentHasAPortOfItsOwn) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the server orders its clients' threads, which the sanitizer can't see";
+#endif
   if (!JackServer::installed()) GTEST_SKIP();
   const JackServer server;
   const std::vector<uint8_t> state = stateOfStackWith(kSequence);

@@ -154,6 +154,22 @@ TEST_F(PluginInstanceTest, PresetsChangeWithTheHostsBars) {
   EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 60, 67, 67));
 }
 
+TEST_F(PluginInstanceTest, EachPresetKeepsItsWiresThroughAState) {
+  using quarlo_module::GroupOut;
+  load(plugin, kSequence);
+  plugin.edit([](Group& stack) {
+    stack.dupPreset();
+    stack.setPreset(0);
+    StandardModule &in = *stack.getGroupInModule(), &out = *stack.getGroupOutModule();
+    out.addPortRefParamForPreset(GroupOut::kAudioIn, in.getPortByParamId(GroupIn::kAudioOut)->getPortRef(), 1, false);
+  });
+  plugin.instance->setState(plugin.instance->getState(0));
+  settle(plugin);
+  plugin.edit([](Group& stack) {
+    EXPECT_EQ(stack.getGroupOutModule()->getPreset(1)->getParamValueArrayById(GroupOut::kAudioIn)->size(), 1u);
+  });
+}
+
 TEST_F(PluginInstanceTest, ThePlaylistFollowsTheHost) {
   load(plugin, kSequence);
   plugin.edit([](Group& stack) {

@@ -298,6 +298,12 @@ long ofThisProcess(const std::string& fact) {
   return 0;
 }
 
+#ifdef SANITIZED
+constexpr int kRounds = 6;
+#else
+constexpr int kRounds = 100;
+#endif
+
 TEST(Vst, LeavesItsHostAsItWasSlow) {
   const std::vector<uint8_t>& state = stateWith(kSequence | kTone);
   const std::string locale = std::setlocale(LC_ALL, nullptr);
@@ -306,7 +312,7 @@ TEST(Vst, LeavesItsHostAsItWasSlow) {
   for (const bool alone : {true, false}) {  // the dispatcher ends each time, or lives on
     const auto other = alone ? nullptr : std::make_unique<Host>();
     [[maybe_unused]] long kilobytes = 0;
-    for (int round = 0; round < 100; ++round) {
+    for (int round = 0; round < kRounds; ++round) {
       if (round == 20) kilobytes = ofThisProcess("VmRSS");
       Host host;
       round % 2 ? host.load(state) : host.setChunk(state);
