@@ -47,6 +47,10 @@ class MidiSystem {
   virtual std::unique_ptr<MidiOut> openOutput(uint32_t destination) = 0;        // null: no such port, or it is taken
   virtual std::unique_ptr<MidiOut> publishSource(const std::string& name) = 0;  // a port that others can read from
 
+  // To list a source is to link it to us, so that an input can take it up at once. After this call only these are
+  // linked: inside a host most ports are the host's, which would show our links and keep them in its projects.
+  virtual void hearOnly(const std::vector<uint32_t>& sources) {}
+
   // Again and again: takes up a server that had ended and runs anew. Never inside another program: JACK's library then
   // frees every dead client of the process, also the one that the host still holds.
   virtual void lookForServer() {}

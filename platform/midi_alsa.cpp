@@ -119,8 +119,16 @@ class AlsaMidi final : public MidiSystem {
   std::vector<MidiPortDesc> sources() override {
     const auto ports = list(kReadable);
     for (const RawMidiPort& port : ports)  // those that are subscribed already stay so
-      snd_seq_connect_from(sequencer_, in_, clientOf(port.address), portOf(port.address));
+      if (!only_ || std::ranges::count(*only_, port.address))
+        snd_seq_connect_from(sequencer_, in_, clientOf(port.address), portOf(port.address));
     return describeMidiPorts(ports);
+  }
+  void hearOnly(const std::vector<uint32_t>& addresses) override {
+    only_ = addresses;
+    for (const RawMidiPort& port : list(kReadable))
+      if (!std::ranges::count(addresses, port.address))
+        snd_seq_disconnect_from(sequencer_, in_, clientOf(port.address), portOf(port.address));
+    sources();
   }
   std::vector<MidiPortDesc> destinations() override {
     subscriptions_->renew();
@@ -216,6 +224,7 @@ class AlsaMidi final : public MidiSystem {
   int wake_ = eventfd(0, EFD_CLOEXEC);
   std::atomic<bool> changed_{false};
   std::shared_ptr<MidiFan> fan_ = std::make_shared<MidiFan>();
+  std::optional<std::vector<uint32_t>> only_;  // none: all sources
   std::optional<Subscriptions> subscriptions_;
   std::unique_ptr<MidiSender> sender_;
   std::jthread receiver_;

@@ -15,7 +15,8 @@
 namespace platform {
 namespace {
 
-constexpr const char *kProgram = "Kaleidorum", *kInputLink = "midi in ", *kOutputLink = "midi out ";
+constexpr const char *kProgram = "Kaleidorum", *kPlugin = "QuarloPluginEngine";
+constexpr const char *kInputLink = "midi in ", *kOutputLink = "midi out ";
 
 // A connection to another program's port. The port is there a moment before its program can be connected.
 class Link {
@@ -122,10 +123,18 @@ class JackMidi final : public MidiSystem {
   std::vector<MidiPortDesc> sources() override {
     follow();
     const auto names = portsOfOthers(JackPortIsOutput);
-    std::erase_if(sources_, [&](auto& s) { return std::find(names.begin(), names.end(), s.first) == names.end(); });
-    for (const auto& name : names)
+    auto heard = names;
+    if (only_)
+      std::erase_if(heard, [this](const std::string& name) { return !std::ranges::count(*only_, address(name)); });
+    std::erase_if(sources_, [&](auto& source) { return !std::ranges::count(heard, source.first); });
+    for (const auto& name : heard)
       if (!sources_.contains(name)) sources_.emplace(name, std::make_unique<Source>(jack_, fan_, name, address(name)));
     return describe(names);
+  }
+
+  void hearOnly(const std::vector<uint32_t>& addresses) override {
+    only_ = addresses;
+    sources();
   }
 
   std::vector<MidiPortDesc> destinations() override {
@@ -200,7 +209,8 @@ class JackMidi final : public MidiSystem {
     auto names = jack_->ports(JACK_DEFAULT_MIDI_TYPE, flags);
     std::erase_if(names, [](const std::string& name) {
       const std::string port = name.substr(name.find(':') + 1);
-      return name.starts_with(kProgram) && (port.starts_with(kInputLink) || port.starts_with(kOutputLink));
+      return (name.starts_with(kProgram) || name.starts_with(kPlugin)) &&
+             (port.starts_with(kInputLink) || port.starts_with(kOutputLink));
     });
     return names;
   }
@@ -229,6 +239,7 @@ class JackMidi final : public MidiSystem {
   std::map<std::string, uint32_t> addresses_;
   uint32_t lastAddress_ = 0;
   std::map<std::string, std::unique_ptr<Source>> sources_;
+  std::optional<std::vector<uint32_t>> only_;  // none: all sources
   std::vector<std::unique_ptr<Output>> outputs_;
   std::vector<std::string> known_;
   unsigned seenChanges_ = ~0u - 1;

@@ -23,10 +23,12 @@ void ControllerLearn::answer(Dispatcher& dispatcher, Ref<StandardMessage>& reque
   request = nullptr;
 }
 
+const String* ControllerLearn::getMidiDevice() const { return midi_ ? argument<String>(*midi_, 2) : nullptr; }
+
 bool ControllerLearn::handleMidiLearn(Dispatcher& dispatcher, const MidiEndpoint& source, MidiEvent* event) {
   if (!midi_) return false;
   const unsigned type = event->getEventType();
-  const auto* device = argument<String>(*midi_, 2);
+  const String* device = getMidiDevice();
   const auto* channel = argument<Integer>(*midi_, 3);
   const bool anyChannel = !channel || channel->getIntValue() == -1;
   if ((type == kNoteOn || type == kControlChange || type == kProgramChange) && device &&

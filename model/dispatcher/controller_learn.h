@@ -20,6 +20,8 @@ class ControllerLearn {
   quarlo_base::entityId openDialog;  // of the setup; none: it is closed
   void stop(Dispatcher&);            // the setup was closed: the controllers work again
 
+  const quarlo_base::String* getMidiDevice() const;  // that it waits for; null: none
+
   // True: learning takes what arrives, whether or not it is the answer.
   bool handleMidiLearn(Dispatcher&, const MidiEndpoint& source, quarlo_event::MidiEvent*);
   bool handleOscLearn(Dispatcher&, quarlo_event::OscEvent*);

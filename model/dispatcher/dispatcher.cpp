@@ -11,6 +11,7 @@
 #include "model/media/sample_pages.h"
 #include "model/modules/sequencers/generators.h"
 #include "model/rack/device/au_preset_meta.h"
+#include "model/remote/remote_dispatch.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/standard.h"
 #include "platform/system.h"
@@ -56,6 +57,7 @@ Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surrounding
   library_.readHostedUnits(mm(), audioUnits_);
   library_.readMixedDevices(mm(), mixedDevices_);
   setLibraryByKey(kGeneratorLibrary, quarlo_module::setupGeneratorLibrary(mm()));
+  if (plugin) midi_.hearOnly({});
   midi_.readMidiEnvironment(mm());
   samples_ = std::make_unique<SampleService>(sampleServiceMemory, *getUserPrefs(), settings_);
   connectAsPrimaryToDomain(samples_.get(), false, false);
@@ -87,7 +89,11 @@ void Dispatcher::pass(int milliseconds) {
   const DomainScope scope(*this);
   sockets_.runOnce(milliseconds);
   trace(kTraceDispatchStart);
-  if (patchbaySpec_ && midi_.takeChanged()) handleMidiEnvironmentChanged();
+  if (isProduct(kPluginProduct)) {
+    followMidiDevicesAsGuest();
+  } else if (patchbaySpec_ && midi_.takeChanged()) {
+    handleMidiEnvironmentChanged();
+  }
   oscServers_.poll();
   midi_.readMidiInputQueue(mm(), [this](const MidiEndpoint& source, MidiEvent* event) {
     if (!learn_.handleMidiLearn(*this, source, event)) remotes_.handleMidiEvent(source, event);
@@ -105,6 +111,20 @@ void Dispatcher::pass(int milliseconds) {
   finishPass();
   service();
   if (!sampleThread_) samples_->pass();
+}
+
+// Plug-ins have no patchbay: only the controllers listen to devices.
+void Dispatcher::followMidiDevicesAsGuest() {
+  if (midi_.takeChanged()) {
+    midi_.readMidiEnvironment(mm());
+    remotes_.midiDevicesChanged(midi_.getMidiInputEndpointMap(), midi_.getMidiOutputEndpointMap());
+  }
+  std::vector<const String*> names{learn_.getMidiDevice()};
+  for (size_t i = 0; i < remotes_.size(); ++i) {
+    const ControllerSpec& spec = *remotes_.get(i)->getControllerSpec();
+    if (remotes_.get(i)->getEnabled()) names.insert(names.end(), {spec.getMidiInputName(0), spec.getMidiInputName(1)});
+  }
+  midi_.hearOnly(names);
 }
 
 void Dispatcher::startSampleThread() {

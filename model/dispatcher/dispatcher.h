@@ -128,6 +128,7 @@ class Dispatcher final : SampleServiceMemory, public KaleiDomain {
   void reply(Message*, unsigned eventType);
 
  private:
+  void followMidiDevicesAsGuest();
   void runCalls();
   void runOffline(quarlo_event::OfflineCommand*);
   void sendCopyTo(unsigned domainId, Message*);

@@ -51,6 +51,14 @@ bool MidiEnvironment::Way::post(uint64_t dueNs, std::span<const uint8_t> message
 
 bool MidiEnvironment::takeChanged() { return system_->takeSetupChanged(); }
 
+void MidiEnvironment::hearOnly(std::span<const String* const> names) {
+  std::vector<uint32_t> addresses;
+  for (const String* name : names)
+    if (const auto* source = name && inputs_ ? inputs_->get<MidiEndpoint>(name->view()) : nullptr)
+      addresses.push_back(source->address);
+  if (std::exchange(heard_, addresses) != addresses) system_->hearOnly(addresses);
+}
+
 void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
   connectMidiInputSources(false);
   inputs_ = HashMap::newHashMap(mm, 16);
@@ -63,7 +71,7 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
   for (const platform::MidiPortDesc& port : destinations) {
     if (!allowMidiEndpointWithName(port.name)) continue;
     Way& way = ways_[port.uniqueId];
-    if (way.getAddress() != port.address) {
+    if (!heard_ && way.getAddress() != port.address) {
       auto out = system_->openOutput(port.address);
       if (!out) print("MidiDomain  : error connecting MIDI Output! %s\n", port.name.c_str());
       const uint32_t reached = out ? port.address : 0;  // 0: the next reading tries again

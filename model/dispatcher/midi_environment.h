@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 
 #include "model/engine/midi_input_queue.h"
 #include "model/rack/device/midi_endpoint.h"
@@ -17,6 +18,10 @@ class MidiEnvironment {
  public:
   MidiEnvironment(std::unique_ptr<platform::MidiSystem> system, std::vector<platform::MidiOut*> hostBuses)
       : system_(std::move(system)), hostBuses_(std::move(hostBuses)) {}
+
+  // Inside a host, from before the first reading on: only these sources are linked, and no destination. Whoever sends
+  // there opens a way of its own.
+  void hearOnly(std::span<const String* const> names);
 
   void readMidiEnvironment(MemoryManager*);  // the devices that are there, and listens to them
   bool takeChanged();                        // devices came or went since the last call: read again
@@ -52,6 +57,7 @@ class MidiEnvironment {
   const std::vector<platform::MidiOut*> hostBuses_;
   std::map<int32_t, Way> ways_;  // by the device's unique id
   Ref<HashMap> inputs_, outputs_;
+  std::optional<std::vector<uint32_t>> heard_;  // none: all
   MidiInputQueue queue_;
   std::unique_ptr<platform::MidiInput> input_;  // ends before the queue that it writes to
 };

@@ -2,9 +2,12 @@
 #include <stdexcept>
 
 #include "hosts/played_midi.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/modules/audio/sine_osc.h"
 #include "model/rack/stack_io/group_in.h"
 #include "model/rack/stack_io/group_out.h"
+#include "model/remote/event_meta.h"
+#include "model/remote/setup_types.h"
 #include "model/runtime/events/model_edit.h"
 #include "plugins/core/au_engine.h"
 #include "plugins/core/plugin_instance.h"
@@ -84,6 +87,19 @@ class EditedInstance : private HostMidiOutput {
     from.addPortRefParam(output, to.getPortByParamId(input)->getPortRef());
     to.addPortRefParam(input, from.getPortByParamId(output)->getPortRef());
     from.updateConnections();
+  }
+
+  // The set-up of a keyboard with a knob, for the instances of the next dispatcher.
+  static constexpr uint8_t kKnob = 21;
+  void storeSetup(const char* device) {
+    constexpr unsigned kKeyboardSetup = 21;
+    open();  // or the domain is not ours
+    const quarlo_base::DomainScope scope(ui());
+    quarlo_model::ControllerSpec* spec = quarlo_model::newControllerSpec(ui().mm(), kKeyboardSetup);
+    spec->name = spec->uuid = quarlo_base::String::newFromCString(ui().mm(), device);
+    spec->setMidiInputName(0, spec->name);
+    spec->setEventMeta(1, quarlo_event::MidiEventMeta::newMidiCcMeta(ui().mm(), kKnob, 0));
+    quarlo_model::KaleiFileUtils::saveControllerSpecFile(spec);
   }
 
   // As the host.

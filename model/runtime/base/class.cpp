@@ -9,7 +9,7 @@ namespace quarlo_base {
 
 namespace {
 std::unordered_map<uint32_t, ObjectMeta>& metas() {
-  static std::unordered_map<uint32_t, ObjectMeta> table;
+  static auto& table = *new std::unordered_map<uint32_t, ObjectMeta>;  // a host may end while our threads run
   return table;
 }
 }  // namespace

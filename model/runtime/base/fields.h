@@ -108,7 +108,7 @@ class Fields {
   // An object that travels with its holder but is not in files.
   template <class T>
   void own(Ref<T>& r) {
-    if (streaming()) return;
+    if (onlyWhatFilesHold_ || streaming()) return;  // not even a look: rendering may exchange it meanwhile
     Object* o = r;
     held(o);
     replace(r, o);
@@ -122,6 +122,7 @@ class Fields {
   }
 
   uint32_t magicCode_ = 0;
+  bool onlyWhatFilesHold_ = false;
 
  private:
   template <class T>

@@ -8,7 +8,7 @@ namespace quarlo_base {
 
 class ObjectOutputStream::SubObjectWriter : public Fields {
  public:
-  explicit SubObjectWriter(ObjectOutputStream& out) : out_(out) {}
+  explicit SubObjectWriter(ObjectOutputStream& out) : out_(out) { onlyWhatFilesHold_ = true; }
 
  private:
   void object(Object*& o) override { out_.writeObject(o); }

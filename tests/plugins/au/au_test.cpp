@@ -263,6 +263,7 @@ TEST(AuWithJack, EachInstrumentHasAPortOfItsOwn) {
   GTEST_SKIP() << "the server orders its clients' threads, which the sanitizer can't see";
 #endif
   if (!JackServer::installed()) GTEST_SKIP();
+  EditedInstance().storeSetup("listener keys");
   const JackServer server;
   const std::vector<uint8_t> state = stateOfStackWith(kSequence);
   Unit first(kInstrument), second(kInstrument), effect(kEffect);
@@ -288,7 +289,16 @@ TEST(AuWithJack, EachInstrumentHasAPortOfItsOwn) {
         return 0;
       },
       &listener);
+  jack_port_t* keys = jack_port_register(listener.client, "keys", JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput, 0);
+  jack_port_t* track = jack_port_register(listener.client, "track", JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput, 0);
   jack_activate(listener.client);
+  const auto portsLike = [&](const char* pattern) {
+    const char** names = jack_get_ports(listener.client, pattern, nullptr, 0);
+    int count = 0;
+    while (names && names[count]) ++count;
+    jack_free(names);
+    return count;
+  };
   const char** ports = jack_get_ports(listener.client, "KaleidorumAU Out", nullptr, JackPortIsOutput);
   ASSERT_TRUE(ports && ports[1]);
   EXPECT_FALSE(ports[2]);
@@ -307,6 +317,12 @@ TEST(AuWithJack, EachInstrumentHasAPortOfItsOwn) {
   Unit third(kInstrument);
   third.call(au::kInitialize);
   EXPECT_EQ(third.outputName(), "KaleidorumAU Out 2");
+  EXPECT_TRUE(within(10, [&] { return portsLike("KaleidorumAU Out") == 2; }));  // the one before has gone
+
+  // Each library links to the controller of a set-up, and to no other port of its host.
+  EXPECT_TRUE(within(10, [&] { return jack_port_connected(keys) == 2; }));
+  EXPECT_EQ(jack_port_connected(track), 0);
+  EXPECT_EQ(portsLike("QuarloPluginEngine.*:midi"), 2);
 }
 
 }  // namespace

@@ -195,16 +195,20 @@ TEST_F(PluginInstanceTest, TheGrooveDelaysTheOffBeats) {
   });
 }
 
+void askToLearn(EditedInstance& plugin, entityId module, unsigned paramId) {
+  plugin.send([&](MemoryManager* mm, entityId from) {
+    auto* learn = PropertyCommand::newSetPropertyCmd(mm, from, module, paramId, nullptr, nullptr);
+    learn->setEventType(kMidiLearnForParam);
+    return learn;
+  });
+}
+
 TEST_F(PluginInstanceTest, LearnsAKnobOfTheHostRecordsItAndPlaysItAgain) {
   load(plugin, kSequence);
   plugin.open();
   entityId sequencer;
   plugin.edit([&](Group& stack) { sequencer = stack.getModule(1)->getEntityId(); });
-  plugin.send([&](MemoryManager* mm, entityId from) {
-    auto* learn = PropertyCommand::newSetPropertyCmd(mm, from, sequencer, kNsBasePitchNoteID, nullptr, nullptr);
-    learn->setEventType(kMidiLearnForParam);
-    return learn;
-  });
+  askToLearn(plugin, sequencer, kNsBasePitchNoteID);
   plugin.tell(kToggleRtaRecording);
   settle(plugin);
   plugin.play();
@@ -218,6 +222,31 @@ TEST_F(PluginInstanceTest, LearnsAKnobOfTheHostRecordsItAndPlaysItAgain) {
   plugin.play();
   plugin.run(6 * 24000 - 100);
   EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 62, 60, 60, 62));
+}
+
+TEST(PluginControllers, AKnobOfADeviceIsLearned) {
+  const PluginLog log;
+  const std::vector<uint8_t> state = stateOfStackWith(kSequence);
+  EditedInstance().storeSetup("Keys");
+  auto* midi = new platform::LocalMidi;
+  const uint32_t keys = midi->addSource("Keys");
+  const auto hub = PluginDispatcher::get(kVstProduct, [midi] {
+    return Surroundings{{}, std::unique_ptr<platform::MidiSystem>(midi), {}};
+  });
+  EditedInstance plugin;
+  plugin.instance->setState(state);
+  plugin.open();
+  plugin.waitToBeTold(kModelUpdateDone);
+  entityId sequencer;
+  plugin.edit([&](Group& stack) { sequencer = stack.getModule(1)->getEntityId(); });
+  askToLearn(plugin, sequencer, kNsBasePitchNoteID);
+  EXPECT_TRUE(within(10, [&] {
+    midi->play(keys, std::array<uint8_t, 3>{0xb0, EditedInstance::kKnob, 127});
+    plugin.render(256);
+    int key = 0;
+    plugin.edit([&](Group& stack) { key = stack.getModule(1)->getIntParamById(kNsBasePitchNoteID); });
+    return key == 11;
+  }));
 }
 
 }  // namespace
