@@ -10,7 +10,11 @@ void ParamValueArray::fields(Fields& f) {
   const uint32_t size = f.count(items_.size(), 12);
   if (!f.streaming()) return;
   if (f.reading()) items_.assign(std::min<size_t>(size, kMaxSize), ParamValue());
-  for (ParamValue& item : items_) f.value(item);
+  for (ParamValue& item : items_) {
+    ParamValue value = quarlo_base::currentValue(item);  // a meter's list changes while it is written
+    f.value(value);
+    if (f.reading()) item = value;
+  }
   f.requiredSoFar();
 }
 
