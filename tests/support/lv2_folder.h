@@ -1,4 +1,5 @@
 #pragma once
+#include <dlfcn.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 
@@ -23,6 +24,8 @@ class Lv2Folder {
   }
   void linkExamplesAndMda() const {
     for (const char* name : kExamplesAndMda) link(name);
+    // It stays loaded, so that the address sanitizer can tell its leak from ours.
+    dlopen("/usr/lib/lv2/eg-metro.lv2/metro.so", RTLD_LAZY);
   }
 
   // "Tests: name", from tests/devices/bad_plugin.cpp: an instrument whose output is its parameter 1.

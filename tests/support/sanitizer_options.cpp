@@ -1,6 +1,7 @@
 // Read by the address sanitizer, unused in other builds. Descriptions of modules are made once and live as long as the
 // process; a type that changes a text of another's description leaves the old one behind. The sound server's client
-// library keeps a database open. FluidSynth loses the names of a DLS file's instruments.
+// library keeps a database open. FluidSynth loses the names of a DLS file's instruments, and LV2's example
+// metronome its wave.
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
-  return "leak:declareModule\nleak:quarlo_model::ModuleMeta::clone\nleak:libdb\nleak:libglib-2.0\n";
+  return "leak:declareModule\nleak:quarlo_model::ModuleMeta::clone\nleak:libdb\nleak:libglib-2.0\nleak:metro.so\n";
 }
