@@ -20,6 +20,7 @@ namespace {
 constexpr const char* kPresetType = "KaleiPresetRef";
 constexpr double kPlayListX = 47, kPlayListWidth = 32;  // the playlist column, from the right edge
 constexpr double kHandleWidth = 20, kMenuRow = 17;
+enum LoopMark { kNoLoopMark, kLoopStartMark, kLoopEndMark };  // the flags of an item
 
 std::string trimmed(const std::string& text) {
   const size_t from = text.find_first_not_of("\r\n\t"), to = text.find_last_not_of("\r\n\t");
@@ -72,10 +73,10 @@ int KVItemPicker::subItemIndexAt(Point at) const { return int(std::trunc((bounds
 void KVItemPicker::drawLoop(Canvas& canvas, int item) {
   const int flags = _delegate->flagsForItem(item, _tag);
   const int first = item == _selectedItem ? imageNamed("LoopStartBlack-11x11") : imageNamed("LoopStartWhite-11x11");
-  const int sign = flags & 1 ? 0 : flags & 2 ? 1 : 2;  // start, end, through
+  const int sign = flags & kLoopStartMark ? 0 : flags & kLoopEndMark ? 1 : 2;  // its pictures: start, end, through
   const Rect place = loopButtonRect(item);
   if (const auto image = KVViewManager::instance().getImage(first + sign)) canvas.image(*image, place.origin());
-  if (!(flags & 2)) return;
+  if (!(flags & kLoopEndMark)) return;
   const int count = _delegate->loopCountForItem(item, _tag);
   drawString(canvas, count < 0 ? "inf" : std::to_string(count), {place.x, itemRect(item).y + 5},
              namedFont("KTinyWhiteLabelFont"));
@@ -134,7 +135,8 @@ bool KVItemPicker::playlistPressed(Point at, int item) {
     showMenu(_loopCountMenu, item, _delegate->loopCountForItem(item, _tag));
   } else if (loopButton.contains(at)) {
     const int flags = _delegate->flagsForItem(item, _tag);
-    _delegate->pickerFlagsChanged(flags & 1 ? 0 : flags & 2 ? 1 : 2, item, _tag);
+    const LoopMark next = flags & kLoopStartMark ? kNoLoopMark : flags & kLoopEndMark ? kLoopStartMark : kLoopEndMark;
+    _delegate->pickerFlagsChanged(next, item, _tag);
     setNeedsDisplay();
   } else {
     return false;

@@ -47,7 +47,8 @@ KVKnob::KVKnob(Rect frame) : KVView(frame) {
 int KVKnob::intValue() const { return toInt(_currValue); }
 
 void KVKnob::setFloatValue(float external) {
-  const float value = convertExternalValueToInternal(external);
+  float value = convertExternalValueToInternal(external);
+  if (_valueMode == Level) value = std::max(value, _minValue);  // 0 lies infinitely far below the scale
   if (value == _currValue) return;
   rawSetFloatValue(value);
   setNeedsDisplay();
@@ -170,8 +171,8 @@ void KVKnob::mouseDragged(const Event& event) {
 }
 
 void KVKnob::mouseUp(const Event& event) {
-  if (isContextualMenuEvent(event)) return KVView::mouseUp(event);
-  if (std::exchange(_dragging, false) && !event.has(ui::Option) && !inEditMode()) trackMouse(event);
+  const bool dragged = std::exchange(_dragging, false);  // it ends whatever keys are down by now
+  if (dragged && !isContextualMenuEvent(event) && !event.has(ui::Option) && !inEditMode()) trackMouse(event);
 }
 
 bool KVKnob::setFileValue(std::string_view key, std::string_view value) {

@@ -11,6 +11,7 @@ class KVMultiButton : public KVView {
   void init() override;
 
   int intValue() const { return _selectedItem; }  // the segment, without ordering and offset
+  int selectedValue() const { return valueOfItem(_selectedItem); }
   void setIntValue(int value) override;
   int prevIntValue() const override { return valueOfItem(_prevItem); }
   int undoFlags() const override { return Undoable | PrevIsInt; }

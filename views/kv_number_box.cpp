@@ -173,8 +173,8 @@ void KVNumberBox::mouseDragged(const Event& event) {
 }
 
 void KVNumberBox::mouseUp(const Event& event) {
-  if (isContextualMenuEvent(event)) return KVView::mouseUp(event);
-  if (std::exchange(_dragging, false) && !_readonly) trackMouse(event);
+  const bool dragged = std::exchange(_dragging, false);  // it ends whatever keys are down by now
+  if (dragged && !isContextualMenuEvent(event) && !_readonly) trackMouse(event);
 }
 
 // Keyboard

@@ -85,17 +85,19 @@ void drawCappedRow(Canvas& canvas, Rect area, int left, double opacity) {
 }
 
 struct Column {
-  int bottom, center, top;  // -1: nothing there
+  static constexpr int kNothing = -1;
+  consteval Column(std::string_view bottom, std::string_view center, std::string_view top)
+      : bottom(imageNamed(bottom)), center(center.empty() ? kNothing : imageNamed(center)), top(imageNamed(top)) {}
+  int bottom, center, top;
 };
 
-void drawColumns(Canvas& canvas, Rect area, Column left, Column middle, Column right, double opacity,
-                 int leftWidthOf = -1, int rightWidthOf = -1) {
+// The outer columns are as wide as their lowest pictures.
+void drawColumns(Canvas& canvas, Rect area, Column left, Column middle, Column right, double opacity) {
   const auto width = [](int index) {
     const Picture image = picture(index);
     return image ? image->size().w : 0;
   };
-  const double leftWidth = width(leftWidthOf < 0 ? left.bottom : leftWidthOf);
-  const double rightWidth = width(rightWidthOf < 0 ? right.bottom : rightWidthOf);
+  const double leftWidth = width(left.bottom), rightWidth = width(right.bottom);
   const Rect column{0, 0, area.w, area.h};
   const auto draw = [&](Column images, double x, double columnWidth) {
     drawImageSeriesVertRect(canvas, column, picture(images.bottom), picture(images.center), picture(images.top), x,
@@ -126,21 +128,32 @@ void KVView::drawTightStripe17Background(Canvas& canvas, Rect area) {
 }
 
 void KVView::drawEmbossVertBorder(Canvas& canvas, Rect area) {
-  drawColumns(canvas, area, {6, 7, 8}, {9, 10, 11}, {12, 13, 14}, 0.8);
+  drawColumns(canvas, area, {"EmbossVBtnBottomLeft", "EmbossVBtnCenterLeft", "EmbossVBtnTopLeft"},
+              {"EmbossVBtnBottomMiddle", "EmbossVBtnCenterMiddle", "EmbossVBtnTopMiddle"},
+              {"EmbossVBtnBottomRight", "EmbossVBtnCenterRight", "EmbossVBtnTopRight"}, 0.8);
 }
 
 void KVView::drawInsetBlockBorder(Canvas& canvas, Rect area) {
-  drawColumns(canvas, area, {24, 25, 26}, {27, -1, 29}, {30, 31, 32}, 0.4);
+  drawColumns(canvas, area, {"InsetBlockLeftBottom", "InsetBlockLeftMiddle", "InsetBlockLeftTop"},
+              {"InsetBlockCenterBottom", "", "InsetBlockCenterTop"},
+              {"InsetBlockRightBottom", "InsetBlockRightMiddle", "InsetBlockRightTop"}, 0.4);
 }
 
 void KVView::drawInsetEdgeBorder(Canvas& canvas, Rect area) {
-  drawColumns(canvas, area, {72, 70, 67}, {73, -1, 68}, {74, 71, 69}, 0.7);
+  drawColumns(canvas, area, {"InsetEdgeBottomLeft", "InsetEdgeLeft", "InsetEdgeTopLeft"},
+              {"InsetEdgeBottom", "", "InsetEdgeTop"}, {"InsetEdgeBottomRight", "InsetEdgeRight", "InsetEdgeTopRight"},
+              0.7);
 }
 
 void KVView::drawPillowEmboss10Border(Canvas& canvas, Rect area) {
-  const Column left = _corners.topLeft == Corner::Rounded ? Column{80, 78, 75} : Column{85, 78, 83};
-  const Column right = _corners.topRight == Corner::Rounded ? Column{82, 79, 77} : Column{86, 79, 84};
-  drawColumns(canvas, area, left, {81, -1, 76}, right, 1, 80, 82);
+  constexpr Column kRoundLeft{"EmbossCurve10-BottomLeft", "EmbossCurve10-Left", "EmbossCurve10-TopLeft"};
+  constexpr Column kSquareLeft{"PillowEmbossSquare10-BottomLeft", "EmbossCurve10-Left", "PillowEmbossSquare10-TopLeft"};
+  constexpr Column kRoundRight{"EmbossCurve10-BottomRight", "EmbossCurve10-Right", "EmbossCurve10-TopRight"};
+  constexpr Column kSquareRight{"PillowEmbossSquare10-BottomRight", "EmbossCurve10-Right",
+                                "PillowEmbossSquare10-TopRight"};
+  const Column left = _corners.topLeft == Corner::Rounded ? kRoundLeft : kSquareLeft;
+  const Column right = _corners.topRight == Corner::Rounded ? kRoundRight : kSquareRight;
+  drawColumns(canvas, area, left, {"EmbossCurve10-Bottom", "", "EmbossCurve10-Top"}, right, 1);
 }
 
 void KVView::drawVertBarrelBorder(Canvas& canvas, Rect area) {

@@ -15,7 +15,8 @@ using quarlo_base::Integer;
 using quarlo_module::GroupOut;
 
 namespace {
-constexpr unsigned kStacksInBank = 8;  // also where the device has controls for four
+constexpr unsigned kStacksInBank = 8;    // also where the device has controls for four
+constexpr float kHighestPosition = 127;  // of the main outputs' knobs
 
 enum MixerParam : unsigned {  // parameters of a stack's output, and numbers for all else that a control does
   kMute = GroupOut::kMute,
@@ -145,9 +146,9 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
     const bool otherState = value == MixerCtlrSpec::kOtherState;  // the main outputs' buttons know nothing else
     switch (param) {
       case kMainVolumeKnob:
-        return handleMixerMainVolumeKnob(std::trunc(position * 127), false);
+        return handleMixerMainVolumeKnob(std::trunc(position * kHighestPosition), false);
       case kAltVolumeKnob:
-        return handleMixerAltVolumeKnob(std::trunc(position * 127), false);
+        return handleMixerAltVolumeKnob(std::trunc(position * kHighestPosition), false);
       case kMainMuteButton:
         return otherState ? toggleMixerMainMute() : void();
       case kAltMuteButton:

@@ -1,6 +1,7 @@
 #include "model/remote/perf_remote_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "model/modules/sequencers/note_sequencer.h"
 #include "model/modules/sequencers/param_ids.h"
@@ -58,8 +59,13 @@ void PerfRemoteManager::addGroup(Group* group) {
   nextOrPrevStack(1);
 }
 
+// A mode ends with its module, also one that is deleted or whose project is closed: the keyboard must not go on to
+// record into whatever has the focus next.
 void PerfRemoteManager::setCurrModule(StandardModule* module) {
-  if (module != getCurrModule()) endNotes();
+  if (module != getCurrModule()) {
+    endNotes();
+    if (std::exchange(mode_, PerfKey::kModeOff) != PerfKey::kModeOff) notifyMode();
+  }
   RemoteManager::setCurrModule(module);
 }
 
@@ -136,8 +142,10 @@ void PerfRemoteManager::setCurrentMode(int mode, bool notify) {
   endNotes();
   mode_ = mode;
   getCurrModule()->setIntParamById(kSeqMidiInputModeID, mode - PerfKey::kModeOff);
-  if (notify) notifyDispatch(kRmPerfMode, nullptr, Integer::newInteger(mm(), mode));
+  if (notify) notifyMode();
 }
+
+void PerfRemoteManager::notifyMode() { notifyDispatch(kRmPerfMode, nullptr, Integer::newInteger(mm(), mode_)); }
 
 // Keys ----------------------------------------------------------------------------------------------------------------
 

@@ -32,6 +32,7 @@ class PerfRemoteManager final : public Class<PerfRemoteManager, RemoteManager> {
   void uiSetCurrentGroupIndex(int index);
   void focusOn(Group*, int index);
   void setCurrentMode(int mode, bool notify);
+  void notifyMode();
 
   void pressKey(int key, bool pressed);
   void moveKnob(const Control&, bool ofStack);

@@ -13,6 +13,9 @@
 using quarlo_base::HashMap;
 using quarlo_base::Integer;
 
+// Projects have a table under its view's tag, or under one of these. They must stay when a panel gets more views.
+static constexpr int kControllersTable = 0, kBackgroundsTable = -1;
+
 ui::Ref<KVStyleTable> KCController::styleTable() {
   if (styleTable_) return styleTable_;
   return parent_ ? parent_->styleTable() : KVViewManager::instance().styleTable();
@@ -20,7 +23,7 @@ ui::Ref<KVStyleTable> KCController::styleTable() {
 
 ui::Ref<KVStyleTable> KCController::getStyleTableForceCreate() {
   if (!styleTable_) setStyleTable(std::make_shared<KVStyleTable>());
-  styleTables_[0] = styleTable_;
+  styleTables_[kControllersTable] = styleTable_;
   return styleTable_;
 }
 
@@ -53,23 +56,17 @@ ui::Ref<KCStyleCtlr> KCController::styleCtlrForView(ui::View* view) {
 }
 
 namespace {
-constexpr int kControllersTable = 0;
-
-// The views that have styles, by the key under which a table of their own is filed: their tag. Boxes without one, such
-// as a panel's background, count down from -1.
-void collectStyled(ui::View& view, std::map<int, KVStyled*>& byKey, int& untagged) {
+void collectTagged(ui::View& view, std::map<int, KVStyled*>& byKey) {
   if (auto* styled = dynamic_cast<KVStyled*>(&view); styled && styled->tag() > 0)
     byKey.try_emplace(styled->tag(), styled);
-  else if (dynamic_cast<KVBox*>(&view))
-    byKey[--untagged] = styled;
-  for (const auto& inside : view.subviews()) collectStyled(*inside, byKey, untagged);
+  for (const auto& inside : view.subviews()) collectTagged(*inside, byKey);
 }
 
-std::map<int, KVStyled*> styledViewsIn(const std::vector<ui::Ref<ui::View>>& tops) {
+std::map<int, KVStyled*> styledViewsOf(const KCController& owner) {
   std::map<int, KVStyled*> byKey;
-  int untagged = 0;
-  for (const auto& top : tops)
-    if (top) collectStyled(*top, byKey, untagged);
+  for (const auto& top : owner.topViews())
+    if (top) collectTagged(*top, byKey);
+  if (auto* background = dynamic_cast<KVStyled*>(owner.bodyView().get())) byKey[kBackgroundsTable] = background;
   return byKey;
 }
 
@@ -87,9 +84,10 @@ void KCController::updateViewsForNewStyle(KCStyleCtlr& editor) {
     return;
   }
   edited->setupStyles();
-  if (edited->tag() > 0) styleTables_[edited->tag()] = editor.editedTable();
-  for (const auto& [key, styled] : styledViewsIn(topViews()))
-    if (styled == edited.get()) styleTables_[key] = editor.editedTable();
+  if (editor.view() == bodyView())
+    styleTables_[kBackgroundsTable] = editor.editedTable();
+  else if (edited->tag() > 0)
+    styleTables_[edited->tag()] = editor.editedTable();
 }
 
 // Only colours are stored.
@@ -109,7 +107,7 @@ void KCController::saveStyleEdits() {
 
 void KCController::setupStyleTablesFromHashMap(const HashMap& byTag) {
   const auto body = bodyView();
-  const auto views = styledViewsIn(topViews());
+  const auto views = styledViewsOf(*this);
   byTag.forEach([&](const quarlo_base::Object* key, quarlo_base::Object* value) {
     const auto* colors = dynamic_cast<const HashMap*>(value);
     if (!colors) return;

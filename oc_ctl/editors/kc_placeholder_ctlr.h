@@ -15,6 +15,10 @@ class PlaceholderEditor : public ModuleEditor<Self, Base> {
   void createBindings() override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
+  bool isResizeable() const override { return true; }
+  void resizeBy(double height) override {
+    this->bodyView()->setFrameSize({this->bodyView()->frame().w, kHeight + height});
+  }
   bool isPlaceholder() const override { return true; }
   bool isPlaceholderFor(const std::string& refString) const override {
     return type_ > 0 && type_ <= 3 && Self::slotFor(type_).takes(refString);
@@ -24,6 +28,7 @@ class PlaceholderEditor : public ModuleEditor<Self, Base> {
   bool hasHeader() const override { return false; }
 
  private:
+  static constexpr double kHeight = 100;
   int type_ = 0;  // 1 for a note sequencer, 2 an instrument, 3 an effect; unknown until the module has answered
 };
 

@@ -127,6 +127,17 @@ TEST(KVKnob, TurnsWithThePointersHeight) {
   EXPECT_THAT(knob.log.take(), ElementsAre("1 default"));
 }
 
+TEST(KVKnob, ForgetsADragThatEndedUnderControl) {
+  Driven<KVKnob> knob({0, 0, 30, 30});
+  knob.press(15, 5);
+  knob.drag(15, 45);
+  knob.test.release(ui::Control);
+  knob.press(15, 5, ui::Option);  // for the default
+  knob.log.take();
+  knob.test.release();
+  EXPECT_THAT(knob.log.take(), IsEmpty());
+}
+
 TEST(KVKnob, ReportsFactorsFromItsLevelScale) {
   Driven<KVKnob> knob({0, 0, 30, 30});
   knob->setValueMode(KVView::Level);
@@ -138,6 +149,8 @@ TEST(KVKnob, ReportsFactorsFromItsLevelScale) {
   knob.drag(10, 30);
   EXPECT_THAT(knob.log.take(), ElementsAre("1 = 10f"));
   EXPECT_FLOAT_EQ(knob->prevFloatValue(), 1);
+  knob->setFloatValue(0);
+  EXPECT_EQ(knob->intValue(), 0) << "nothing at all is its lowest position";
 }
 
 TEST(KVKnob, FollowsItsFrame) {

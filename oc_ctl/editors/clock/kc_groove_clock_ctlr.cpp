@@ -117,6 +117,7 @@ void KCGrooveClockCtlr::updateBpmAdjustSlider() {
   const float range = out<KVNumberBox>("_fineAdjRangeNumBox").floatValue();
   slider.setMinValue(-range);
   slider.setMaxValue(range);
+  showKnownValues(slider.tag());  // an adjustment that came before its range was cut to the old one
   const bool latches = out<KVButton>("_fineLatchBtn").intValue() > 0;
   slider.setMomentary(!latches);
 }
@@ -126,6 +127,7 @@ void KCGrooveClockCtlr::updateGrooveRange(bool bipolar) {
   auto& amount = out<KVKnob>("_grooveScaleKnob");
   amount.setIndicatorMode(bipolar ? KVKnob::FromTop : KVKnob::FromMinimum);
   amount.setMinValue(min);
+  showKnownValues(amount.tag());
   out<KVNumberBox>("_grooveScaleNumBox").setMinValue(min);
 }
 

@@ -64,6 +64,12 @@ class PerformanceControllers : public ControllerFixture {
     turn(knob, 100);
     turn(knob, 100);
   }
+  void removeSequencer(size_t stack) {
+    Group* group = session()->getGroup(stack);
+    const entityId from = group->getEntityId(), module = group->getModule(1)->getEntityId();
+    send([&](MemoryManager* mm) { return ModelEditCommand::newDeleteModuleCmd(mm, ui(), from, module, 0); });
+    run(16);
+  }
   static constexpr unsigned kInputMode = 767, kSemitones = 711, kMute = 33;
 };
 
@@ -126,12 +132,6 @@ TEST_F(PerformanceControllers, TheKeyOfTheStackInFocusEndsItsRecording) {
 }
 
 TEST_F(PerformanceControllers, StepsOnOnlyWhenItsOwnModuleGoes) {
-  const auto removeSequencer = [&](size_t stack) {
-    Group* group = session()->getGroup(stack);
-    const entityId from = group->getEntityId(), module = group->getModule(1)->getEntityId();
-    send([&](MemoryManager* mm) { return ModelEditCommand::newDeleteModuleCmd(mm, ui(), from, module, 0); });
-    run(16);
-  };
   addStack("Three");
   press(Key::kStack + 2);
   removeSequencer(2);
@@ -140,6 +140,16 @@ TEST_F(PerformanceControllers, StepsOnOnlyWhenItsOwnModuleGoes) {
   press(Key::kStack);
   press(Key::kMute);
   EXPECT_EQ(value(kMute), 1);
+}
+
+TEST_F(PerformanceControllers, AModeEndsWithItsSequencer) {
+  press(Key::kModeTranspose);
+  removeSequencer(1);
+  playKeyboard({0x90, 72, 100});
+  EXPECT_EQ(value(kSemitones, 2), 0) << "the stack that has the focus now is left alone";
+  press(Key::kModeTranspose);  // the surface knows: this is no second press
+  playKeyboard({0x90, 72, 100});
+  EXPECT_EQ(value(kSemitones, 2), 12);
 }
 
 TEST_F(PerformanceControllers, NotesThatAreHeldEndWithTheirMode) {

@@ -39,6 +39,7 @@ TEST_F(StyleEditor, ChangesAreSeenAtOnceStoredAndFoundAgain) {
   body().setStyleTable(nullptr);
   const auto& play = editor->out<KVView>("_playStopMBtn");
   const auto before = play.backgroundColor();
+  editor->out<KVBox>("_headerView").addSubview(ui::make<KVBox>());  // as a later version's header might have
   editor->setupStyleTablesFromHashMap(*maps);
   EXPECT_EQ(play.backgroundColor(), before) << "the background's table is not the panel's";
   EXPECT_EQ(*body().backgroundColor(), green);

@@ -9,6 +9,7 @@
 #include "model/rack/document/group.h"
 #include "model/rack/document/session.h"
 #include "model/rack/stack_io/group_out.h"
+#include "model/runtime/base/domain.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
@@ -17,6 +18,7 @@
 #include "views/kv_knob.h"
 #include "views/kv_matrix_row.h"
 #include "views/kv_menu_button.h"
+#include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider.h"
 #include "views/kv_slider_row2.h"
@@ -42,19 +44,42 @@ std::optional<float> valueShownBy(KVView& view, int index, float engine) {
     return button->intValue() == (engine != 0) ? engine : float(button->intValue());
   if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && !menu->stringValueForIntValue(int(engine)).empty())
     return float(menu->selectedItemTag());
+  if (auto* segments = dynamic_cast<KVMultiButton*>(&view)) return float(segments->selectedValue());
   if (auto* row = dynamic_cast<KVSliderRow2*>(&view); row && index < row->numCols()) return row->stepValueAt(index);
   if (auto* row = dynamic_cast<KVMatrixRow*>(&view); row && index < row->numCols())
     return float(row->intStepValueAt(index));
   return {};
 }
 
-void compareControls(KCModuleCtlr& editor, const StandardModule& module, Found& found) {
+void compareProperty(KCModuleCtlr& editor, const PropertyBinding& binding, StandardModule& module, Found& found) {
+  const auto view =
+      std::static_pointer_cast<KVView>(binding.getViewSpec() ? binding.getViewSpec()->getView() : nullptr);
+  quarlo_base::Entity* owner = &module;
+  if (binding.getModelEid() != owner->getEntityId()) owner = module.getGroup();
+  if (!view || binding.getModelEid() != owner->getEntityId() || binding.getPropertyIndex() == kEveryIndex) return;
+  const quarlo_base::DomainScope inEngine(*module.getDomain());
+  const Object* value = owner->getProperty(binding.getPropertyId(), binding.getPropertyIndex(), nullptr);
+  const float engine = floatOf(value, NAN);
+  if (std::isnan(engine)) return;  // a text, or a port
+  if (const auto shown = valueShownBy(*view, 0, engine); shown && std::abs(*shown - engine) > 1e-4f)
+    found[editor.moduleName() + ", property " + std::to_string(binding.getPropertyId())] =
+        "shows " + std::to_string(*shown) + " for " + std::to_string(engine);
+}
+
+// The step that plays, and whether one does: no settings, but the lights must come to rest where the engine does.
+bool isShownState(const ParamMeta& meta) {
+  return meta.paramId == quarlo_module::kSeqCurrStepID || meta.paramId == quarlo_module::kSeqRunStateID;
+}
+
+void compareControls(KCModuleCtlr& editor, StandardModule& module, Found& found) {
   for (const auto& [tag, binding] : editor.bindings()) {
+    if (const auto* property = dynamic_cast<const PropertyBinding*>(binding.get()))
+      compareProperty(editor, *property, module, found);
     const auto* param = dynamic_cast<const ParamBinding*>(binding.get());
     const ParamMeta* meta = param ? editor.paramMetaForParamId(int(param->getParamId())) : nullptr;
     const auto view =
         meta && param->getViewSpec() ? std::static_pointer_cast<KVView>(param->getViewSpec()->getView()) : nullptr;
-    if (!view || !isSetting(*meta)) continue;
+    if (!view || !(isSetting(*meta) || isShownState(*meta))) continue;
     const auto* row = dynamic_cast<const KVRow*>(view.get());
     const bool everyStep = param->getParamIndex() == kEveryIndex && row && meta->isIndexed();
     const int first = std::max(param->getParamIndex(), 0);

@@ -153,13 +153,15 @@ TEST_F(WindowsAndEngine, ALatchedTempoAdjustmentIsThereAfterOpening) {
   rack().showGroupAt(0);
   flush();
   ASSERT_TRUE(editor("Qz05_GrvClk")->out<KVButton>("_fineLatchBtn").intValue());
-  editor("Qz05_GrvClk")->setParam(3.f, GrooveClock::kBpmAdjust);
+  editor("Qz05_GrvClk")->setParam(30, GrooveClock::kAdjustRange);
+  editor("Qz05_GrvClk")->setParam(20.f, GrooveClock::kBpmAdjust);
   saveAs(folder.path() + "/Song.kmp");
   reopen(folder.path() + "/Song.kmp");
   const auto adjustment = [&] { return project().getMasterClock()->getFloatParamById(GrooveClock::kBpmAdjust); };
-  EXPECT_EQ(adjustment(), 3);
+  EXPECT_EQ(adjustment(), 20);
   rack().showGroupAt(0);
   flush();
+  EXPECT_EQ(editor("Qz05_GrvClk")->out<KVSlider>("_fineAdjustSlider").floatValue(), 20);
   hand.click(editor("Qz05_GrvClk")->out<KVButton>("_fineLatchBtn"));
   EXPECT_EQ(adjustment(), 0) << "without the latch it springs back";
 }
