@@ -17,6 +17,7 @@ class LfoOscillator {
   void setRandomizeFreq(float amount) { randomize_ = amount; }           // how far each cycle may leave the frequency
   void setInitialPhase(float phase) { phase_ = initialPhase_ = phase; }
   void reset() { phase_ = initialPhase_; }
+  void takeUpTempo() { needsRecalc_ = true; }  // and the sample rate, as every new setting does
 
   int getWaveform() const { return waveform_; }
   int getBaseUnit() const { return baseUnit_; }

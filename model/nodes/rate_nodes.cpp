@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "model/nodes/audio_channels.h"
+
 namespace quarlo_node {
 
 AudioToCvNode* AudioToCvNode::newAudioToCvNode(MemoryManager* mm, NodeGraph* graph, Node* input) {
@@ -63,8 +65,10 @@ MediaBuffer* CvToAudioNode::render(RenderContext* context, MediaBuffer*) {
   const float* cv = renderOptionalCv(input_, context, scratch_);
   MediaBufferAudio* audio = asAudio(mediaBuffer_);
   if (!cv || !audio) return mediaBuffer_;
-  float* out = audio->channel(0);
-  for (unsigned i = 0; i < context->controlFrames; ++i) out = std::fill_n(out, context->controlRate, cv[i]);
+  forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
+    if (context->controlFrames) held_ = cv[i];
+    std::fill_n(audio->channel(0) + first, frames, held_);
+  });
   return mediaBuffer_;
 }
 

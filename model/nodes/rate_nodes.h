@@ -44,6 +44,7 @@ class CvToAudioNode : public Class<CvToAudioNode, Node> {
  private:
   Ref<Node> input_;
   Ref<MediaBuffer> scratch_;
+  float held_ = 0;  // also through a block that is too short to have a control frame
 };
 
 }  // namespace quarlo_node

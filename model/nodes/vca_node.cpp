@@ -38,9 +38,9 @@ MediaBuffer* VcaNode::render(RenderContext* context, MediaBuffer* offer) {
   MediaBufferAudio* out = asAudio(offer);
   if (!in || !out || !cv) return offer;
   forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
-    const auto gain = music::finiteOrZero(float(double(cv[i] * cvAmount_) * volumeRatio_));
+    if (context->controlFrames) gain_ = music::finiteOrZero(float(double(cv[i] * cvAmount_) * volumeRatio_));
     for (unsigned c = 0; c < std::min(in->getNumChannels(), out->getNumChannels()); ++c) {
-      platform::scale(out->channel(c) + first, in->channel(c) + first, gain, frames);
+      platform::scale(out->channel(c) + first, in->channel(c) + first, gain_, frames);
     }
   });
   return offer;

@@ -31,6 +31,7 @@ class VcaNode : public Class<VcaNode, Node> {
   Ref<Node> audioInput_, cvLevel_;
   Ref<MediaBuffer> scratch_;
   float cvAmount_ = 1, volume_ = 100, volumeRatio_ = 1;
+  float gain_ = 0;  // the last one, which holds through a block without a control frame
 };
 
 }  // namespace quarlo_node

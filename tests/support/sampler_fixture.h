@@ -78,6 +78,21 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
     command(kAddZone, stretch(0, 100, kLoopZone), whole(0));
     settle();
   }
+  template <class Type>
+  void put(int index, unsigned flags = quarlo_event::kMecNoAutoConnect) {
+    {
+      quarlo_model::Dispatcher& hub = app->getDispatcher();
+      const quarlo_base::DomainScope scope(hub);
+      Type* module = Type::newModule(hub.mm());
+      quarlo_model::moveToScope(module, stack()->getEntityId().scope);
+      auto* request =
+          ModelEditCommand::newCreateModuleCmd(hub.mm(), nullptr, ui(), dispatcher(), stack()->getEntityId(), 0);
+      request->setIndex(index);
+      request->setFlags(flags);
+      quarlo_model::sendToEngine(hub, module, request);
+    }
+    settle();
+  }
   void save(const std::string& path) {
     post([&](MemoryManager* mm) {
       return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {},
@@ -222,21 +237,6 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
     std::optional<RealtimeScope> realtime;
     if (guarded) realtime.emplace(faults);
     app->getEngine().render(audio);
-  }
-  template <class Type>
-  void put(int index) {
-    {
-      quarlo_model::Dispatcher& hub = app->getDispatcher();
-      const quarlo_base::DomainScope scope(hub);
-      Type* module = Type::newModule(hub.mm());
-      quarlo_model::moveToScope(module, stack()->getEntityId().scope);
-      auto* request =
-          ModelEditCommand::newCreateModuleCmd(hub.mm(), nullptr, ui(), dispatcher(), stack()->getEntityId(), 0);
-      request->setIndex(index);
-      request->setFlags(quarlo_event::kMecNoAutoConnect);
-      quarlo_model::sendToEngine(hub, module, request);
-    }
-    settle();
   }
   static void cable(quarlo_model::StandardModule* from, unsigned out, quarlo_model::StandardModule* to, unsigned in) {
     to->clearPortRefList(in);

@@ -18,11 +18,11 @@ void AudioEnvelope::addNodes(EngineContext* context) {
 
 void AudioEnvelope::updateNode() {
   if (!graph_) return;
-  envelope_->setAttackParam(music::logParamToRatio(floatValue(kAttack)));
-  envelope_->setHoldParam(music::logParamToRatio(floatValue(kHoldTime)));
-  envelope_->setDecayParam(music::logParamToRatio(floatValue(kDecay)));
-  envelope_->setSustainParam(floatValue(kSustain));
-  envelope_->setReleaseParam(music::logParamToRatio(floatValue(kRelease)));
+  envelope_->setAttackParam(music::logParamToRatio(limitedValue(kAttack)));
+  envelope_->setHoldParam(music::logParamToRatio(limitedValue(kHoldTime)));
+  envelope_->setDecayParam(music::logParamToRatio(limitedValue(kDecay)));
+  envelope_->setSustainParam(limitedValue(kSustain));
+  envelope_->setReleaseParam(music::logParamToRatio(limitedValue(kRelease)));
 }
 
 void AudioEnvelope::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {

@@ -20,14 +20,19 @@ class CvToAudio final : public ModuleType<CvToAudio> {
 
   void render(RenderContext* context) override {
     MediaBufferAudio* out = audioOf(context, kAudioOut);
-    if (bypassed() || !context->controlFrames) return out->zeroBufferData();
+    if (bypassed()) return out->zeroBufferData();
     for (unsigned c = 0; c < out->getNumChannels(); ++c) {
       const float* cv = c == 0 ? cvOf(context, kLeftIn) : cvOf(context, kRightIn);
+      float& held = held_[c > 0];
       quarlo_node::forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
-        std::fill_n(out->channel(c) + first, frames, music::finiteOrZero(cv[i]));
+        if (context->controlFrames) held = music::finiteOrZero(cv[i]);
+        std::fill_n(out->channel(c) + first, frames, held);
       });
     }
   }
+
+ private:
+  float held_[2] = {};  // also through a block that is too short to have a control frame
 };
 
 }  // namespace quarlo_module

@@ -25,8 +25,8 @@ void EnvFollower::updateNodeParams() {
   if (!graph_) return;
   constexpr float kShortestMs = 0.001f;
   const auto time = [](float ms) { return ms == 0 ? kShortestMs : ms; };
-  follower_->setAttackRate(time(floatValue(kAttack)));
-  follower_->setDecayRate(time(floatValue(kRelease)));
+  follower_->setAttackRate(time(limitedValue(kAttack)));
+  follower_->setDecayRate(time(limitedValue(kRelease)));
 }
 
 void EnvFollower::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {

@@ -21,13 +21,13 @@ void SineOsc::setFrequency(float hertz) {
 
 void SineOsc::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  if (id == kFrequency) setFrequency(newValue.asFloat());
-  if (id == kNoteNumber) setFrequency(music::noteNumToFreq(newValue.asFloat()));
+  if (id == kFrequency) setFrequency(limitedValue(kFrequency));
+  if (id == kNoteNumber) setFrequency(music::noteNumToFreq(limitedValue(kNoteNumber)));
 }
 
 void SineOsc::presetWasSet(unsigned n) {
   ModuleType::presetWasSet(n);
-  setFrequency(music::noteNumToFreq(floatValue(kNoteNumber)));
+  setFrequency(music::noteNumToFreq(limitedValue(kNoteNumber)));
 }
 
 void SineOsc::render(RenderContext* context) {

@@ -60,6 +60,7 @@ void VoiceChain::setModulation(unsigned slot, Modulation modulation) {
 void VoiceChain::trigger(float note, float velocity) const {
   ampEnvelope->triggerEnv();
   secondEnvelope->triggerEnv();
+  lfo->oscillator.takeUpTempo();                     // else each voice would keep that of its first note
   for (unsigned slot = 0; slot < kModSlots; ++slot)  // from -1 to 1; note 60 is the middle
     noteValues[slot]->setConstValue(sources[slot] == kFromVelocity ? velocity * 2 - 1 : note / 60 - 1);
 }

@@ -98,6 +98,7 @@ MediaBuffer* MultiFilterNode::render(RenderContext* context, MediaBuffer* offer)
   Ladder::Tuning tuning;
   const auto tuningAt = [&](unsigned frame) {
     constexpr float kModulationSemitones = 60, kHighestNote = 120;
+    if (!context->controlFrames) return tuningFor(smoothedCutoff_.value, float(context->sampleRate));
     const float target = (modulation ? modulation[frame] * kModulationSemitones : 0) +
                          ((envelope ? cutoffAdjust_ * envelope[frame] : 0) + cutoff_);
     const float before = smoothedCutoff_.value;

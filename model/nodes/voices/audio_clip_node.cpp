@@ -63,16 +63,20 @@ const float* AudioClipNode::pull(Node* source, RenderContext* context, MediaBuff
 MediaBuffer* AudioClipNode::render(RenderContext* context, MediaBuffer* offer) {
   MediaBufferAudio* out = asAudio(offer);
   if (!out || !reader_.hasSample()) return offer;
-  const float *tune = pull(tuneMod_, context, tuneBuffer_), *xfade = pull(xfadeMod_, context, xfadeBuffer_);
-  const bool wasModulated = std::exchange(modulated_, tune || xfade);
-  if (wasModulated && !modulated_) updateCurrFreq();
+  const float *tune = nullptr, *xfade = nullptr;
+  if (context->controlFrames) {  // a block too short to have one keeps the pitch
+    tune = pull(tuneMod_, context, tuneBuffer_);
+    xfade = pull(xfadeMod_, context, xfadeBuffer_);
+    const bool wasModulated = std::exchange(modulated_, tune || xfade);
+    if (wasModulated && !modulated_) updateCurrFreq();
+  }
   reader_.catchUpWithStart();
 
   const auto play = [&](unsigned first, unsigned frames) {
     float* right = out->getNumChannels() > 1 ? out->channel(1) + first : nullptr;
     reader_.addTo(out->channel(0) + first, right, frames, velocityGain_);
   };
-  if (modulated_) {
+  if (tune || xfade) {
     constexpr float kTuneSemitones = 24, kCrossFadeAmount = 0.5f;
     forEachControlFrame(*context, [&](unsigned i, unsigned first, unsigned frames) {
       updateCurrFreq(tune ? tune[i] * kTuneSemitones : 0, xfade ? xfade[i] * kCrossFadeAmount : 0);

@@ -57,8 +57,11 @@ void PolyNode::noteOff(MidiEvent* event, unsigned slot) {
     const bool inZone = zone == SynthNode::kNoZone || zone == voice->getZone();
     if (voice->getNoteNum() == note && inZone && !voice->isReleased()) endNote(voice, event, slot);
   }
-  const auto unplayed = std::ranges::find(waiting_, note, &WaitingNote::note);
-  if (unplayed != waiting_.end()) waiting_.erase(unplayed);
+  const auto unplayed =
+      std::ranges::find_if(waiting_, [note](const WaitingNote& next) { return next.note == note && !next.hasEnded; });
+  if (unplayed == waiting_.end()) return;
+  unplayed->hasEnded = true;
+  if (!playsEndedNotes_) waiting_.erase(unplayed);
 }
 
 void PolyNode::startNote(SynthNode* voice, MidiEvent* event, unsigned slot) {
@@ -77,7 +80,8 @@ void PolyNode::endNote(SynthNode* voice, MidiEvent* event, unsigned slot) {
 }
 
 bool PolyNode::hasNoteOfZone(int zone) const {
-  return std::ranges::count(active_, zone, &SynthNode::getZone) || std::ranges::count(waiting_, zone, &WaitingNote::zone);
+  return std::ranges::count(active_, zone, &SynthNode::getZone) ||
+         std::ranges::count(waiting_, zone, &WaitingNote::zone);
 }
 
 void PolyNode::abortAll() {
@@ -107,6 +111,7 @@ void PolyNode::nodeIsFree(SynthNode* voice) {
   event->setChannel(next.channel);
   event->setZone(next.zone);
   startNote(voice, event, 0);
+  if (next.hasEnded) endNote(voice, event, 0);
 }
 
 // Walks the list of all voices, which stays as it is when one of them ends.

@@ -36,6 +36,8 @@ class PolyNode : public Class<PolyNode, Node> {
   VoiceOwner* getOwnerModule() const { return owner_; }
   void setOwnerModule(VoiceOwner* owner) { owner_ = owner; }
   void setChokeNode(PolyNode* pool) { choked_ = pool; }  // which every note that starts here silences; not held
+  // A note that ends while it still waits for its voice is forgotten. But a drum's sound is all in its release.
+  void setPlaysEndedNotes(bool plays) { playsEndedNotes_ = plays; }
   int getMinNoteNum() const { return minNote_; }
   void setMinNoteNum(int note) { minNote_ = note; }
   int getMaxNoteNum() const { return maxNote_; }
@@ -58,6 +60,7 @@ class PolyNode : public Class<PolyNode, Node> {
     unsigned channel;
     float note, velocity;
     int zone;
+    bool hasEnded = false;
   };
   void noteOn(MidiEvent*, unsigned slot);
   void noteOff(MidiEvent*, unsigned slot);
@@ -68,6 +71,7 @@ class PolyNode : public Class<PolyNode, Node> {
   PolyNode* choked_ = nullptr;
   int minNote_ = 0, maxNote_ = 127;
   float lastVoiceEnd_ = 0;
+  bool playsEndedNotes_ = false;
 };
 
 }  // namespace quarlo_node

@@ -55,7 +55,7 @@ class MultiFilter final : public ModuleType<MultiFilter, AudioEffect> {
     filter_ = quarlo_node::MultiFilterNode::newMultiFilterNode(mm(), graph_, addSoundNode(), adjust_, nullptr);
   }
   void process(RenderContext* context, MediaBufferAudio& sound) override {
-    adjust_->setMediaBuffer(context->controlFrames ? bufferOf(context, kAdjustIn) : nullptr);
+    adjust_->setMediaBuffer(bufferOf(context, kAdjustIn));
     filter_->setCutoff(floatValue(kCutoff));
     filter_->setResonance(floatValue(kResonance));
     filter_->setFilterMode(unsigned(intValue(kMode)));

@@ -58,7 +58,6 @@ class CvAmp final : public ModuleType<CvAmp, AudioEffect> {
     vca_ = quarlo_node::VcaNode::newVcaNode(mm(), graph_, addSoundNode(), level_);
   }
   void process(RenderContext* context, MediaBufferAudio& sound) override {
-    if (!context->controlFrames) return sound.zeroBufferData();
     level_->setMediaBuffer(bufferOf(context, kLevelIn));
     vca_->setCvAmount(limitedValue(kAmount));
     vca_->setVolumeInMM(limitedValue(kBaseVolume));

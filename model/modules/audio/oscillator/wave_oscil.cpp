@@ -198,11 +198,11 @@ WaveTable* WaveOscil::buildWavetableFromWaves(Domain& domain) const {
   MemoryManager* mm = domain.getMemoryManager();
   WaveSeries* series = WaveSeries::newWaveSeries(mm);
   for (unsigned wave = 0; wave < kWaves; ++wave) {
-    if (!sampleAt(wave).audio) continue;
+    MediaBufferAudio* audio = sampleAt(wave).audio;  // asked once: the engine may put another there, but keeps this one
+    if (!audio) continue;
     const float start = quarlo_base::currentValue(loopOf(wave).value1).asFloat();
     const float end = quarlo_base::currentValue(loopOf(wave).value2).asFloat();
-    const std::vector<float> cycle =
-        music::cutCycle(sampleAt(wave).audio->frames(0), start, end, kLowestOctaveSamples >> wave);
+    const std::vector<float> cycle = music::cutCycle(audio->frames(0), start, end, kLowestOctaveSamples >> wave);
     series->setWaveformForOctave(Waveform::newWaveform(mm, cycle), wave);
   }
   if (!series->numWaveforms()) {
@@ -222,8 +222,9 @@ WaveTable* WaveOscil::importWavetable(Domain& domain, const std::string& path) c
 }
 
 void WaveOscil::exportCurrWavetable(Domain& domain, const std::string& path) const {
-  if (!table_) return domain.userError("There is no wavetable to export: build or import one first.");
-  if (const int failure = table_->writeWavetable(path)) {
+  WaveTable* table = table_;
+  if (!table) return domain.userError("There is no wavetable to export: build or import one first.");
+  if (const int failure = table->writeWavetable(path)) {
     domain.error("File Error: could not open file\n");
     domain.userError("Kaleidorum could not write the wavetable file: %s (%s)", path.c_str(), std::strerror(failure));
   }

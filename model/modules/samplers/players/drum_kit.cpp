@@ -20,6 +20,17 @@ void DrumKit::subObjects(Fields& f) {
   f.ref(paths_);
 }
 
+void DrumKit::addNodes(EngineContext* context) {
+  ModuleType::addNodes(context);
+  for (SampleInstrument& part : parts_) part.pool().setPlaysEndedNotes(true);
+}
+
+// Settings that were stored in mid-beat have lamps lit. Set here, each would start a note that nothing ends.
+void DrumKit::loadParamValuesFromModule(StandardModule* source) {
+  for (unsigned part = 0; part < kParts; ++part) source->rawSetParamForAllPresets(kRunState, part, 0);
+  ModuleType::loadParamValuesFromModule(source);
+}
+
 void DrumKit::loadPropertiesFromModule(StandardModule* source) {
   for (unsigned part = 0; part < kParts; ++part) takeSampleOf(*static_cast<const DrumKit*>(source), part);
   ModuleType::loadPropertiesFromModule(source);

@@ -88,12 +88,14 @@ class DrumKit final : public ModuleType<DrumKit, SamplePlayer> {
 
   void fields(Fields&) override;
   void subObjects(Fields&) override;
+  void loadParamValuesFromModule(StandardModule*) override;
   void loadPropertiesFromModule(StandardModule*) override;
   Object* getProperty(unsigned id, int index, Object* arg) override;
   void render(RenderContext*) override;
   void notifyChangedParams() override;
 
  protected:
+  void addNodes(EngineContext*) override;
   unsigned numSamples() const override { return kParts; }
   SampleInstrument& instrument(unsigned part) override { return parts_[part]; }
   void apply(unsigned paramId, unsigned part) override;

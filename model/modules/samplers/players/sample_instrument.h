@@ -31,6 +31,7 @@ class SampleInstrument final : public quarlo_node::VoiceOwner, PlayerIds {
   void setMute(bool mute) { output_->setMute(mute); }
 
   void playBaseNote(bool on);  // ends the note that it started, whatever the base note is by then
+  bool playsBaseNote() const { return playedNote_.has_value(); }
   void silence();
   void render(RenderContext*, MediaBufferAudio* out);
 

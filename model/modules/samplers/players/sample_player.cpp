@@ -140,8 +140,11 @@ void SingleSamplePlayer::initProductionData() {
 void SingleSamplePlayer::handleEvent(Event* event) {
   const unsigned type = event->getEventType();
   const bool follows = (type == kClockStart || type == kClockStop) && getIntParamById(kAutoStart) == 1;
-  if (const int plays = type == kClockStart; (follows || type == kClockReset) && getIntParamById(kRunState) != plays)
-    setIntParamById(kRunState, plays);
+  if (follows || type == kClockReset) {
+    const bool plays = type == kClockStart;
+    const bool noteIsLeft = !plays && instrument_.playsBaseNote();  // by another preset
+    if (getIntParamById(kRunState) != plays || noteIsLeft) setIntParamById(kRunState, plays);
+  }
   SamplePlayer::handleEvent(event);
 }
 
@@ -155,12 +158,12 @@ void SingleSamplePlayer::render(RenderContext* context) {
   const auto buffer = [&](const PortDecl& port) { return getMediaBuffer(context, port.type, port.mode, port.portId); };
   const auto& [midiIn, audioOut] = kPorts;
   auto* out = static_cast<MediaBufferAudio*>(buffer(audioOut));
-  if (!graph_ || getIntParamByOffset(offsetOf(kParams, kBypass))) {
-    silenceAllParts();  // their note-offs are not heard now
-    return out->zeroBufferData();
-  }
-  forEachEvent(*context, buffer(midiIn)->midi(), [this](MidiEvent* event, unsigned slot) {
-    instrument_.pool().handleMidiEvent(event, slot);
+  if (!graph_) return out->zeroBufferData();
+  // Under Bypass no note sounds or starts, but the wheel is followed: it may come back to rest meanwhile.
+  const bool plays = !getIntParamByOffset(offsetOf(kParams, kBypass));
+  if (!plays) silenceAllParts();
+  forEachEvent(*context, buffer(midiIn)->midi(), [&](MidiEvent* event, unsigned slot) {
+    if (plays) instrument_.pool().handleMidiEvent(event, slot);
     if (event->getEventType() == kPitchWheel) bendPitch(music::limitValue(event->getBendAmount(), -1, 1));
   });
   if (instrument_.isSounding()) graph_->preRender(context);

@@ -201,6 +201,24 @@ TEST_F(Effects, LevelsAreWhatTheirControlsSay) {
   EXPECT_EQ(sound(), Sides(667, 528));
 }
 
+TEST_F(Effects, AControlSignalHoldsThroughBlocksTooShortToHaveItsFrames) {
+  const auto expectSteady = [&](float level) {
+    listen(4410);
+    tap->clear();
+    for (unsigned frames : {1, 2, 3, 441, 5, 7, 13, 1}) pass(frames);
+    for (float sample : tap->right) ASSERT_NEAR(sample, level, 1e-4);
+  };
+  play(0.5f, 0.5f);
+  source->cv = 0.5f;
+  auto* vca = insert<CvAmp>();
+  cable(source, SoundSource::kCvOut, vca, CvAmp::kLevelIn);
+  expectSteady(0.25f);
+  auto* converter = insert<CvToAudio>();
+  cable(source, SoundSource::kCvOut, converter, CvToAudio::kRightIn);
+  cable(converter, CvToAudio::kAudioOut, tap, SoundTap::kAudioIn);
+  expectSteady(0.75f);
+}
+
 TEST_F(Effects, TheMixerSumsAndKeepsItsNames) {
   auto* mixer = insert<AudioMixer>();
   auto* converter = add<CvToAudio>(2);

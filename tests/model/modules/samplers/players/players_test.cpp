@@ -1,8 +1,10 @@
-
-
 #include "model/library/module_library.h"
 #include "model/media/recordings/sample_events.h"
+#include "model/modules/audio/cv_to_audio.h"
+#include "model/modules/audio/effects/audio_feedback.h"
+#include "model/modules/audio/effects/filters.h"
 #include "model/modules/audio/oscillator/wave_oscil.h"
+#include "model/modules/audio/switches/switch_module.h"
 #include "model/modules/samplers/players/audio_player.h"
 #include "model/modules/samplers/players/audio_sampler.h"
 #include "model/modules/samplers/players/drum_kit.h"
@@ -17,6 +19,15 @@ namespace {
 
 using namespace quarlo_event;
 using Id = PlayerIds;
+constexpr const char* kKickFile = "/usr/share/hydrogen/data/drumkits/GMRockKit/Kick-Hardest.wav";
+
+std::vector<float> decodedBySox(const std::string& path) {
+  std::vector<float> samples;
+  FILE* pipe = popen(("sox -D '" + path + "' -t f32 - 2>/dev/null").c_str(), "r");
+  for (float sample; pipe && std::fread(&sample, sizeof sample, 1, pipe) == 1;) samples.push_back(sample);
+  if (pipe) pclose(pipe);
+  return samples;
+}
 
 class Players : public SoundFixture {
  protected:
@@ -126,6 +137,61 @@ TEST_F(Players, NoNoteHangs) {
   EXPECT_TRUE(isSilent());
 }
 
+TEST_F(Players, TheWheelComesToRestUnderBypass) {
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, tone());
+  keys->bend(1);
+  pass();
+  synth->setIntParamById(StandardModule::kBypass, 1);
+  keys->bend(0);
+  pass();
+  synth->setIntParamById(StandardModule::kBypass, 0);
+  hearNote(60);
+  EXPECT_NEAR(pitchOf(tap->left), 440, 0.02);
+}
+
+TEST_F(Players, AVoicesLfoCountsTheBeatsOfNow) {
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, level(0.1f));
+  synth->setIntParamById(Id::kModSource, Id::kFromLfo);
+  synth->setIntParamById(Id::kModDestination, Id::kToCutoff);
+  synth->setFloatParamById(Id::kModAmount, 1);
+  synth->setFloatParamById(Id::kCutoff, 60);
+  synth->setIntParamById(Id::kLfoWaveform, music::LfoOscillator::kSine);
+  synth->setIntParamById(Id::kLfoUnit, music::kSixteenths);
+  synth->setFloatParamById(Id::kLfoFrequency, 1);
+  const auto cyclesInASecond = [&] {  // above note 69 the filter lifts the level
+    keys->note(60, 1);
+    listen(2000), listen(44100);
+    keys->note(60, 0);
+    for (float& sample : tap->left) sample -= 0.11f;
+    const double cycles = pitchOf(tap->left);
+    EXPECT_TRUE(isSilent());
+    return cycles;
+  };
+  EXPECT_NEAR(cyclesInASecond(), 8, 0.1);
+  clock->setFloatParamById(GrooveClock::kTempo, 60);
+  pass();
+  EXPECT_NEAR(cyclesInASecond(), 4, 0.1);
+}
+
+TEST_F(Players, AModulatedVoiceIsTheSameInAHostsOddBlocks) {
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, tone());
+  synth->setIntParamById(Id::kModSource, Id::kFromVelocity);
+  synth->setIntParamById(Id::kModDestination, Id::kToTuning);
+  synth->setFloatParamById(Id::kModAmount, 0.5f);
+  synth->setFloatParamById(Id::kCutoff, 40);
+  synth->setFloatParamById(Id::kCutoffAdjust, 30);
+  keys->note(60, 1);
+  hearSettled();
+  const double level = levelAt(tap->left, 880);
+  for (tap->clear(); tap->left.size() < 8000;)
+    for (unsigned frames : {1, 2, 3, 441, 5, 7, 13}) pass(frames);
+  EXPECT_NEAR(pitchOf(tap->left), 880, 0.05);
+  EXPECT_NEAR(levelAt(tap->left, 880), level, level / 500);
+}
+
 TEST_F(Players, BoundsStayInOrderAndReachTheVoices) {
   using music::ClipBounds;
   auto* synth = insert<AudioPlayer>();
@@ -170,6 +236,16 @@ TEST_F(Players, ThePlainSamplerSounds) {
   hearNote(60);
   EXPECT_NEAR(pitchOf(tap->right), 880, 0.05);
   EXPECT_NEAR(peakOf(tap->right), 0.1, 0.001);
+
+  for (unsigned preset : {1, 0}) {
+    sampler->setCurrPreset(preset);
+    sampler->setIntParamById(Id::kAutoStart, 1);
+  }
+  run(true);
+  EXPECT_FALSE(isSilent());
+  sampler->setCurrPreset(1);  // which shows "Stop"
+  run(false);
+  EXPECT_TRUE(isSilent());
 }
 
 class DrumHit : public Players, public testing::WithParamInterface<std::pair<unsigned, unsigned>> {
@@ -179,8 +255,9 @@ class DrumHit : public Players, public testing::WithParamInterface<std::pair<uns
 
 TEST_P(DrumHit, IsTheFile) {
   WholeSample kick;
-  if (kick.read(mm(), "/usr/share/hydrogen/data/drumkits/GMRockKit/Kick-Hardest.wav"))
-    GTEST_SKIP() << "no drum samples";
+  const std::vector<float> reference = decodedBySox(kKickFile);
+  if (reference.empty()) GTEST_SKIP() << "no drum samples, or no sox";
+  ASSERT_EQ(kick.read(mm(), kKickFile), 0);
   auto* kit = insert<DrumKit>();
   auto* ownOut = add<SoundTap>();
   cable(kit, DrumKit::kFirstPartOut, ownOut, SoundTap::kAudioIn);
@@ -195,12 +272,12 @@ TEST_P(DrumHit, IsTheFile) {
   EXPECT_EQ(kit->intValue(Id::kRunState, 0), 1);
   while (tap->left.size() < 21000) pass();
 
-  ASSERT_EQ(kick.frames(), 19732u);
+  ASSERT_EQ(reference.size(), 19732u);
   const float attack[] = {0.01166f, 0.09328f, 0.31481f, 0.74622f};
   for (size_t i = 0; i < tap->left.size(); ++i) {
     const size_t n = i - 24;
-    const float expected = n < kick.frames() ? kick.audio->channel(0)[n] * (n < 4 ? attack[n] : 1) : 0;
-    ASSERT_NEAR(tap->left[i], expected, n < kick.frames() ? 1e-4 : 0) << i;
+    const float expected = n < reference.size() ? reference[n] * (n < 4 ? attack[n] : 1) : 0;
+    ASSERT_NEAR(tap->left[i], expected, n < reference.size() ? 1e-4 : 0) << i;
     ASSERT_NEAR(ownOut->right[i], expected, 1e-4) << i;
   }
   for (int notice = 0; notice < 4; ++notice) kit->notifyChangedParams();
@@ -209,6 +286,46 @@ TEST_P(DrumHit, IsTheFile) {
 INSTANTIATE_TEST_SUITE_P(BlocksAndSplits, DrumHit,
                          testing::Values(std::pair(512u, 0u), std::pair(64u, 0u), std::pair(512u, 2u),
                                          std::pair(512u, 5u)));
+
+TEST_F(Players, TheLoudestKickLeavesTheFilterFinite) {
+  WholeSample kick;
+  if (kick.read(mm(), kKickFile)) GTEST_SKIP() << "no drum samples";
+  auto* kit = insert<DrumKit>();
+  add<MultiFilter>(3)->setFloatParamById(MultiFilter::kCutoff, 120);
+  for (float& sample : kick.audio->frames(0)) sample *= 4;
+  give(kit, 0, kick);
+  listen(8000);
+  kit->setIntParamById(Id::kRunState, 0, 1);
+  listen(20000);
+  EXPECT_NEAR(peakOf(tap->left), 0.9428, 0.001) << "the top of its clipper";
+}
+
+TEST_F(Players, APadsShortHitSoundsThoughEveryVoiceStillRings) {
+  auto* kit = insert<DrumKit>();
+  give(kit, 0, level(0.01f));
+  for (unsigned hit = 1; hit <= SampleInstrument::kVoices + 1; ++hit) {
+    keys->note(0, 1, 3);
+    keys->note(0, 0, 9);
+    listen(1500);
+    EXPECT_NEAR(tap->left.back(), 0.01 * std::min(hit, SampleInstrument::kVoices), 1e-4) << hit;
+  }
+  kit->setIntParamById(Id::kLoopMode, 0, 1);
+  kit->setFloatParamById(Id::kRelease, 0, -30);
+  EXPECT_TRUE(isSilent()) << "it was released like the others";
+}
+
+TEST_F(Players, LitLampsInStoredSettingsPlayNothing) {
+  auto* kit = insert<DrumKit>();
+  give(kit, 0, level(0.1f));
+  keys->note(0, 1);
+  pass();
+  const Ref<DrumKit> stored = fromFile(kit);
+  ASSERT_EQ(stored->intValue(Id::kRunState, 0), 1);
+  command(kit, kMidiPanic);
+  kit->loadParamValuesFromModule(stored);
+  stored->removeFromDomain();
+  EXPECT_TRUE(isSilent());
+}
 
 TEST_F(Players, PartsHaveRangesOutputsAndChokes) {
   auto* kit = insert<DrumKit>();
@@ -311,7 +428,7 @@ TEST_F(Oscillator, ItsTableGoesThroughFilesAndABadOneChangesNothing) {
 
 // Whatever comes ------------------------------------------------------------------------------------------------------
 
-TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValues) {
+TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValuesSlow) {
   std::mt19937 chance(19);
   const float odd[] = {NAN, INFINITY, -INFINITY, 1e30f, -1e30f, -1,   0,    1,   0.01f,
                        50,  100,      1001,      1003,  1004,   5001, 5007, 5020};
@@ -319,10 +436,12 @@ TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValues) {
   keys->cv = 0.7f;
   for (const LibraryCategory& category : libraryCategories()) {
     for (const LibraryEntry& entry : category.entries) {
-      if (!entry.kind || !std::string_view(category.name).starts_with("Audio ")) continue;
+      if (!entry.kind || (entry.flags & kOnlyPlugin)) continue;  // their descriptions would replace the program's
       StandardModule* module = entry.kind->make(mm(), entry.kind->describe());
       const bool isPlayer = dynamic_cast<SamplePlayer*>(module);
-      if (!dynamic_cast<SampleModule*>(module) && !module->insertPorts()) {
+      if (!dynamic_cast<NodeModule*>(module) && !dynamic_cast<SwitchModule*>(module) &&
+          !dynamic_cast<CvToAudio*>(module) && !dynamic_cast<AudioFeedback*>(module) &&
+          !dynamic_cast<AudioRecorder*>(module)) {
         module->removeFromDomain();
         continue;
       }
@@ -332,6 +451,8 @@ TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValues) {
         const auto* port = static_cast<const PortMeta*>(item.get());
         if (port->portMode == kOutputPort && port->portType == kAudioPort)
           cable(module, port->paramId, tap, SoundTap::kAudioIn);
+        if (port->portMode == kOutputPort && port->portType == kCvPort)
+          cable(module, port->paramId, tap, SoundTap::kCvIn);
         if (port->portMode != kInputPort || (port->portType != kAudioPort && port->portType != kCvPort)) continue;
         cable(keys, port->portType == kCvPort ? SoundSource::kCvOut : SoundSource::kAudioOut, module, port->paramId);
       }
@@ -355,7 +476,7 @@ TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValues) {
         keys->note(chance() % 9 ? float(chance() % 128) : odd[chance() % 6], float(chance() % 3) / 2, chance() % 64);
         splitNext = chance() % 2 * (chance() % 64);
         listen(1);
-        ASSERT_TRUE(std::isfinite(peakOf(tap->left) + peakOf(tap->right))) << round;
+        ASSERT_TRUE(std::isfinite(peakOf(tap->left) + peakOf(tap->right) + tap->cv)) << round;
       }
       command(module, kMidiPanic);
       listen(1);
