@@ -1,7 +1,9 @@
 #include "oc_ctl/editors/audio/kc_wave_oscil_ctlr.h"
 
 #include "platform/ui/file_dialogs.h"
+#include "views/kv_knob.h"
 #include "views/kv_menu_button.h"
+#include "views/kv_number_box.h"
 
 namespace {
 constexpr const char* kWavetableExtension = "kwt";
@@ -12,11 +14,25 @@ void KCWaveOscilCtlr::createBindings() {
   setupAction("importBtn", "Import", [this] { doImportDialog(); });
   setupAction("exportBtn", "Export", [this] { doExportDialog(); });
   ModuleEditor::createBindings();
+  dressViews();
   showTuningMode(M::kTrack);
   subscribeToPropertyChange(M::kAudioWaveNumber);
   getProperty(M::kAudioWaveNumber);
   getProperty(M::kPropWavetableNames);
   getAudioWaveform(0);  // a table shows without a file
+}
+
+void KCWaveOscilCtlr::dressViews() {
+  const Look plain{.text = lightText(), .borderless = true};
+  setTitleFont({"sampleLbl", "sampleNameLbl"});
+  dress({"loadSampleBtn", "exportBtn", "importBtn", "buildBtn"}, plain);
+  dress({"tuneModeMBtn", "intervalOffsetMBtn", "octaveOffsetMBtn"},
+        {.text = lightText(), .borderless = true, .radius = 5});
+  dress({"audioWaveform"}, {.border = accentColor()});
+  for (const auto& part : {bodyView(), detailView()}) {
+    plain.applyToEvery<KVNumberBox>(*part);
+    Look{.background = darkGround(), .main = yellow()}.applyToEvery<KVKnob>(*part);
+  }
 }
 
 void KCWaveOscilCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {

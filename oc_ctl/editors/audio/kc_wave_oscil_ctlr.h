@@ -7,7 +7,7 @@ class KCWaveOscilCtlr final : public ModuleEditor<KCWaveOscilCtlr, SamplePanel> 
  public:
   using ModuleEditor::ModuleEditor;
   using M = quarlo_module::WaveOscil;
-  static constexpr EditorDecl kDecl{"KCWaveOscilCtlr", "WaveOscilDetail", "WavetableOscillator", kBlueGrey};
+  static constexpr EditorDecl kDecl{"KCWaveOscilCtlr", "WaveOscilDetail", "WavetableOscillator", kPaleBlueGrey};
   static constexpr Control kControls[] = {
       label("tuneModeLabel", "Tuning Mode", Just::Centre),
       multi("tuneModeMBtn", M::kTuningMode, "Track|Free").accent(),
@@ -54,6 +54,7 @@ class KCWaveOscilCtlr final : public ModuleEditor<KCWaveOscilCtlr, SamplePanel> 
   void showAudioFile(int, const std::string& path) override { showPathIn("sampleNameLbl", path); }
 
  private:
+  void dressViews();
   void showTuningMode(int mode);
   void setupWavetablesMenu(const quarlo_base::ArrayList& names);
   void doImportDialog();

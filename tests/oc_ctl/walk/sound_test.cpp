@@ -104,12 +104,15 @@ TEST_F(Sound, ASequencerAndASynthNeedNoCable) {
   startProgram();
   addModule("Qz05_MonoNote");
   KCModuleCtlr& synth = addModule(kSynth);
-  hand.nameFileInDialog(tone("a.wav", 440));
+  const std::string path = folder / "a.wav";
+  if (std::system(("sox -n -r 48000 -c 1 '" + path + "' synth 1 sine 440 vol 0.1").c_str())) GTEST_SKIP() << "no sox";
+  hand.nameFileInDialog(path);
   hand.click(synth.out<KVView>("loadSampleBtn"));
   settle();
   EXPECT_TRUE(text(kSynth, "_sampleNameLbl").ends_with("/a.wav"));
   EXPECT_NEAR(shownPeak(kSynth, "audioWaveform"), 0.1, 0.001);
   EXPECT_EQ(synth.out<KVMenuButton>("_mod2DestMenu").numItems(), 4);
+  EXPECT_NEAR(pitchOfPlay(kSynth), 440, 0.1);
   EXPECT_EQ(peakOf(hear()), 0);
   hand.key(session().window(), "Space");
   EXPECT_GT(peakOf(hear(1)), 0.03);
@@ -145,7 +148,9 @@ TEST_F(Sound, DroppedFilesFillPartsAndTheDetailFollowsItsTab) {
   run(1.2);
   EXPECT_EQ(kit.out<KVButton>("playBtn8").intValue(), 0) << "the lamp goes out with the sound";
 
-  kit.viewChangedIntValue(kit.tagOf("zoneTabsBtn"), 4);
+  auto& tabs = kit.out<KVTabsButton>("zoneTabsBtn");
+  tabs.recalcLayout();
+  hand.click(tabs, {tabs.getTabItem(4)->baseOffset() + tabs.getTabItem(4)->tabWidth() / 2, 10});
   kit.viewChangedFloatValue(kit.tagOf("cutoffKnob"), 33);
   finish();
   for (unsigned part = 0; part < 8; ++part)
@@ -170,7 +175,7 @@ TEST_F(Sound, StoredSettingsBringTheirSamplesAndEmptyTheOtherParts) {
 }
 
 TEST_F(Sound, AllComesBackSlow) {
-  constexpr const char* kSwitch = "Qz05_CvSwitch8";
+  constexpr const char *kSwitch = "Qz05_AudioSwitch8", *kMixer = "Qz05_AudioMixer";
   const auto expectAsBefore = [&] {
     ASSERT_TRUE(editor(kSynth) && editor(kKit));
     EXPECT_TRUE(text(kSynth, "_sampleNameLbl").ends_with("/a.wav"));
@@ -181,9 +186,16 @@ TEST_F(Sound, AllComesBackSlow) {
     EXPECT_NEAR(pitchOfPlay(kKit, 2), 660, 0.1);
     EXPECT_EQ(editor(kSwitch)->out<KVMultiButton>("switchMultiBtn").intValue(), 3);
     EXPECT_EQ(editor(kSynth)->out<KVMenuButton>("_mod2SrcMenu").selectedItemTitle(), "Env 2");
+    EXPECT_EQ(text(kMixer, "channelLabel1"), "Input 1");
+    EXPECT_EQ(text(kMixer, "channelLabel3"), "Bass");
   };
   startProgram();
-  for (const char* type : {kSwitch, kSynth, kKit}) addModule(type);
+  for (const char* type : {kSynth, kKit}) addModule(type);
+  for (const char* type : {kMixer, kSwitch}) {
+    rack().insertModuleWithRef(type, -1, ui::Option);  // without cables
+    finish();
+  }
+  editor(kMixer)->out<KVLabel>("channelLabel3").setLabel("Bass", true);  // as the dialog does
   drop(kSynth, "audioWaveform", {tone("a.wav", 440)});
   drop(kKit, "drumWaveform3", {tone("b.wav", 660)});
   set(kSwitch, quarlo_module::SwitchModule::kSwitchMode, int(music::SwitchSelector::kManual));

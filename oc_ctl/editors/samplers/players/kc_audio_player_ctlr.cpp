@@ -35,12 +35,20 @@ void KCAudioPlayerCtlr::createBindings() {
   setupAction("loadSampleBtn", "Load", [this] { doLoadSampleDialog(0); });
   setupAction("_speakBtn", "Speak", [this] { doSpeakDialog(); });
   ModuleEditor::createBindings();
-  for (const char* link : {"_startLoopStartLinkBtn", "_loopStartEndLinkBtn"}) {
-    out<KVView>(link).setViewStyle(KVView::Flat);
-    out<KVView>(link).setMainColor(accentColor());
-  }
+  dressViews();
   getProperty(kPropModSources);
   getProperty(kPropModDestinations);
+}
+
+void KCAudioPlayerCtlr::dressViews() {
+  setTitleFont({"sampleLbl", "_sampleNameLbl"});
+  dress({"_startSlider", "_loopStartSlider", "_loopEndSlider", "_startNumBox", "_loopStartNumBox", "_loopEndNumBox"},
+        {.background = darkGround(), .border = accentColor(), .text = lightText(), .borderless = true, .flat = true});
+  dress({"loadSampleBtn", "_speakBtn", "_tuningNumBox", "_baseNoteNumNumBox"},
+        {.text = lightText(), .borderless = true});
+  dress({"_startLoopStartLinkBtn", "_loopStartEndLinkBtn"},
+        {.main = accentColor(), .border = accentColor(), .flat = true});
+  dress({"audioWaveform"}, {.border = accentColor()});
 }
 
 void KCAudioPlayerCtlr::propertyChanged(PropertyChangedMessage& change) {

@@ -92,9 +92,10 @@ class KCAudioPlayerCtlr final : public ModuleEditor<KCAudioPlayerCtlr, SamplePan
       label("_bendRangeDownLabel", "Dn", Just::Centre),
       menu("_bendRangeDownMenu", M::kBendRangeDown, "0to24").accent(),
   };
-  static constexpr Frame kFrames[] = {{"_leftBlock", LeftEnd},     {"_waveBlock"},       {"_rightBlock", RightEnd},
-                                      {"_envelopeBlock", LeftEnd}, {"_filterBlock"},     {"_volumeBlock", RightEnd},
-                                      {"_lfo1Block", LeftEnd},     {"_modulationBlock"}, {"_velSenseBlock", RightEnd}};
+  static constexpr Frame kFrames[] = {
+      {"_leftBlock", BothEnds},     {"_waveBlock", BothEnds},       {"_rightBlock", BothEnds},
+      {"_envelopeBlock", BothEnds}, {"_filterBlock", BothEnds},     {"_volumeBlock", BothEnds},
+      {"_lfo1Block", BothEnds},     {"_modulationBlock", BothEnds}, {"_velSenseBlock", BothEnds}};
 
   void createBindings() override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
@@ -104,6 +105,7 @@ class KCAudioPlayerCtlr final : public ModuleEditor<KCAudioPlayerCtlr, SamplePan
   void getAudioWaveform(int place) override;
 
  private:
+  void dressViews();
   void showSegment(const quarlo_model::WaveformSegment&);
   void doSpeakDialog();
   void takeSpeech();

@@ -3,6 +3,7 @@
 #include "model/media/files/file_utils.h"
 #include "model/rack/document/browser_item.h"
 #include "views/kv_label.h"
+#include "views/kv_number_box.h"
 #include "views/kv_tabs_button.h"
 #include "views/kv_view_manager.h"
 
@@ -135,12 +136,18 @@ void KCDrumKitCtlr::createBindings() {
 
   tabsTag_ = setup(block("zoneTabsBtn").body());
   auto& tabs = out<KVTabsButton>("zoneTabsBtn");
+  const ui::Color tabColor = ui::Color::hsb(kDecl.accent.hue, kDecl.accent.saturation, 0.32);
   tabs.setTabHeight(18);
-  for (int part = 0; part < numPlaces(); ++part) tabs.addItem(std::to_string(part + 1), accentColor());
+  tabs.setFontAttrs(KVViewManager::instance().getFontAttrs("GroupName"));
+  tabs.setEditable(true);
+  for (int part = 0; part < numPlaces(); ++part) tabs.addItem(std::to_string(part + 1), tabColor);
   for (const Control& control : drum_kit::kDetailControls) setup(control);
   detailEnd_ = takeTag();
 
   ModuleEditor::createBindings();
+  dress({"detailBlock"}, {.background = tabColor});
+  dress({"crossFadeKnob"}, {.background = darkGround(), .main = paletteColor("k3MainSel")});
+  Look{.text = lightText(), .borderless = true}.applyToEvery<KVNumberBox>(*detailView());
   getProperty(kPropModSources);
   getProperty(kPropModDestinations);
 }
@@ -149,7 +156,16 @@ void KCDrumKitCtlr::setupStrip(int part) {
   constexpr int kPartsInARow = 4;
   setupAction(ofPart("loadSampleBtn", part), "Load", [this, part] { doLoadSampleDialog(part); });
   out<KVView>(ofPart("chokeBtn", part)).setHidden(part % kPartsInARow != kPartsInARow - 1);
-  out<KVView>(ofPart("muteBtn", part)).setMainColor(accentColor());
+  const auto own = [part](const char* outlet) { return ofPart(outlet, part); };
+  const ui::Color switchGround = ui::Color::hsb(2. / 3, 0.1, 0.32);
+  dress({own("drumWaveform")}, {.border = accentColor()});
+  dress({own("playBtn")}, {.radius = 5});
+  dress({own("muteBtn")}, {.main = accentColor()});
+  dress({own("mainOutMuteBtn"), own("chokeBtn")}, {.background = switchGround, .main = yellow(), .radius = 5});
+  dress({own("loopModeBtn")}, {.background = switchGround, .main = paletteColor("k3MainSel"), .radius = 5});
+  dress({own("startSlider"), own("loopStartSlider"), own("loopEndSlider")},
+        {.background = darkGround(), .main = yellow(), .border = accentColor()});
+  dress({own("volumeKnob")}, {.main = yellow()});
   const std::pair<const char*, const char*> stages[] = {
       {"attackKnob", "A"}, {"holdKnob", "H"}, {"decayKnob", "D"}, {"sustainKnob", "S"}, {"releaseKnob", "R"}};
   for (const auto& [outlet, letter] : stages) {

@@ -3,6 +3,7 @@
 #include "model/media/files/file_utils.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "platform/ui/file_dialogs.h"
+#include "views/fonts.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
@@ -16,6 +17,16 @@ void SamplePanel::createBindings() {
   subscribeToPropertyChange(kPropAudioFile);
   subscribeToPropertyChange(kPropAudioWaveform);
   for (int place = 0; place < numPlaces(); ++place) getPropertyAt(kPropAudioFile, place);
+}
+
+void SamplePanel::dress(std::initializer_list<std::string> outlets, const Look& look) {
+  for (const std::string& outlet : outlets) look.applyTo(out<KVView>(outlet));
+}
+
+void SamplePanel::setTitleFont(std::initializer_list<const char*> labels) {
+  ui::FontAttrs font = namedFont("KGroupTitleFont");
+  font.color = lightText();
+  for (const char* label : labels) out<KVView>(label).setFontAttrs(font);
 }
 
 // Choosing a file -----------------------------------------------------------------------------------------------------

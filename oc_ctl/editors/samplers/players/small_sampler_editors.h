@@ -1,6 +1,9 @@
 #pragma once
 #include "model/modules/samplers/players/audio_sampler.h"
 #include "oc_ctl/editors/samplers/players/sample_panel.h"
+#include "views/kv_knob.h"
+#include "views/kv_number_box.h"
+#include "views/kv_slider.h"
 
 // What the panels of the plain sampler and the recorder both have.
 class LoopPanel : public SamplePanel {
@@ -26,13 +29,23 @@ class LoopPanel : public SamplePanel {
     };
     for (const Control& control : kLoopControls) setup(control);
     SamplePanel::createBindings();
+    Look{.background = darkGround(), .main = yellow(), .border = accentColor(), .borderless = true}
+        .applyToEvery<KVSlider>(*bodyView());
+    Look{.background = darkGround(), .text = lightText(), .borderless = true}.applyToEvery<KVNumberBox>(*bodyView());
+    Look{.background = darkGround(), .main = yellow()}.applyToEvery<KVKnob>(*bodyView());
+    dress({"audioWaveform"}, {.border = accentColor()});
+    dress({"playStopMBtn"}, {.background = paletteColor("Gray4Clr"),
+                             .borderless = true,
+                             .radius = 5,
+                             .corners = {.topRight = Corner::Rounded, .bottomRight = Corner::Rounded}});
+    dress({"loopModeBtn", "autoStartBtn"}, {.background = paletteColor("Gray3Clr"), .main = yellow()});
   }
 };
 
 class KCAudioSamplerCtlr final : public ModuleEditor<KCAudioSamplerCtlr, LoopPanel> {
  public:
   using ModuleEditor::ModuleEditor;
-  static constexpr EditorDecl kDecl{"KCAudioSamplerCtlr", nullptr, nullptr, kBlueGrey};
+  static constexpr EditorDecl kDecl{"KCAudioSamplerCtlr", nullptr, nullptr, kPaleBlueGrey};
   static constexpr Control kControls[] = {
       label("sampleLbl", "Audio File:", Just::Left),
       label("sampleNameLbl", "", Just::Left),
@@ -64,6 +77,11 @@ class KCAudioSamplerCtlr final : public ModuleEditor<KCAudioSamplerCtlr, LoopPan
   void createBindings() override {
     setupAction("loadSampleBtn", "Load", [this] { doLoadSampleDialog(0); });
     ModuleEditor::createBindings();
+    setTitleFont({"sampleLbl", "sampleNameLbl"});
+    dress({"loadSampleBtn"}, {.background = darkGround(), .text = lightText(), .borderless = true});
+    dress({"baseNoteNumNumBox"}, {.background = accentColor()});
+    dress({"constLoopPitchBtn"},
+          {.background = darkGround(), .main = yellow(), .text = lightText(), .borderless = true, .radius = 7});
   }
 
  protected:
@@ -73,7 +91,7 @@ class KCAudioSamplerCtlr final : public ModuleEditor<KCAudioSamplerCtlr, LoopPan
 class KCAudioRecorderCtlr final : public ModuleEditor<KCAudioRecorderCtlr, LoopPanel> {
  public:
   using ModuleEditor::ModuleEditor;
-  static constexpr EditorDecl kDecl{"KCAudioRecorderCtlr", nullptr, nullptr, kBlueGrey};
+  static constexpr EditorDecl kDecl{"KCAudioRecorderCtlr", nullptr, nullptr, kPaleBlueGrey};
   static constexpr Control kControls[] = {waveform<0, M::kLoopStart, M::kLoopEnd>("audioWaveform")};
   static constexpr Frame kFrames[] = {{"waveBlock", LeftEnd}, {"volumeBlock"}, {"rightBlock", RightEnd}};
 
