@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
 using ui::Rect;
@@ -51,16 +52,25 @@ void KVMarkedAudioView::endSelection() {
 
 // Drawing -------------------------------------------------------------------------------------------------------------
 
+// It holds a file's name, which can be of any length, and ends before its neighbour.
+double KVMarkedAudioView::roomForUpperLeftLabel() const {
+  const auto widthOf = [this](Label place) { return ui::textSize(_labels[place].text, _labels[place].font).w; };
+  const double row = bounds().w - 4 * margin(), gap = 2 * margin();
+  return (_labels[UpperCenter].text.empty() ? row - widthOf(UpperRight) : (row - widthOf(UpperCenter)) / 2) - gap;
+}
+
 void KVMarkedAudioView::drawLabels(ui::Canvas& canvas) {
   const double top = bounds().h - 20, bottom = 3, middle = bounds().h / 2 - 10;
   const ui::Point places[NumLabels] = {{0, top},    {1, top},      {0.5, top},   {0, bottom},
                                        {1, bottom}, {0.5, bottom}, {0.5, middle}};  // x: from left to right
   for (size_t i = 0; i < NumLabels; ++i) {
-    const auto& [text, font, shadow] = _labels[i];
-    if (text.empty()) continue;
-    const double width = ui::textSize(text, font).w, room = bounds().w - 4 * margin() - width;
+    const Text& label = _labels[i];
+    if (label.text.empty()) continue;
+    const auto [text, font, width] =
+        fitText(label.text, label.font, i == UpperLeft ? roomForUpperLeftLabel() : bounds().w);
+    const double room = bounds().w - 4 * margin() - width;
     const ui::Point at{std::round(2 * margin() + places[i].x * room), places[i].y};
-    if (shadow) {  // a loud waveform is as bright as the text
+    if (label.shadow) {  // a loud waveform is as bright as the text
       const ui::Color shade = _bgColor.value_or(ui::Color{}).withAlpha(0.7);
       canvas.fill(Rect{at.x - 2, at.y, std::ceil(width) + 4, std::ceil(ui::textSize(text, font).h)}, shade);
     }

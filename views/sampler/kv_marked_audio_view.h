@@ -61,6 +61,7 @@ class KVMarkedAudioView : public KVAudioView {
   struct Selection {
     float from, to;
   };
+  double roomForUpperLeftLabel() const;
   std::span<const Value> markers() const;  // in the order in which a press finds them
   wave::Full placeOf(Value marker) const;
 

@@ -4,14 +4,17 @@
 
 #include "model/modules/clock/groove_clock.h"
 #include "oc_ctl/dialogs/sampler_dialogs.h"
+#include "oc_ctl/editors/samplers/wave_facets.h"
 #include "oc_ctl/samplers/sampler_studio.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/qt/qt_drag.h"
 #include "support/played_wave.h"
+#include "support/stored_setup.h"
 #include "views/kv_midi_clip_well.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider.h"
 #include "views/kv_slider_row2.h"
+#include "views/sampler/kv_audio_waveform2.h"
 
 namespace {
 
@@ -23,6 +26,16 @@ class SamplerEditor : public SamplerStudio {
   void addZones(int count) {
     for (int i = 0; i < count; ++i) click(sampler(), "addZoneBtn");
     finish();
+  }
+  void optionClick(KCBindingCtlr& panel, const std::string& outlet) {
+    hand.press(inSight(panel, outlet), {5, 5}, ui::Option);
+    hand.release();
+  }
+  std::string storeSettings(const std::string& name) {
+    sampler().startExportPresetToPath(folder / name);
+    finish();
+    finish();
+    return folder / name;
   }
   // Moves every bound control of the panel once, and expects the module to follow in that record and in no other.
   void expectControlsReach(KCSamplerPanelCtlr& panel, int zoneIndex, int bufferIndex) {
@@ -120,6 +133,7 @@ TEST_F(SamplerEditor, SlowMakesALooperWhoseZoneRecordsIntoItsOwnBuffer) {
   choose(zone(0), "boundsQuantizeMenu", "Beat");
   EXPECT_EQ(waveOf(1).labelAt(Wave::LowerLeft), "LOOPER MODE, BEAT SYNC");
   EXPECT_THAT(answering("Ok", [&] { choose(zone(0), "buffNumMenu", "B1"); }), HasSubstr("Zone Assignment Error"));
+  EXPECT_THAT(answering("Ok", [&] { optionClick(zone(0), "buffNumMenu"); }), HasSubstr("Zone Assignment Error"));
   EXPECT_EQ(engine(kZoneBuffer), 1);
 
   hand.key(session().window(), "Space");
@@ -330,20 +344,14 @@ TEST_F(SamplerEditor, SlowMapsKeysAndSetsOneParameterOfAllZones) {
 
 TEST_F(SamplerEditor, SlowFollowsSettingsThatAreLoaded) {
   start();
-  const auto store = [this](const std::string& name) {
-    sampler().startExportPresetToPath(folder / name);
-    finish();
-    finish();
-    return folder / name;
-  };
-  const std::string plain = store("plain.kmod");
+  const std::string plain = storeSettings("plain.kmod");
   drop(0, {squareFile()});
   click(sampler(), "addBufferBtn");
   makeLooper(1);
   addZones(2);
   set(kZoneBuffer, 0, 1);
   set(kZoneType, 0, int(kLoopZone));
-  const std::string looper = store("looper.kmod");
+  const std::string looper = storeSettings("looper.kmod");
 
   sampler().loadModuleSettings(plain);
   finish();
@@ -364,6 +372,85 @@ TEST_F(SamplerEditor, SlowFollowsSettingsThatAreLoaded) {
   EXPECT_THAT(drawn(waveOf(0)), testing::Contains(WaveCache::Extremes{-0.5f, 0.5f}));
   hand.key(session().window(), "Ctrl+Z");
   EXPECT_EQ(sampler().numZones(), 3);
+}
+
+TEST_F(SamplerEditor, SlowKeepsNothingOfABufferThatLoadedSettingsReplace) {
+  start();
+  drop(0, {squareFile()});
+  click(buffer(0), "sliceModeBtn");
+  choose(buffer(0), "sliceModeMenuBtn", "Grid");
+  choose(buffer(0), "numSlicesMenuBtn", "4");
+  hand.click(waveOf(0), at(waveOf(0), 60));
+  hand.key(session().window(), "Backspace");
+  click(buffer(0), "sliceBtn");
+  const std::string sliced = storeSettings("sliced.kmod");
+
+  drop(0, {soundFile("other.wav", std::vector<float>(20000, 0.3f), kSampleRate)});
+  click(buffer(0), "hideSlicePrefsBtn");
+  makeLooper(0);
+  for (int press = 0; press < 2; ++press) {
+    click(buffer(0), "recBtn");
+    run(0.4);
+  }
+  for (const int backwards : {0, 1}) set(kRecTapDirection, 0, backwards);
+  click(buffer(0), "sliceModeBtn");
+  ASSERT_NE(waveOf(0).labelAt(Wave::UpperCenter), "");
+  ASSERT_FALSE(buffer(0).out<KVButton>("multiplyBtn").enabled());
+
+  sampler().loadModuleSettings(sliced);
+  finish();
+  finish();
+  EXPECT_EQ(waveOf(0).labelAt(Wave::UpperCenter), "");
+  EXPECT_TRUE(buffer(0).out<KVButton>("multiplyBtn").enabled());
+  ASSERT_TRUE(buffer(0).slices());
+  EXPECT_THAT(buffer(0).slices()->starts(), ElementsAre(0, 25, 75));
+  EXPECT_TRUE(buffer(0).find("sliceBtn")->hidden());
+}
+
+TEST_F(SamplerEditor, SlowLeavesOtherZonesAndHandSetSlicesAlone) {
+  start();
+  click(sampler(), "addBufferBtn");
+  drop(1, {squareFile()});
+  drag(waveOf(1), at(waveOf(1), 25), {100, 0}, ui::Shift);
+  drag(waveOf(1), at(waveOf(1), 25), {100, 0});
+  hand.chooseInContextualMenu(waveOf(1), "Set Bounds For Curr Zone");
+  finish();
+  EXPECT_EQ(engine(kScrub) + engine(kSampleStart), 0) << "the current zone plays another buffer";
+
+  click(buffer(1), "sliceModeBtn");
+  hand.doubleClick(waveOf(1), at(waveOf(1), 80));
+  const std::vector<float> handSet = buffer(1).slices()->starts();
+  buffer(1).askForValues();  // its name is told again
+  finish();
+  EXPECT_EQ(buffer(1).slices()->starts(), handSet);
+
+  click(buffer(1), "sliceBtn");
+  click(zone(1), "nameLbl");
+  EXPECT_EQ(waveOf(1).selectedSlice(), 0);
+  click(zone(0), "nameLbl");
+  EXPECT_EQ(waveOf(1).selectedSlice(), -1);
+  choose(buffer(1), "actionMenu", "Buffer Settings");
+  choose(buffer(1), "noteAssignModeMenuBtn", "Major Scale");
+  EXPECT_FALSE(buffer(1).find("sliceBtn")->hidden());
+}
+
+TEST_F(SamplerEditor, SlowShowsItsSettingsAfterReopening) {
+  start();
+  for (const unsigned id : {kStartOnLastEnd, kResetOnNewLoop, kPlayOnRecStop, kShowZoneEditor}) set(id, 0, 1);
+  set(kGlobalParamType, 0, 3);
+  set(kGlobalParam, 0, 2);
+  saveAndReopen();
+  EXPECT_EQ(sampler().out<KVMultiButton>("globalParamsMBtn").intValue(), 2);
+  for (const char* outlet : {"playStartOnEndMenuBtn", "resetOnNewLoopMenuBtn", "playOnRecStopMenuBtn"})
+    EXPECT_EQ(zone(0).out<KVMenuButton>(outlet).selectedItemTag(), 1) << outlet;
+  EXPECT_FALSE(zone(0).find("sampleView")->hidden());
+}
+
+TEST(MarkerWaveformRow, GivesEachMarkerItsTag) {
+  const auto view = ui::make<KVAudioWaveform2>();
+  for (const Facet& marker : waveform2<1, 2, 3>("wave").facets) marker.setTag(*view, int(marker.paramId));
+  EXPECT_THAT((std::array{view->getTagAtIndex(1), view->getTagAtIndex(2), view->getTagAtIndex(3)}),
+              ElementsAre(1, 2, 3));
 }
 
 TEST_F(SamplerEditor, SlowSwitchesItsMajorMode) {
@@ -458,6 +545,12 @@ TEST_F(SamplerEditor, ShowsWhatAPedalChoosesAndDoesNotSendItBack) {
   finish();
   EXPECT_EQ(module().currentBuffer(), 2);
   EXPECT_EQ(sampler().currentBufferIndex(), 2);
+
+  set(kNextZone, 0, 1);  // which plays the first buffer
+  EXPECT_EQ(module().currentBuffer(), 2);
+  EXPECT_EQ(sampler().currentBufferIndex(), 2) << "the row that is lit is the one that the pedal records into";
+  click(buffer(0), "nameLbl");
+  EXPECT_EQ(module().currentBuffer(), 0);
 }
 
 TEST_F(SamplerEditor, SlowKitGrowsFoldsAndDeletesItsParts) {
@@ -497,13 +590,34 @@ TEST_F(SamplerEditor, SlowKitGrowsFoldsAndDeletesItsParts) {
 }
 
 // A child at the sampler, while a foot chooses buffers and records.
-class RestlessAtTheSampler : public SamplerStudio, public testing::WithParamInterface<const char*> {};
+class RestlessAtTheSampler : protected StoredSetup,
+                             public SamplerStudio,
+                             public testing::WithParamInterface<const char*> {};
 
 TEST_P(RestlessAtTheSampler, SlowLeavesOnePanelForEachRecordThatShowsItsValues) {
   start(GetParam());
   click(sampler(), "addBufferBtn");
   drop(0, {squareFile()});
-  if (!sampler().isSampleKit()) makeLooper(1);
+  const auto nextPedal = [this] {
+    for (const int value : {127, 0}) play({0xB0, kKnob, uint8_t(value)});
+  };
+  const auto recordPedal = [this] { play({0x90, kKey, 127}); };
+  const auto learn = [this](unsigned id) {
+    sampler().sendCommand(quarlo_event::PropertyCommand::newLearnCmd(sampler().mm(), quarlo_event::kMidiLearnForParam,
+                                                                     sampler().eid(), sampler().moduleEid(), id));
+    finish();
+  };
+  if (!sampler().isSampleKit()) {
+    makeLooper(1);
+    learn(kNextBuffer);
+    nextPedal();
+    learn(kCurrBufferRec);
+    recordPedal();
+    for (int tries = 0; tries < 2 && module().currentBuffer() != 1; ++tries) nextPedal();
+    const float recording = engine(kRecOn, 1);
+    recordPedal();
+    ASSERT_NE(engine(kRecOn, 1), recording);
+  }
   std::mt19937 lots(7);
   const auto upTo = [&](size_t count) { return lots() % std::max<size_t>(count, 1); };
   const auto answers = hand.answerByChance(upTo);
@@ -518,7 +632,7 @@ TEST_P(RestlessAtTheSampler, SlowLeavesOnePanelForEachRecordThatShowsItsValues) 
     if (view->window() && !dynamic_cast<KVLabel*>(view.get()) && !dynamic_cast<KVMidiClipWell*>(view.get()))
       hand.moveTo(*view, place + ui::Point{double(upTo(200)) - 100, double(upTo(200)) - 100});
     hand.release();
-    if (step % 7 == 0 && !sampler().isSampleKit()) set(step % 2 ? kNextBuffer : kCurrBufferRec, 0, 1);
+    if (step % 7 == 0 && !sampler().isSampleKit()) step % 2 ? nextPedal() : recordPedal();
   }
   run(1);
   ASSERT_EQ(sampler().numZones(), int(module().numZones()));

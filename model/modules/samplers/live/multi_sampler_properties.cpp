@@ -134,12 +134,14 @@ void MultiSampler::announceNewRecords(unsigned oldZones, unsigned oldBuffers) {
       if (Object* value = getProperty(id, int(index), nullptr)) announce(id, index, value);
   };
   for (unsigned i = 0; i < numBuffers(); ++i) {
+    announce(kPropBufferReplaced, i, integer(1));
     announceItem(i, {kPropBufferName, kPropBufferColor, kPropCanUndo, kPropCanRedo, kPropCleared});
     updateBufferLabels(i);
     setBufferParamsChanged(i);
   }
   for (unsigned i = 0; i < numZones(); ++i) {
     setZoneParamsChanged(i);
+    announce(kPropZoneEnableFlags, i, integer(getZoneInfo(i)->enableFlags));
     if (i < oldZones) announceItem(i, {kPropZoneName, kPropZoneColor});
   }
 }

@@ -219,7 +219,8 @@ struct SamplerIds : ModulationIds {
     kPropInitialProfile = 7006,
     kPropBufferEnableFlags = 7007,
     kPropZoneEnableFlags = 7008,
-    kPropCleared = 7009,  // 1 from Clear until the loop is recorded into or brought back: its audio is not shown
+    kPropCleared = 7009,         // 1 from Clear until the loop is recorded into or brought back: its audio is not shown
+    kPropBufferReplaced = 7010,  // by loaded settings: what was told of the old one no longer holds
   };
 
   // From an editor, beside those of SampleEvent. Indexes are Integers.

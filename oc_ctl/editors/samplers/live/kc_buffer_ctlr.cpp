@@ -23,7 +23,7 @@ void KCBufferCtlr::setupUiComponents() {
       knob("feedbackKnob", kFeedback, 0, 100).withBox("feedbackNumBox", 0),
       menu("bufferAudioInMenu", kBufferInput, "MultiSampInMenu"),
       menu("recEnableMenuBtn", kRecEnable, "yesNo"),
-      menu("recStyleMenuBtn", kLooperMode, "yesNo"),
+      menu("recStyleMenuBtn", kLooperMode, "yesNo").noUndo(),  // a step would bring no memory to multiply
       menu("autoSaveRecMenuBtn", kAutoSave, "yesNo"),
   };
   const auto main = out<KVBox>("mainView").ref<KVBox>();
@@ -51,7 +51,18 @@ void KCBufferCtlr::askForValues() {
   for (const unsigned id : {kPropBufferName, kPropBufferColor, kPropBufferLengthLabel, kPropSliceTempo,
                             kPropMidiClipPath, kPropCanUndo, kPropCanRedo, kPropCleared})
     getProperty(id, number(bufferIndex()));
+  waveformIsAskedFor_ = false;  // under the old number, if at all
   getAudioWaveform();
+}
+
+void KCBufferCtlr::forgetOldBuffer() {
+  sampleName_.clear();  // so that the next name starts no analysis in place of the stored slices
+  slices_.reset();
+  midiClipPath_.clear();
+  setSliceEditsSyncd(false);
+  for (const auto place : {KVAudioWaveView::UpperCenter, KVAudioWaveView::Center}) waveView_->setLabelAt(place, "");
+  for (const unsigned id : looperButtonParams()) enableLooperButton(id, true);
+  getProperty(kPropMidiClipPath, number(bufferIndex()));
 }
 
 std::string KCBufferCtlr::getParamDescriptionPrefix() const {
@@ -186,6 +197,7 @@ void KCBufferCtlr::meterInput(int channel, float decibels) {
 }
 
 void KCBufferCtlr::valueArrived(unsigned paramId, ParamValue value) {
+  constexpr float kSilenceInDecibels = -200, kFullFeedback = 100;
   const bool on = value.asInt();
   switch (paramId) {
     case kLooperMode:
@@ -201,7 +213,10 @@ void KCBufferCtlr::valueArrived(unsigned paramId, ParamValue value) {
     case kShowSlicePanel:
       return setSlicePrefsVisible(on);
     case kBufferInput:
-      if (auto* meter = optional<KVAudioMeter>("levelMeter")) meter->recalcLayout(), meter->setNeedsDisplay();
+      for (const int side : {0, 1}) meterInput(2 * value.asInt() + side, kSilenceInDecibels);
+      return;
+    case kFeedback:  // a loop that has worn while its stack was not shown
+      if (value.asFloat() >= kFullFeedback) getAudioWaveform();
       return;
     case kOverdub:
     case kReplace:
@@ -243,6 +258,8 @@ void KCBufferCtlr::bufferPropertyChanged(unsigned propertyId, const Object* valu
       return waveView_->setLabelAt(KVAudioWaveView::UpperRight, textOf(value));
     case kPropBufferLabel:
       return setSampleName(textOf(value));
+    case kPropBufferReplaced:
+      return forgetOldBuffer();
     case kPropCleared:
       return setCleared(intOf(value));
     case kPropWaveformChanged:

@@ -81,6 +81,7 @@ class KCBufferCtlr : public KCSamplerPanelCtlr, public AudioWaveDelegate {
   void updateControls();  // what the row shows follows from the buffer's values and the major mode
   void updateWarningLabels();
   void enableLooperButton(unsigned paramId, bool);
+  void forgetOldBuffer();
   void meterInput(int channel, float decibels);
   void doLoadSampleDialog();
   void doNewBufferDialog();
@@ -113,4 +114,5 @@ class KCBufferCtlr : public KCSamplerPanelCtlr, public AudioWaveDelegate {
   std::set<unsigned> disabledButtons_;
   std::string sampleName_, midiClipPath_;
   bool minimized_ = false, looperMode_ = false, slicePrefsVisible_ = false;
+  bool waveformIsAskedFor_ = false;
 };

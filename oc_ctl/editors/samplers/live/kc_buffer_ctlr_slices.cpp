@@ -1,4 +1,5 @@
 // Cutting a buffer into slices, of which the module makes zones and a MIDI clip.
+#include "model/modules/samplers/looper/slice_keys.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/standard.h"
 #include "model/runtime/primitive/param_value_array.h"
@@ -39,11 +40,11 @@ void KCBufferCtlr::setupSliceControls() {
 }
 
 void KCBufferCtlr::updateSliceControls() {
-  constexpr int kAssignToChannels = 2;
   const bool grid = known(kSliceMode).asInt() == kSliceByGrid;
   show("gridSliceGroup", grid);
   show("autoSliceGroup", !grid);
-  show("noteAssignStartGroup", known(kSliceAssignMode).asInt() != kAssignToChannels);
+  show("noteAssignStartGroup",
+       music::SliceAssignMode(known(kSliceAssignMode).asInt()) != music::SliceAssignMode::Channels);
 }
 
 void KCBufferCtlr::setSlicePrefsVisible(bool visible) {

@@ -4,21 +4,16 @@
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/standard.h"
 #include "model/runtime/primitive/param_value_array.h"
-#include "oc_ctl/editors/facets.h"
 #include "oc_ctl/editors/samplers/live/kc_buffer_ctlr.h"
 #include "oc_ctl/editors/samplers/live/kc_multi_sampler_ctlr.h"
 #include "oc_ctl/editors/samplers/players/sample_panel.h"
+#include "oc_ctl/editors/samplers/wave_facets.h"
 #include "views/kv_view_manager.h"
 
 using namespace quarlo_model;
 using quarlo_module::SamplerIds;
 
 namespace {
-
-template <KVAudioView::Value kValue>
-constexpr Facet waveFacet(unsigned paramId) {
-  return facet<&KVAudioView::setTagFor, kValue>(paramId);
-}
 
 // The overview shows the first four.
 constexpr size_t kNumOverviewFacets = 4;
@@ -67,15 +62,20 @@ void KCBufferCtlr::setupWaveform() {
 
 // The picture ---------------------------------------------------------------------------------------------------------
 
-void KCBufferCtlr::getAudioWaveform() { getPropertyAt(quarlo_event::kPropAudioWaveform, bufferIndex()); }
+// Every answer has the whole buffer read, and one that is still to come is as good as a new one.
+void KCBufferCtlr::getAudioWaveform() {
+  if (!std::exchange(waveformIsAskedFor_, true)) getPropertyAt(quarlo_event::kPropAudioWaveform, bufferIndex());
+}
 
 void KCBufferCtlr::waveformChanged(const Object* value) {
   const auto* numbers = dynamic_cast<const ParamValueArray*>(value);
   if (!numbers) return;
+  enum { First, Count, Length };
   const auto frames = [numbers](size_t i) { return uint32_t(std::max(numbers->get(i).asInt(), 0)); };
-  const bool hadAudio = cache_->length();
-  cache_->updateWaveCacheFromStart(frames(0), frames(1), frames(2));
-  if (!hadAudio && slicePrefsVisible_ && !slices_) askForSlices(kReloadSliceAnalysis);
+  cache_->updateWaveCacheFromStart(frames(First), frames(Count), frames(Length));
+  if (frames(Count) != frames(Length)) return;
+  waveformIsAskedFor_ = false;
+  if (slicePrefsVisible_ && !slices_) askForSlices(kReloadSliceAnalysis);
 }
 
 // The numbers come back with the answer, and the last tells for which picture it is.

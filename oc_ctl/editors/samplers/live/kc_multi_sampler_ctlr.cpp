@@ -43,7 +43,7 @@ constexpr unsigned kBufferNotices[] = {
     SamplerIds::kPropRecEnabled,        SamplerIds::kPropOverdubEnabled,    SamplerIds::kPropCanUndo,
     SamplerIds::kPropCanRedo,           SamplerIds::kPropUndoCounts,        SamplerIds::kPropBufferEnableFlags,
     SamplerIds::kPropSlicesChanged,     SamplerIds::kPropMidiClipPath,      SamplerIds::kPropSliceTempo,
-    SamplerIds::kPropCleared,
+    SamplerIds::kPropCleared,           SamplerIds::kPropBufferReplaced,
 };
 
 std::string samplerModTitle(int id, int firstId, std::span<const char* const> titles) {
@@ -282,7 +282,8 @@ bool KCMultiSamplerCtlr::samplerPropertyChanged(const PropertyChangedMessage& ch
       follow([&] { setCurrentBuffer(number, true); });
       break;
     case kPropCurrZoneChanged:
-      follow([&] { setCurrentZone(number, true, true); });
+      // The module keeps its buffer, and the row that is lit must be the one that a pedal records into.
+      follow([&] { setCurrentZone(number, false, true); });
       break;
     case kPropZoneName:
       setNameForZone(textOf(value), index);

@@ -93,9 +93,8 @@ void KCMultiSamplerCtlr::setCurrentZone(int index, bool alsoSetBuffer, bool forc
   showCurrentZoneInKeymap();
   updateBufferBindingsForCurrZone();
   if (!followingModule_) setIntProperty(kPropCurrZone, index);
-  if (!alsoSetBuffer) return;
-  setCurrentBuffer(zone->bufferIndex(), false);
-  if (KCBufferCtlr* buffer = ctlrForBufferNum(currBufferIndex_)) buffer->currentZoneChanged();
+  if (alsoSetBuffer) setCurrentBuffer(zone->bufferIndex(), false);
+  for (const auto& buffer : buffers_) buffer->currentZoneChanged();
 }
 
 void KCMultiSamplerCtlr::setCurrentBuffer(int index, bool alsoSetZone, bool force) {
@@ -269,6 +268,7 @@ void KCMultiSamplerCtlr::panelWasRemoved() {
 // What is known, and what was on its way, goes by the old numbers. Once for all that the module has removed together.
 void KCMultiSamplerCtlr::askForValuesAgain() {
   valuesAreStale_ = false;
+  replaceUnsuitedZoneCtlrs();  // first, or they would be gone when their answers come
   for (const auto& buffer : buffers_) buffer->askForValues();
   for (const auto& zone : zones_) zone->askForValues();
   showCurrentZoneInKeymap();

@@ -178,6 +178,18 @@ void KCSamplerPanelCtlr::viewChangedIndexFloatValueModFlags(int tag, int index, 
   if (const unsigned paramId = paramIdForTag(tag)) wasChanged(paramId, value);
 }
 
+// The way back to the default is a change like any other: it may be refused, and it has its consequences.
+void KCSamplerPanelCtlr::setDefaultValueForViewIndex(int tag, int index) {
+  const auto self = shared_from_this(), owner = editor_.shared_from_this();
+  const unsigned paramId = paramIdForTag(tag);
+  const quarlo_model::ParamMeta* meta = paramId ? paramMetaForParamId(int(paramId)) : nullptr;
+  if (!meta) return;
+  const ParamValue initial = meta->initialValue;
+  if (!mayChange(paramId, initial.asInt())) return;
+  KCBindingCtlr::setDefaultValueForViewIndex(tag, index);
+  wasChanged(paramId, initial);
+}
+
 void KCSamplerPanelCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   if (index != indexFor(unsigned(id), index)) return;
   KCBindingCtlr::updateParamId(id, index, value, ignoreTag);

@@ -36,6 +36,7 @@ class KCSamplerPanelCtlr : public KCBindingCtlr, public quarlo_module::SamplerId
 
   void viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) override;
   void viewChangedIndexFloatValueModFlags(int tag, int index, float value, unsigned modFlags) override;
+  void setDefaultValueForViewIndex(int tag, int index) override;
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
   int getNumIndexedValuesForParamId(int id) const override;
   void runAddModulationDialogFor(int paramId, int index) override;
