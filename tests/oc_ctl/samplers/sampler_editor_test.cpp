@@ -166,6 +166,9 @@ TEST_F(SamplerEditor, SlowMakesALooperWhoseZoneRecordsIntoItsOwnBuffer) {
   hand.key(session().window(), "Ctrl+Z");
   EXPECT_EQ(engine(kRecOn, 1) + engine(kOverdub, 1), 0);
 
+  click(zone(0), "multiplyBtn");
+  EXPECT_EQ(engine(kMultiply, 1), 1) << "the looper mode has brought the memory for it";
+
   choose(zone(0), "zoneTypeMenu", "Free");
   EXPECT_TRUE(zone(0).has("playBtn"));
 }
