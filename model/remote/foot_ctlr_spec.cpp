@@ -129,6 +129,7 @@ class VfRemoteManager final : public Class<VfRemoteManager, RemoteManager> {
     findSamplerIfNeeded();
   }
   void resetNavigation() override { findSamplerIfNeeded(); }
+  bool isFootCtlr() const override { return true; }
 
  protected:
   void handleGroupAdded(entityId) override { findSamplerIfNeeded(); }

@@ -107,6 +107,12 @@ size_t GridRemoteDispatch::managerForColumn(unsigned column) const {
   return isPlugin() ? column + kGridSize * section_ : 0;
 }
 
+size_t GridRemoteDispatch::managerForPad(GridPad pad) const {
+  if (majorMode_ == GridMode::kRackEdit) return getCurrManagerIndex();
+  if (majorMode_ != GridMode::kRackNav) return managerForColumn(pad.column);
+  return isPlugin() ? pad.column + kGridSize * (pad.row / kRowsInBlock) : 0;
+}
+
 void GridRemoteDispatch::handlePad(GridPad pad, bool pressed, float velocity) {
   if (majorMode_ == GridMode::kRackEdit)
     return sendMessageToGridManager(kLpadRackEditPad, getCurrManagerIndex(), pad.row, pad.column, pressed, velocity);
@@ -119,7 +125,7 @@ void GridRemoteDispatch::handlePad(GridPad pad, bool pressed, float velocity) {
 }
 
 void GridRemoteDispatch::handleRackNavGridBtn(GridPad pad) {
-  const size_t index = isPlugin() ? pad.column + kGridSize * (pad.row / kRowsInBlock) : 0;
+  const size_t index = managerForPad(pad);
   if (index >= getNumRemoteManagers()) return;
   forwardsPitchWheel_ = forwardsAftertouch_ = false;
   if (index != getCurrManagerIndex()) sendMessageToGridManager(kLpadRackNavAway, getCurrManagerIndex());
@@ -253,8 +259,7 @@ void GridRemoteDispatch::handleEvent(Event* event) {
   const auto* request = dynamic_cast<LaunchpadMessage*>(event);
   switch (event->getEventType()) {
     case kLpadGridColors:
-      if (const auto* colors = dynamic_cast<GridColorsMessage*>(event); colors && colors->mode == majorMode_)
-        updateGridColors(colors->picture);
+      if (const auto* colors = dynamic_cast<GridColorsMessage*>(event)) takeColors(*colors);
       return;
     case kLpadUpdateFullGridForRackNavMode:
       if (ownsGrid() && majorMode_ == GridMode::kRackNav) updateFullGridForRackNavMode();
@@ -283,6 +288,16 @@ void GridRemoteDispatch::handleEvent(Event* event) {
     default:
       RemoteDispatch::handleEvent(event);
   }
+}
+
+// While a picture is on its way the mode may change, or plug-ins move up: only what is still its sender's is shown.
+void GridRemoteDispatch::takeColors(const GridColorsMessage& colors) {
+  if (colors.mode != majorMode_) return;
+  GridPicture picture = colors.picture;
+  const auto sender = size_t(indexOfRemoteManager(colors.getSourceEid()));
+  for (unsigned i = 0; isPlugin() && i < kGridPads; ++i)
+    if (managerForPad(GridPad::at(i)) != sender) picture.changed &= ~(uint64_t(1) << i);
+  if (picture.changed) updateGridColors(picture);
 }
 
 // Modes ---------------------------------------------------------------------------------------------------------------
@@ -334,7 +349,7 @@ void GridRemoteDispatch::updateFullGridForRackNavMode() {
   constexpr unsigned kWhole = LaunchpadMessage::kWholeGrid;
   if (!isPlugin()) return sendMessageToGridManager(kLpadUpdateFullGridForRackNavMode, 0, kWhole, kWhole);
   for (unsigned i = 0; i < kGridPads; ++i)
-    if (const GridPad pad = GridPad::at(i); pad.column + kGridSize * (pad.row / kRowsInBlock) >= getNumRemoteManagers())
+    if (const GridPad pad = GridPad::at(i); managerForPad(pad) >= getNumRemoteManagers())
       updateGridBtn(pad.row, pad.column, kPadOff);
   for (unsigned button = kPartBack; model().isClassic && button <= kSectionOn; ++button) updateTopBtn(button, kPadOff);
   for (size_t i = 0; i < getNumRemoteManagers(); ++i)

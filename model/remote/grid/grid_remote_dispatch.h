@@ -78,6 +78,8 @@ class GridRemoteDispatch : public Class<GridRemoteDispatch, RemoteDispatch> {
   void movePart(int by);
   void moveSection(int by);
   size_t managerForColumn(unsigned column) const;
+  size_t managerForPad(music::GridPad) const;  // in this mode; there may be none with that index
+  void takeColors(const quarlo_event::GridColorsMessage&);
 
   void updateTopBtn(unsigned button, unsigned color);
   void updateModeBtns();

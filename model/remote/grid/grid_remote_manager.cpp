@@ -55,6 +55,7 @@ void GridRemoteManager::handleEvent(Event* event) {
       return;
     case kRmDisabled:
       releaseHeldPads();
+      releasePedals();
       [[fallthrough]];
     default:
       RemoteManager::handleEvent(event);
@@ -140,8 +141,27 @@ void GridRemoteManager::addSession(Session* session) {
 
 void GridRemoteManager::removeSession(Session* session) {
   if (session != getSession()) return;
+  const bool hadModule = getCurrModule();
   RemoteManager::removeSession(session);
   if (getEnabled()) resetController();
+  showWhatIsLeft(hadModule);
+}
+
+// A plug-in's stack comes after its manager has signed in, and anew with each state that the host gives it.
+void GridRemoteManager::addGroup(Group* group) {
+  RemoteManager::addGroup(group);
+  handleSessionGroupUpdate();
+}
+
+void GridRemoteManager::removeGroup(Group* group) {
+  const bool hadModule = getCurrModule();
+  RemoteManager::removeGroup(group);
+  showWhatIsLeft(hadModule);
+}
+
+void GridRemoteManager::showWhatIsLeft(bool hadModule) {
+  if (!getEnabled()) return;
+  hadModule&& mode_ == GridMode::kRackEdit ? setMode(GridMode::kRackNav) : handleSessionGroupUpdate();
 }
 
 void GridRemoteManager::resetController() {
@@ -153,6 +173,7 @@ void GridRemoteManager::resetController() {
 
 void GridRemoteManager::setCurrModule(StandardModule* module) {
   releaseHeldPads();
+  if (module != getCurrModule()) releasePedals();
   place_ = module ? module->getModuleRemoteInfo(this) : nullptr;
   RemoteManager::setCurrModule(module);
 }
@@ -294,6 +315,20 @@ void GridRemoteManager::releaseHeldPads() {
   exitRackEditFineAdjustMode();
   for (unsigned i = 0; heldPads_.any() && i < kGridPads; ++i)
     if (heldPads_[i]) handOverPad(GridPad::at(i), false, 0);
+}
+
+void GridRemoteManager::handleWrappedMidiEvent(MidiEvent* event) {
+  if (event->getEventType() == kControlChange && size_t(event->getCcNum()) < heldPedals_.size()) {
+    heldPedals_[size_t(event->getCcNum())] = getCurrModule() && event->getCcValue() > 0;
+    pedalChannel_ = event->getChannel();
+  }
+  RemoteManager::handleWrappedMidiEvent(event);
+}
+
+// The module won't hear them come up: its notes would be sustained for good.
+void GridRemoteManager::releasePedals() {
+  for (unsigned pedal = 0; heldPedals_.any() && pedal < heldPedals_.size(); ++pedal)
+    if (heldPedals_[pedal]) handleWrappedMidiEvent(MidiEvent::newCcEvent(mm(), pedalChannel_, pedal, 0));
 }
 
 void GridRemoteManager::checkGridBtnDownTimer() {

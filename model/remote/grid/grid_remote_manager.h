@@ -22,6 +22,8 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   void render(RenderContext*) override;
   void addSession(Session*) override;
   void removeSession(Session*) override;
+  void addGroup(Group*) override;
+  void removeGroup(Group*) override;
   void setCurrModule(StandardModule*) override;
   void resetController() override;
   void notifySessionUI() override;
@@ -50,6 +52,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   void handleModuleRemoved(entityId) override { modulesChanged(); }
   void handleModuleMoved(entityId) override { modulesChanged(); }
   void handleCurrModuleRemoved() override;
+  void handleWrappedMidiEvent(MidiEvent*) override;
 
  private:
   using GridPad = music::GridPad;
@@ -62,6 +65,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   void sendPicture();
   void handleSessionGroupUpdate();
   void modulesChanged();
+  void showWhatIsLeft(bool hadModule);
 
   // Navigation
   StandardModule* moduleAtGridIndexes(GridPad);
@@ -75,6 +79,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   void handleRackEditGridBtn(GridPad, bool pressed, float velocity);
   void handOverPad(GridPad, bool pressed, float velocity);
   void releaseHeldPads();
+  void releasePedals();
   void checkGridBtnDownTimer();
   void exitRackEditFineAdjustMode();
   void requestRedraw();
@@ -84,7 +89,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
 
   // Presets and mixer: grid_remote_manager_stacks.cpp
   struct ShownPresets {
-    unsigned count = 0, current = 0;
+    unsigned count = 0, current = 0, next = 0;
     bool operator==(const ShownPresets&) const = default;
   };
   bool ownsColumn(unsigned column) const;
@@ -116,6 +121,8 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   ModuleRemoteInfo* place_ = nullptr;  // the current module's
   std::bitset<music::kGridPads> heldPads_;
   std::optional<GridPad> lastHeld_;
+  std::bitset<128> heldPedals_;  // by controller; they stay down through all pages and modes of one module
+  unsigned pedalChannel_ = 0;
   struct Hold {
     GridPad pad;
     uint64_t sinceNs;

@@ -61,10 +61,11 @@ void GridRemoteManager::updateLcdForStacks(unsigned eventType) {
 
 GridRemoteManager::ShownPresets GridRemoteManager::presetsOf(unsigned column) const {
   const Group* stack = stackOf(column);
-  return stack ? ShownPresets{stack->getNumPresets(), stack->getCurrPresetNum()} : ShownPresets{};
+  if (!stack) return {};
+  return {stack->getNumPresets(), stack->getCurrPresetNum(), stack->getNextPresetNum()};
 }
 
-// Two numbers of each stack: looking costs less than being told of all the ways in which they change.
+// Three numbers of each stack: looking costs less than being told of all the ways in which they change.
 void GridRemoteManager::followPresets() {
   for (unsigned column = 0; column < kGridSize; ++column)
     if (ownsColumn(column) && presetsOf(column) != shownPresets_[column]) updatePresetGridColumn(column);
@@ -78,15 +79,15 @@ void GridRemoteManager::updatePresetGridColumn(unsigned column) {
   }
 }
 
-// Red until the stack has changed.
+// Red until the stack has changed, or waits for another preset.
 void GridRemoteManager::handlePresetGridBtn(GridPad pad) {
   Group* stack = stackOf(pad.column);
   const unsigned preset = kGridSize * presetPart_ + pad.row;
   if (!stack || preset >= stack->getNumPresets() || preset == stack->getCurrPresetNum()) return;
-  updatePresetGridColumn(pad.column);
-  updateGridBtn(pad.row, pad.column, kRedFull);
   stack->queueNextPresetNum(preset);
   stack->setSessionChanged();
+  updatePresetGridColumn(pad.column);
+  if (preset != stack->getCurrPresetNum()) updateGridBtn(pad.row, pad.column, kRedFull);
 }
 
 void GridRemoteManager::handlePlaylistToggleExitLoop(unsigned column) {
@@ -110,7 +111,7 @@ float GridRemoteManager::mixerValueOf(const StandardModule& output) const {
 
 void GridRemoteManager::setMixerValue(StandardModule& output, float value) {
   const unsigned index = mixerSubMode_ == MixerSubMode::kAux ? auxIndex_ : 0;
-  output.setFloatParamById(kMixerValues[unsigned(mixerSubMode_)].paramId, index, value);
+  output.setParamById(kMixerValues[unsigned(mixerSubMode_)].paramId, index, value, {.fromController = true});
 }
 
 // A plug-in's stack has no sends.
@@ -140,7 +141,7 @@ void GridRemoteManager::handleMixerGridBtn(GridPad pad) {
   } else if (mixerSubMode_ == MixerSubMode::kPan) {
     setMixerValue(*output, grid_mixer::panForRow(pad.row, mixerValueOf(*output)));
   } else if (pad.row == grid_mixer::kMuteRow) {
-    output->setIntParamById(GroupOut::kMute, !output->getIntParamById(GroupOut::kMute));
+    output->setParamById(GroupOut::kMute, 0, int(!output->getIntParamById(GroupOut::kMute)), {.fromController = true});
   } else {
     setMixerValue(*output, grid_mixer::volumeForRow(pad.row));
   }

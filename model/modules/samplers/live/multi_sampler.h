@@ -87,6 +87,9 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   bool gr_HandleSceneButton(GridSurface*, unsigned row, bool pressed) override;
   void gr_UpdateRemoteForParamChange(RemoteSurface*, const ParamChange&) override;
   void gr_UpdateRemoteForPropertyChange(RemoteSurface*, unsigned propertyId, Object* value) override;
+  // Another layout for the lower half of the bounds page: the loop's length in equal parts of the zoom.
+  void gr_UpdateFullGrid_LenModeSubDiv(GridSurface*, music::GridColors&);
+  void gr_HandleGridButton_LenModeSubDiv1(GridSurface*, music::GridPad);
 
  protected:
   struct Payload {  // of a standard command or message

@@ -109,9 +109,10 @@ class StretchPage : public Page {
   static bool goesByLength(const Pads& pads) { return pads.whole(kBoundsMode) != kFreeBounds; }
 };
 
+constexpr Rows kStarts{0, 4}, kLengths{4, 3};
+
 // Above, where in the zoom the zone starts. Below, the length of its loop as the period of a note.
 class BoundsPage final : public StretchPage {
-  static constexpr Rows kStarts{0, 4}, kLengths{4, 3};
   static constexpr float kFirstNote = 72, kSemitonesPerPad = 6;  // downwards, and on below note 0
 
   bool shows(unsigned id, bool ofCurrentZone) const override {
@@ -136,6 +137,31 @@ class BoundsPage final : public StretchPage {
     } else if (kLengths.contain(pad) && goesByLength(pads)) {
       pads.set(kLoopLengthNote, kFirstNote - kSemitonesPerPad * float(kLengths.placeOf(pad)));
     }
+  }
+};
+
+// The loop's length in equal parts of the zoom, or of its half or quarter. Those past the buffer's end are dark.
+class SubdividedLengths final : public StretchPage {
+  static float percentPerPad(const Pads& pads) {
+    enum { kQuarterOfZoom = 5, kHalfOfZoom = 6 };
+    const int mode = pads.whole(kGridLengthMode);
+    const float share = mode == kQuarterOfZoom ? 0.25f : mode == kHalfOfZoom ? 0.5f : 1;
+    return zoomOf(pads).width() * share / kLengths.size();
+  }
+  static float room(const Pads& pads) { return 100 - pads.real(kSampleStart); }
+  static size_t gr_GetCoordForZoneLength(const Pads& pads) {
+    return size_t(limitValue(std::round(pads.real(kLoopLength) / percentPerPad(pads)) - 1, 0, kLengths.size() - 1));
+  }
+
+  void paintStretch(const Pads& pads, GridColors& colors) const override {
+    const std::span<unsigned> cells = kLengths.of(colors);
+    for (size_t i = 0; i < cells.size(); ++i)
+      cells[i] = float(i) * percentPerPad(pads) < room(pads) ? kRedLow : kPadOff;
+    cells[gr_GetCoordForZoneLength(pads)] = kAmberFull;
+  }
+  void editStretch(const Pads& pads, GridPad pad) const override {
+    if (kLengths.contain(pad))
+      pads.set(kLoopLength, std::min(float(kLengths.placeOf(pad) + 1) * percentPerPad(pads), room(pads)));
   }
 };
 
@@ -322,6 +348,12 @@ const Page& pageAt(const ModuleRemoteInfo& place) {
   return kDark;
 }
 
+void handlePad(const Page& page, const Pads& pads, GridSurface& grid, GridPad pad, bool pressed) {
+  const GridColors before = page.picture(pads);
+  pressed ? page.press(pads, pad) : page.release(pads, pad);
+  grid.updateChangedPads(before, page.picture(pads));
+}
+
 }  // namespace
 }  // namespace sampler_pads
 
@@ -335,11 +367,15 @@ void MultiSampler::gr_GetSceneColors(GridSurface* grid, music::GridColumn& color
 }
 
 void MultiSampler::gr_HandleGridButton(GridSurface* grid, GridPad pad, bool pressed, float) {
-  const sampler_pads::Pads pads{*this, grid->place()};
-  const sampler_pads::Page& page = sampler_pads::pageAt(pads.place);
-  const GridColors before = page.picture(pads);
-  pressed ? page.press(pads, pad) : page.release(pads, pad);
-  grid->updateChangedPads(before, page.picture(pads));
+  sampler_pads::handlePad(sampler_pads::pageAt(grid->place()), {*this, grid->place()}, *grid, pad, pressed);
+}
+
+void MultiSampler::gr_UpdateFullGrid_LenModeSubDiv(GridSurface* grid, GridColors& colors) {
+  sampler_pads::SubdividedLengths().paint({*this, grid->place()}, colors);
+}
+
+void MultiSampler::gr_HandleGridButton_LenModeSubDiv1(GridSurface* grid, GridPad pad) {
+  sampler_pads::handlePad(sampler_pads::SubdividedLengths(), {*this, grid->place()}, *grid, pad, true);
 }
 
 // Pressed again, a button with two pages goes to its other one. From elsewhere it goes to the one that it showed last.

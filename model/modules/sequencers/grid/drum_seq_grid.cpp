@@ -203,7 +203,9 @@ class DrumSeqGrid final : public NoteSequencerGrid {
     return place.currPage == kAltEditPage ? oneOfTwo(place.currPart) : TwoColors{};
   }
 
-  unsigned section(const ModuleRemoteInfo& place) const override { return place.altSection; }
+  unsigned section(const ModuleRemoteInfo& place) const override {
+    return hasColumns(place.currPage) ? place.altSection : place.currSection;
+  }
   bool moveSection(ModuleRemoteInfo& place, int by) const override {
     if (place.currPage == kEditPage) return move(place.currSection, by, 0, HitsPage::kLastSection);
     return hasColumns(place.currPage) && move(place.altSection, by, 0, kLastSection);

@@ -239,7 +239,7 @@ bool Sequencer::movePart(GridSurface* grid, int by) { return gridPages().movePar
 
 bool Sequencer::moveSection(GridSurface* grid, int by) { return gridPages().moveSection(grid->place(), by); }
 
-int Sequencer::gr_currSection(GridSurface* grid) const { return int(grid->place().currSection); }
+int Sequencer::gr_currSection(GridSurface* grid) const { return int(gridPages().section(grid->place())); }
 
 String* Sequencer::gr_currRackEditPageDesc(GridSurface* grid) const {
   const char* title = gridPages().title(grid->place().currPage);
@@ -248,6 +248,7 @@ String* Sequencer::gr_currRackEditPageDesc(GridSurface* grid) const {
 
 bool Sequencer::gr_SetEditPage(GridSurface* grid, unsigned page) {
   grid->place().currPage = page;
+  gridPages().pageWasChosen(padsOf(*this, grid));
   return true;
 }
 

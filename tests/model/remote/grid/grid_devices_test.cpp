@@ -148,6 +148,52 @@ TEST_F(Grids, DeletingTheStackLeadsToNavigation) {
   EXPECT_EQ(pads->row(0) + pads->row(7) + pads->top(), "Y....................Y..");
 }
 
+TEST_F(Grids, AClosedProjectLeavesNoPageBehind) {
+  edit("Qz05_MonoNote");
+  const entityId engine = app->getEngine().getEntityId(), project = session()->getEntityId();
+  send([&](MemoryManager* mm) { return ModelEditCommand::newCloseSessionCmd(mm, ui(), engine, project, 0); });
+  wait(20);
+  EXPECT_EQ(pads->row(0) + pads->row(7) + pads->scenes(), std::string(24, '.'));
+}
+
+TEST_F(Grids, TheMenuEndsTheRecordingOfThePlayPage) {
+  StandardModule& mono = edit("Qz05_MonoNote", PadDevice::Rgb);
+  pads->button(PadDevice::Edit);
+  pads->tap(kPlay, 7);
+  EXPECT_EQ(mono.getIntParamById(kSeqRecOnID), 1);
+  pads->button(PadDevice::Edit);
+  EXPECT_EQ(mono.getIntParamById(kSeqRecOnID), 0) << "leaving the module from the menu wouldn't";
+}
+
+TEST_F(Grids, APresetIsRedOnlyWhileTheStackWaitsForIt) {
+  addPresets(1, 2);
+  pads = &connect(PadDevice::Mk2);
+  pads->button(PadDevice::Presets);
+  setRunning(true);
+  wait(100);
+  pads->tap(2, 0);
+  EXPECT_EQ(pads->column(0), "GaR.....");
+  inEngine([&] { session()->getGroup(1)->queueNextPresetNum(0); });
+  wait(10);
+  EXPECT_EQ(pads->column(0), "Gaa.....");
+}
+
+TEST_F(Grids, MovesOnTheMixerAreRecordedAsAutomation) {
+  constexpr int kAutomationButton = 89;
+  pads = &connect(PadDevice::Push);
+  pads->button(PadDevice::Mixer);
+  pads->tapControl(kAutomationButton);
+  ASSERT_TRUE([&] {
+    for (int beat = 0; beat < 16 && app->getEngine().getRenderContext()->rtaRecState != kRtaRecording; ++beat)
+      wait(250);
+    return app->getEngine().getRenderContext()->rtaRecState == kRtaRecording;
+  }());
+  pads->tap(3, 0);
+  pads->tap(7, 0);
+  for (const unsigned id : {GroupOut::kVolume, GroupOut::kMute})
+    EXPECT_TRUE(mix()->currPreset()->hasRtaTrackForParam(id, 0)) << id;
+}
+
 TEST_F(Grids, PresetsAndMixerOfNineStacks) {
   for (int i = 2; i <= 9; ++i) addStack(std::to_string(i).c_str());
   addPresets(9, 2);
@@ -332,10 +378,11 @@ TEST_F(Grids, SetUpsComeBackFromTheirFiles) {
 }
 
 TEST_F(Grids, SlowARestlessHand) {
-  constexpr const char* kTypes[] = {"Qz05_MonoNote", "Qz05_PolyNote",  "Qz05_DrumSeq", "Qz05_ChordSeq",
-                                    "Qz05_VelSeq",   "Qz05_MatrixSeq", "Qz05_GateSeq", "Qz05_PtchSeq"};
+  constexpr const char* kTypes[] = {"Qz05_MonoNote", "Qz05_PolyNote",    "Qz05_DrumSeq", "Qz05_ChordSeq",
+                                    "Qz05_VelSeq",   "Qz05_MatrixSeq",   "Qz05_GateSeq", "Qz05_PtchSeq",
+                                    "Qz05_GridSeq",  "Qz05_LiveSampler", "Qz05_Keyboard"};
   addStack("Two");
-  for (size_t i = 0; i < std::size(kTypes); ++i) addModule(kTypes[i], 1 + i % 2);
+  for (size_t i = 0; i < 8; ++i) addModule(kTypes[i], 1 + i % 2);
   addPresets(1, 3);
   PadDevice* devices[] = {&connect(PadDevice::Classic), &connect(PadDevice::Push, "Other")};
   std::mt19937 random(7);
@@ -360,7 +407,7 @@ TEST_F(Grids, SlowARestlessHand) {
       device.send(row % 2 ? PadDevice::Bytes{0x90, uint8_t(upTo(128))}
                           : PadDevice::Bytes{0x90, uint8_t(100 + upTo(28)), 1});
     } else {
-      removeModule(size_t(1 + row % 2)), addModule(kTypes[column], size_t(1 + row % 2));
+      removeModule(size_t(1 + row % 2)), addModule(kTypes[upTo(std::size(kTypes))], size_t(1 + row % 2));
     }
     if (gesture % 50 == 0) forget();
   }

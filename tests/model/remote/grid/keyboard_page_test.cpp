@@ -37,6 +37,22 @@ TEST_F(KeyboardPage, ThePushGivesVelocityAndItsStrip) {
               ElementsAre(testing::Field(&platform::TimedMidi::bytes, ElementsAre(0xE0, _, 0x60))));
 }
 
+TEST_F(KeyboardPage, APedalStaysDownUntilAnotherModuleIsChosen) {
+  const auto isSustain = [](int value) {
+    return ElementsAre(testing::Field(&platform::TimedMidi::bytes, ElementsAre(0xB0, 64, value)));
+  };
+  addStack("Two");
+  addModule("Qz05_GateSeq", 2);
+  edit("Qz05_Keyboard", PadDevice::Push);
+  pads->control(64, 127);
+  pads->button(PadDevice::Nav);
+  wait(10);
+  EXPECT_THAT(midi->sent(midi->destinations()[0].address), isSustain(127));
+  pads->tap(0, 1);
+  wait(10);
+  EXPECT_THAT(midi->sent(midi->destinations()[0].address), isSustain(0));
+}
+
 TEST_F(KeyboardPage, LeavingItEndsAHeldKey) {
   edit("Qz05_Keyboard");
   press();

@@ -76,6 +76,33 @@ TEST_F(SamplerPages, Bounds) {
   }
 }
 
+TEST_F(SamplerPages, LengthsInPartsOfTheZoom) {
+  quarlo_model::GridSurface* grid = app->getEngine().getRemotes().get(0)->asGrid();
+  set(sampler, kSampleStart, 0, 75.f);
+  const struct {
+    int mode;
+    music::GridPad pad;
+    float length;
+    const char* shown;
+  } cases[] = {{7, {4, 2}, 12.5f, "rrArrr.................."},
+               {7, {6, 7}, 25, "rrrrrA.................."},
+               {6, {4, 5}, 12.5f, "rrrrrArrrrrr............"},
+               {5, {5, 3}, 12.5f, "rrrrrrrrrrrArrrrrrrrrrrr"}};
+  for (const auto& c : cases) {
+    set(sampler, kGridLengthMode, 0, c.mode);
+    auto colors = music::filledWith<music::GridColors>(music::kPadOff);
+    inEngine([&] {
+      sampler.gr_HandleGridButton_LenModeSubDiv1(grid, c.pad);
+      sampler.gr_UpdateFullGrid_LenModeSubDiv(grid, colors);
+    });
+    std::string shown;
+    for (const unsigned color : std::span(colors).subspan(32, 24))
+      shown += color == music::kAmberFull ? 'A' : color == music::kRedLow ? 'r' : '.';
+    EXPECT_NEAR(get(kLoopLength), c.length, 1e-4) << &c - cases;
+    EXPECT_EQ(shown, c.shown) << &c - cases;
+  }
+}
+
 TEST_F(SamplerPages, Focus) {
   pads->scene(kBoundsOrFocus);
   EXPECT_EQ(pads->picture(), "aaaaaaaa aaaaaaaa aaaaaaaa aaaaaaaa aaaaaaaa aaaaaaaa aaaaaaaa aaaaaaaa");

@@ -195,6 +195,33 @@ TEST_F(PadPages, DrumSeq) {
   EXPECT_EQ(drums.getIntParamById(kSeqRecOnID), 0);
 }
 
+TEST_F(PadPages, TheDisplayNamesTheStepsOfADrumLane) {
+  edit("Qz05_DrumSeq", PadDevice::Push);
+  pads->scene(kGate);
+  pads->button(PadDevice::SectionOn);
+  EXPECT_THAT(pads->display(2), testing::EndsWith("GATE             9 - 16"));
+}
+
+TEST_F(PadPages, NoKeyOutlastsThePlayPage) {
+  pads = &connect(PadDevice::Mk2);
+  for (const char* type : {"Qz05_PolyNote", "Qz05_GridSeq", "Qz05_DrumSeq"}) {
+    addModule(type);
+    pads->tap(0, 0);
+    pads->scene(kPlay);
+    setRunning(true);
+    for (int column = 0; column < 6; ++column) pads->press(3, column), wait(20);
+    pads->scene(kGate);
+    wait(2 * kStepMs);
+    std::map<int, int> sounding;
+    for (const auto& note : notes()) sounding[note[1]] = note[0] >= 0x90 && note[2];
+    EXPECT_GE(sounding.size(), 2u) << type;
+    EXPECT_LE(std::ranges::count(sounding, 1, &std::pair<const int, int>::second), 1) << type << ": only a step's own";
+    setRunning(false);
+    removeModule();
+    notes();
+  }
+}
+
 TEST_F(PadPages, ChordSeq) {
   StandardModule& chords = edit("Qz05_ChordSeq");
   EXPECT_EQ(pads->row(0), "gaaraAg.");
