@@ -163,20 +163,32 @@ class VfRemoteManager final : public Class<VfRemoteManager, RemoteManager> {
     if (!getCurrModule()) findAndSetNextMSampModule();
   }
 
-  // Right round: the stack in focus comes twice, first behind the sampler in focus and last from its top.
   void findAndSetNextMSampModule() {
+    const std::optional<Found> next = findNextMSampModuleInSession();
+    if (!next) return;
+    setCurrGroup(next->stack, next->stackIndex);
+    setCurrModule(next->sampler);
+    reportSampler();
+  }
+
+  // Right round: the stack in focus comes twice, first behind the sampler in focus and last from its top. A plug-in has
+  // that stack alone.
+  struct Found {
+    Group* stack;
+    int stackIndex;
+    StandardModule* sampler;
+  };
+  std::optional<Found> findNextMSampModuleInSession() const {
     Session* session = getSession();
     const size_t stacks = session ? session->getNumGroups() : getCurrGroup() ? 1 : 0;
     const auto first = size_t(session && getCurrGroup() ? std::max(session->indexForGroup(getCurrGroup()), 0) : 0);
     for (size_t step = 0; stacks && step <= stacks; ++step) {
       const size_t index = (first + step) % stacks;
       Group* stack = session ? session->getGroup(index) : getCurrGroup();
-      StandardModule* sampler = findNextMSampModuleInGroup(*stack, step == 0 ? getCurrModule() : nullptr);
-      if (!sampler) continue;
-      setCurrGroup(stack, int(index));
-      setCurrModule(sampler);
-      return reportSampler();
+      if (StandardModule* sampler = findNextMSampModuleInGroup(*stack, step == 0 ? getCurrModule() : nullptr))
+        return Found{stack, int(index), sampler};
     }
+    return {};
   }
 
   // By type code: a kit is a sampler too, but records nothing.
