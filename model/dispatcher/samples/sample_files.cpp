@@ -50,7 +50,7 @@ double SampleFiles::limitInMegabytes(bool undo) const {
 }
 
 std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio& audio,
-                                                bool undo, double sampleRate) {
+                                                bool undo, bool isLoop, double sampleRate) {
   constexpr uint64_t kLeastFreeSpace = 1073741824;
   const std::string folder = undo ? FileUtils::getTmpSamplesPath() : FileUtils::getAutoRecSamplesPath();
   if (folder.empty()) return "";
@@ -67,7 +67,7 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
   }
   const UserPrefs& prefs = *service_.getUserPrefs();
   // An undo must bring a loop back bit for bit, also where its layers add up to more than full scale.
-  const unsigned depth = unsigned(undo ? platform::SoundFile::kFloatBits : prefs.audioRecordDepth);
+  const unsigned depth = unsigned(undo || isLoop ? platform::SoundFile::kFloatBits : prefs.audioRecordDepth);
   const unsigned channels = audio.getNumChannels();
   const double limit = limitInMegabytes(undo);
   const double needed = std::ceil(megabytes(unsigned(end - start), channels, depth / 8));

@@ -17,8 +17,8 @@ class SampleFiles {
   // Temporary files for undo and those that the user keeps have a folder each, of a limited size. At the limit that
   // kind is switched off, until the user sets another limit.
   bool saves(bool undo) const { return limitReached_[undo] != limitInMegabytes(undo); }
-  // The path of the new file; "": there is none.
-  std::string writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio&, bool undo,
+  // The path of the new file; "": there is none. Those for undo, and those of a loop, keep every bit.
+  std::string writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio&, bool undo, bool isLoop,
                                      double sampleRate);
 
   struct Request {

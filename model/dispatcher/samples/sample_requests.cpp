@@ -82,7 +82,8 @@ std::string writeRecording(SampleService& service, const StandardMessage* messag
     audio = copy;
   }
   return files.writeMSampBufferToFile(intAt(message, kSaveBuffer), intAt(message, kSaveFirstFrame),
-                                      intAt(message, kSaveEndFrame), *audio, undo, service.getSampleRate());
+                                      intAt(message, kSaveEndFrame), *audio, undo, intAt(message, kSaveIsLoop),
+                                      service.getSampleRate());
 }
 
 void autoSaveRecordingToFile(SampleService& service, StandardMessage* message) {

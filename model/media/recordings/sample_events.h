@@ -54,6 +54,7 @@ enum SaveNumber : unsigned {
   kSaveFadeFrames,  // at the end, where a take ran on into the next layer
   kSaveSerial,
   kSaveTicket,
+  kSaveIsLoop,  // then undo needs the file, even if the user keeps it
 };
 enum BlankNumber : unsigned { kBlankBuffer, kBlankFrames, kBlankChannels, kBlankSeconds, kBlankMultiplyFraction };
 enum ClipArgument : unsigned { kClipNumbers, kClipStackName, kClipModuleName, kClipPath };  // no path: a new file

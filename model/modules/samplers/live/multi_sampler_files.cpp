@@ -174,8 +174,9 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
   BufferInfo& buffer = *getBufferInfo(*index);
   const int action = request->get(kReadAction).asInt();
   const bool appends = buffer.audio && (action == kAppendToBuffer || action == kAppendToBufferWithZones);
-  const bool isSaved = !appends || (buffer.fileNameList && !buffer.isUnsaved());
-  if (!appends) buffer.origSampleRate = request->get(kReadSampleRate).asFloat();
+  const float rate = request->get(kReadSampleRate).asFloat();  // that the files would come back with
+  const bool isSaved = !appends || (buffer.fileNameList && !buffer.isUnsaved() && rate == sampleRateOf(buffer));
+  if (!appends) buffer.origSampleRate = rate;
   if (!request->get(kReadLeastFrames).asInt())
     buffer.lengthInSeconds = audio->getNumActiveElements() / sampleRateOf(buffer);
   if (action != kStoredBuffer) {
@@ -188,15 +189,21 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
 }
 
 // The buffer keeps its rate and its room. Only a recording that the user keeps can be its file.
+//
+// The foot may have been quicker than the disk: a take that has begun since goes on undisturbed, and any other mode
+// goes on in the audio that has come.
 void MultiSampler::undoAudioArrived(unsigned index, MediaBufferAudioNg* audio, ArrayList* paths) {
   BufferInfo& buffer = *getBufferInfo(index);
   const Looper::UndoFile* wanted = buffer.looper ? buffer.looper->undoList.currentPath() : nullptr;
   const String* path = paths->get<String>(0);
   if (!wanted || !path || path->view() != std::string_view(wanted->path)) return;  // the list has moved on since
+  if (buffer.looper->head.takes()) return;
+  const auto* pressed = std::ranges::find_if(kModeButtons, [&](unsigned id) { return buffer.intValue(id); });
   const bool isKept = !wanted->isTemporary;
   buffer.setFiles(isKept ? paths : nullptr);
   setSessionChanged();
-  makeNewAudioBufferActive(index, audio, isKept);
+  makeNewAudioBufferActive(index, audio, isKept && sampleRateOf(buffer) == preparedFor().sampleRate);
+  if (pressed != std::end(kModeButtons)) pressLoopButton(*pressed, index, true);
 }
 
 void MultiSampler::segmentArrived(const Payload& answer) {
@@ -223,7 +230,7 @@ void MultiSampler::checkAutoSaveBufferToFile(unsigned index) {
   askDispatcher(kAutoSaveRecordingToFile,
                 numbers({int(index), int(layer.first), int(layer.end), int(!isKept),
                          int(layer.runsOn ? music::RecordHead::kFadeFrames : 0), buffer.serial,
-                         int(buffer.looper->undoList.reserve())}),
+                         int(buffer.looper->undoList.reserve()), int(buffer.isLoop())}),
                 snapshot);
   followUndoList(index);
 }

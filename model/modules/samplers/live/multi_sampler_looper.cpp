@@ -140,7 +140,7 @@ void MultiSampler::loopUndo(unsigned index) {
   head->stop();
   if (wasIdle) {
     looper.undoList.undo();
-  } else if (recorded && looper.undoList.position()) {
+  } else if (recorded && looper.undoList.canRevert()) {
     looper.seen.layers = head->finishedLayers();
     looper.undoList.revert();
   }

@@ -209,6 +209,8 @@ void MultiSampler::moduleParamWasSet(unsigned id, ParamValue value) {
     const auto index = unsigned(isZoneParam(target) ? currZone_ : currBuffer_);
     if (recordFor(target, index)) newValue ? setParamById(target, index, *newValue) : toggleParam(target, index);
   };
+  // A learned key switches its parameter over: left at 1, these would work at every second stroke only.
+  if (id == kCurrBufferUndo || id == kCurrBufferRedo) setParamById(id, 0, 0, {.notify = false, .refNum = 0});
   for (const CurrentItemParam::Row& row : CurrentItemParam::kRows)
     if (row.id == id) return setForCurrent(row.target, row.toggles ? std::nullopt : std::optional(value));
 
@@ -441,11 +443,9 @@ void MultiSampler::bufferParamWasSet(unsigned id, unsigned index, ParamValue old
     case kMultiply:
       return pressLoopButton(id, index, on);
     case kLoopClear:
-      if (on) clearLoop(index);
-      return;
     case kLoopUndo:
     case kLoopRedo:
-      if (on) id == kLoopUndo ? loopUndo(index) : loopRedo(index);
+      if (on) id == kLoopClear ? clearLoop(index) : id == kLoopUndo ? loopUndo(index) : loopRedo(index);
       return showRecordParam(id, index, 0);  // also a controller that never sends a 0 can press it again
     case kRecEnable:
       for (unsigned needsIt : {kLooperMode, kAutoSave})

@@ -175,6 +175,7 @@ struct SamplerIds : ModulationIds {
   };
   static constexpr unsigned kFirstZoneParam = kZoneType, kLastZoneParam = kPlayOnRecStop;
   static constexpr unsigned kFirstBufferParam = kRecOn, kLastBufferParam = kLoopClear;
+  static constexpr unsigned kModeButtons[] = {kRecOn, kOverdub, kMultiply, kReplace};  // at most one is on
   static constexpr bool isZoneParam(unsigned id) { return id >= kFirstZoneParam && id <= kLastZoneParam; }
   static constexpr bool isBufferParam(unsigned id) { return id >= kFirstBufferParam && id <= kLastBufferParam; }
 

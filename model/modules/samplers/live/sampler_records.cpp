@@ -157,7 +157,7 @@ void BufferInfo::setFiles(ArrayList* paths) {
 }
 
 void BufferInfo::releaseButtons() {
-  for (unsigned id : {kRecOn, kOverdub, kMultiply, kReplace}) store(id, 0);
+  for (unsigned id : kModeButtons) store(id, 0);
 }
 
 }  // namespace quarlo_model

@@ -10,6 +10,8 @@ namespace music {
 
 // The states of a loop, each in a file. A state has its place from the moment its layer ends, though its file is
 // written later: so an undo right after the stop goes back by one layer, not by two.
+//
+// A state whose file could not be written is not left by undo or redo, since nothing could bring it back.
 template <class Path, template <class> class Allocator = std::allocator>
 class LoopUndoList {
  public:
@@ -31,17 +33,20 @@ class LoopUndoList {
     const auto entry = std::ranges::find(entries_, ticket, &Entry::ticket);
     if (entry == entries_.end()) return false;
     entry->path = std::move(path);
+    if (isCurrent(*entry)) lacksFile_ = false;
     return true;
   }
   void notWritten(uint32_t ticket) {
     const auto entry = std::ranges::find(entries_, ticket, &Entry::ticket);
     if (entry == entries_.end()) return;
+    if (isCurrent(*entry)) lacksFile_ = true, wanted_ = false;
     if (entry - entries_.begin() < position_) --position_;
     entries_.erase(entry);
   }
 
-  bool canUndo() const { return position_ > 1; }
-  bool canRedo() const { return position_ < size(); }
+  bool canUndo() const { return !lacksFile_ && position_ > 1; }
+  bool canRedo() const { return !lacksFile_ && position_ < size(); }
+  bool canRevert() const { return !lacksFile_ && position_ > 0; }
   void undo() {
     if (!canUndo()) return;
     --position_;
@@ -52,7 +57,7 @@ class LoopUndoList {
     ++position_;
     revert();
   }
-  void revert() { wanted_ = true; }  // an undo in the middle of a layer: back to the current state
+  void revert() { wanted_ = canRevert(); }  // an undo in the middle of a layer: back to the current state
 
   // The file that has to be read now, once. Ask after each of the calls above.
   std::optional<Path> takePathToLoad() {
@@ -73,10 +78,12 @@ class LoopUndoList {
   }
 
  private:
+  bool isCurrent(const Entry& entry) const { return position_ && &entry == &entries_[position_ - 1]; }
+
   std::vector<Entry, Allocator<Entry>> entries_;
   unsigned position_ = 0;
   uint32_t lastTicket_ = 0;
-  bool wanted_ = false;
+  bool wanted_ = false, lacksFile_ = false;
 };
 
 }  // namespace music

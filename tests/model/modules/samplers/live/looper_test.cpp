@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "model/runtime/events/midi_event.h"
 #include "support/sampler_fixture.h"
 
 namespace quarlo_module {
@@ -162,8 +163,9 @@ TEST_P(LiveLooperInBlocks, AMultiplyRepeatsTheLoopWithoutABreak) {
   EXPECT_EQ(faults.total(), 0);
 }
 
-TEST_F(LiveLooper, UndoFilesHoldTheLoopOfTheStopHoweverLateTheyAreWritten) {
+TEST_P(LiveLooperInBlocks, SlowUndoFilesHoldTheLoopOfTheStopHoweverLateTheyAreWritten) {
   beginLooper(5);
+  guarded = true;
   take(kLoop, 0.5f);
   const auto pressInEngine = [&](unsigned id, int on) { inEngine([&] { sampler()->setIntParamById(id, 0, on); }); };
   std::vector<std::vector<float>> states{audioOf(0)};
@@ -191,13 +193,87 @@ TEST_F(LiveLooper, UndoFilesHoldTheLoopOfTheStopHoweverLateTheyAreWritten) {
   press(kCurrBufferUndo);
   press(kCurrBufferUndo);
   EXPECT_TRUE(audioOf(0) == states[0]);
+  EXPECT_EQ(faults.total(), 0);
 }
 
-TEST_F(LiveLooper, FeedbackWearsTheLoopDown) {
+TEST_F(LiveLooper, WhatBeginsWhileAnUndoIsBeingReadGoesOn) {
+  beginLooper(1);
+  take(4800, 0.5f);
+  const auto pressRightAfterUndo = [&](unsigned button) {
+    feed(0.25f);
+    hold(kOverdub, 4800);
+    settle();
+    feed(0.125f);
+    dispatcherIsHeld = true;
+    for (unsigned id : {unsigned(kLoopUndo), button}) inEngine([&] { sampler()->setIntParamById(id, 0, 1); });
+    play(2048);
+    dispatcherIsHeld = false;
+    settle();
+    EXPECT_EQ(get(button), 1);
+    play(4000);
+    set(button, 0, 0);
+    settle();
+  };
+  pressRightAfterUndo(kOverdub);
+  EXPECT_EQ(peakOf(audioOf(0)), 0.625f) << "over the loop without the undone layer";
+  pressRightAfterUndo(kRecOn);
+  EXPECT_EQ(audioOf(0).size(), 2048u + 128 + 4000);
+  EXPECT_EQ(audioOf(0)[1000], 0.125f);
+}
+
+TEST_F(LiveLooper, UndoKeepsLayersThatNoFileCouldBringBack) {
+  beginLooper(1);
+  for (const float level : {0.125f, 0.25f}) take(4800, level);
+  app->getDispatcher().getSettings().set("maxTmpDirAudioSamplesMB", 0);
+  take(4800, 0.5f);
+  ASSERT_THAT(userError(), testing::HasSubstr("Undo has been disabled"));
+  press(kLoopUndo);
+  EXPECT_EQ(peakOf(audioOf(0)), 0.5f);
+  feed(0);
+  press(kOverdub);
+  press(kLoopUndo);
+  EXPECT_EQ(peakOf(audioOf(0)), 0.5f);
+}
+
+TEST_F(LiveLooper, UndoIsExactThroughFilesThatTheUserKeeps) {
+  beginLooper(1);
+  set(kAutoSave, 0, 1);
+  take(4800, 1.5f);
+  const std::vector<float> loop = audioOf(0);
+  take(4800, 0.25f);
+  press(kLoopUndo);
+  EXPECT_TRUE(audioOf(0) == loop);
+}
+
+TEST_F(LiveLooper, EveryStrokeOfALearnedKeyUndoesOrClears) {
+  beginLooper(1);
+  const auto strike = [&](unsigned id) {
+    inEngine([&] {
+      MidiEvent* key = MidiEvent::newNoteOnEvent(sampler()->mm(), 0, id == kLoopClear ? 60 : 62, 1);
+      sampler()->learnMidiAssignForParam(key, id, 0);
+      sampler()->handleEvent(key);
+    });
+    settle();
+  };
+  for (const float level : {0.125f, 0.25f, 0.5f}) take(4800, level);
+  for (const float level : {0.25f, 0.125f}) {
+    strike(kCurrBufferUndo);
+    EXPECT_EQ(peakOf(audioOf(0)), level);
+  }
+  for (int again = 0; again < 2; ++again) {
+    take(4800, 0.5f);
+    strike(kLoopClear);
+    EXPECT_EQ(get(kPlay, kZone), 0);
+  }
+}
+
+TEST_P(LiveLooperInBlocks, FeedbackWearsTheLoopDown) {
   beginLooper(5);
+  guarded = true;
   take(24000, 0.5f);
   set(kFeedback, 0, 50.f);
   for (const float level : {0.247396f, 0.123382f, 0.061652f}) EXPECT_NEAR(listen(24000)[12000], level, 1e-6);
+  EXPECT_EQ(faults.total(), 0);
 }
 
 TEST_F(LiveLooper, ALoopThatIsSavedWhileItRecordsComesBack) {

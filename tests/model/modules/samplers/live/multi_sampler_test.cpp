@@ -222,6 +222,41 @@ TEST_F(LiveSampler, FilesBecomeZonesAndAllComeBackAfterAnAppend) {
   EXPECT_TRUE(audioOf(0) == audio);
 }
 
+TEST_F(LiveSampler, AnAppendOfAnotherRateKeepsThePitchAfterReopening) {
+  begin();
+  load(0, {sine()});
+  load(0, {level(0, 4800)}, kAppendToBuffer);
+  save(folder / "Song.kmp");
+  close();
+  open(folder / "Song.kmp");
+  soundOfNote(60);
+  EXPECT_NEAR(pitchOf(listen(9600), kRate), 440, 0.01);
+}
+
+TEST_F(LiveSampler, ALearnedControllerFollowsItsZone) {
+  begin();
+  for (int i = 0; i < 3; ++i) command(kAddZone);
+  settle();
+  const auto controller = [&](float value) {
+    return MidiEvent::newMidiEvent(sampler()->mm(), kControlChange, 0, 7, value);
+  };
+  const auto volumesAfter = [&](float value) {
+    settle();
+    inEngine([&] { sampler()->handleEvent(controller(value)); });
+    std::vector<float> volumes;
+    for (unsigned zone = 0; zone < sampler()->numZones(); ++zone) volumes.push_back(get(kZoneVolume, zone));
+    return volumes;
+  };
+  inEngine([&] { sampler()->learnMidiAssignForParam(controller(0), kZoneVolume, 3); });
+  EXPECT_THAT(volumesAfter(0), ElementsAre(100, 100, 100, 0));
+  command(kMoveZone, whole(3), whole(1));
+  EXPECT_THAT(volumesAfter(1), ElementsAre(100, 120, 100, 100));
+  command(kDeleteZone, whole(0));
+  EXPECT_THAT(volumesAfter(0.5f), ElementsAre(60, 100, 100));
+  command(kDeleteZone, whole(0));
+  EXPECT_THAT(volumesAfter(0), ElementsAre(100, 100));
+}
+
 TEST_F(LiveSampler, AnAnswerFindsItsBufferAfterAMove) {
   begin();
   load(0, {level(0.25f)});
