@@ -3,7 +3,9 @@
 #include "model/modules/io/cv_endpoints.h"
 #include "model/modules/io/midi_endpoints.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
+#include "views/fonts.h"
 #include "views/kv_midi_meter.h"
+#include "views/palette.h"
 
 // The panels of the modules where signals enter or leave a stack beside its input and output: the port outside, a mute
 // button and a meter.
@@ -18,12 +20,27 @@ using quarlo_primitive::kMidiPort;
 using quarlo_primitive::kOutputPort;
 
 template <class Self>
-class MidiEndpointEditor : public ModuleEditor<Self> {
+class EndpointEditor : public ModuleEditor<Self> {
  public:
   using ModuleEditor<Self>::ModuleEditor;
+  void createBindings() override {
+    ModuleEditor<Self>::createBindings();
+    for (const Control& control : Self::kControls) {
+      if (control.kind != Control::PortMenu) continue;
+      auto& ports = this->template out<KVView>(control.outlet);
+      ports.setFontAttrs(namedFont(control.ports.type == kCvPort ? "SuperWhite" : "NarrowFont2"));
+      ports.setTextColor(paletteColor("Gray9Clr"));
+    }
+  }
+};
+
+template <class Self>
+class MidiEndpointEditor : public EndpointEditor<Self> {
+ public:
+  using EndpointEditor<Self>::EndpointEditor;
   void animate(int blinkPhase) override {
     this->template out<KVMidiMeter>("midiMeter").animate();
-    ModuleEditor<Self>::animate(blinkPhase);
+    EndpointEditor<Self>::animate(blinkPhase);
   }
 };
 
@@ -51,9 +68,9 @@ class KCMidiOutCtlr final : public MidiEndpointEditor<KCMidiOutCtlr> {
   };
 };
 
-class KCAudioInCtlr final : public ModuleEditor<KCAudioInCtlr> {
+class KCAudioInCtlr final : public EndpointEditor<KCAudioInCtlr> {
  public:
-  using ModuleEditor::ModuleEditor;
+  using EndpointEditor::EndpointEditor;
   static constexpr EditorDecl kDecl{"KCAudioInCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
       toggle("muteBtn", AudioEndpointModule::kMute, "Mute").body(),
@@ -65,9 +82,9 @@ class KCAudioInCtlr final : public ModuleEditor<KCAudioInCtlr> {
   };
 };
 
-class KCAudioOutCtlr final : public ModuleEditor<KCAudioOutCtlr> {
+class KCAudioOutCtlr final : public EndpointEditor<KCAudioOutCtlr> {
  public:
-  using ModuleEditor::ModuleEditor;
+  using EndpointEditor::EndpointEditor;
   static constexpr EditorDecl kDecl{"KCAudioOutCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
       toggle("muteBtn", AudioEndpointModule::kMute, "Mute").body(),
@@ -79,9 +96,9 @@ class KCAudioOutCtlr final : public ModuleEditor<KCAudioOutCtlr> {
   };
 };
 
-class KCCvInCtlr final : public ModuleEditor<KCCvInCtlr> {
+class KCCvInCtlr final : public EndpointEditor<KCCvInCtlr> {
  public:
-  using ModuleEditor::ModuleEditor;
+  using EndpointEditor::EndpointEditor;
   static constexpr EditorDecl kDecl{"KCCvInCtlr", nullptr, "CvIn"};
   static constexpr Control kControls[] = {
       label("cvIn1Lbl", "CV In 1"),
@@ -95,9 +112,9 @@ class KCCvInCtlr final : public ModuleEditor<KCCvInCtlr> {
   };
 };
 
-class KCCvOutCtlr final : public ModuleEditor<KCCvOutCtlr> {
+class KCCvOutCtlr final : public EndpointEditor<KCCvOutCtlr> {
  public:
-  using ModuleEditor::ModuleEditor;
+  using EndpointEditor::EndpointEditor;
   static constexpr EditorDecl kDecl{"KCCvOutCtlr", nullptr, "CvOut"};
   static constexpr Control kControls[] = {
       label("cvOut1Lbl", "CV Out 1"),
