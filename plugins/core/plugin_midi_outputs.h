@@ -9,7 +9,7 @@
 namespace quarlo_plugin {
 
 // The MIDI ports that one instance plays to beside its host: its own source, and one device of the musician's choice.
-// A way to a port takes one thread, so each instance has its own; that to a device is opened when it is first chosen.
+// A device is linked when it is first chosen, and each way remembers the notes that sound there.
 class PluginMidiOutputs {
  public:
   // The dispatcher's thread, as the destructor and openChosen().
