@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <fluidsynth.h>
 
-#include "platform/units/bank_synth.h"
+#include "platform/units/machine/fluid_bank_synth.h"
 
 namespace platform {
 namespace {
@@ -18,7 +18,7 @@ void playAllVoices(Play play) {
 }
 
 void bankSynth(benchmark::State& state) {
-  BankSynth synth(kBenchRate);
+  FluidBankSynth synth(kBenchRate);
   applySetting(synth, {BankSynth::stateWithBank(kBenchBank, BankSynth::kRefuse)});
   synth.setSound({.quality = int(state.range(0))});
   playAllVoices([&](int channel, int key) {

@@ -21,13 +21,6 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::DomainScope;
 
-Surroundings Surroundings::ofThisMachine(const char* midiClientName) {
-  Surroundings around{{}, platform::MidiSystem::open(midiClientName), platform::listAudioDevices(), {}};
-  if (around.hostsDevices()) around.mixedDevices = platform::MixedDevice::installed();
-  around.units = platform::HostedUnits::ofThisMachine();
-  return around;
-}
-
 Dispatcher::Dispatcher(MemoryManager& memory, unsigned productFlags, Surroundings surroundings)
     : KaleiDomain(memory, quarlo_base::kDispatcherDomain),
       productFlags_(productFlags),
@@ -197,7 +190,8 @@ unsigned senderOf(const Event* event) {
 
 void Dispatcher::handleEvent(Event* event) {
   if (const unsigned ui = uiDomainOf(senderOf(event)); isPluginUIDomain(ui))
-    setLogForwardingDomainEid(quarlo_primitive::domainEntity(ui));  // what goes wrong is told to the instance that asked
+    setLogForwardingDomainEid(
+        quarlo_primitive::domainEntity(ui));  // what goes wrong is told to the instance that asked
   if (auto* command = dynamic_cast<OfflineCommand*>(event)) return runOffline(command);
   const Route* route = findRoute(event->getEventType());
   if (!route) return KaleiDomain::handleEvent(event);

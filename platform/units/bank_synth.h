@@ -6,26 +6,22 @@
 
 namespace platform {
 
-// Sixteen parts that play the instruments of a SoundFont or DLS file, through FluidSynth. Its state is the file's path;
-// it has no parameters of the kind that a host lists.
-class BankSynth final : public Unit {
+// Sixteen parts that play the instruments of a SoundFont or DLS file. Its state is the file's path; it has no
+// parameters of the kind that a host lists. This is all that its module knows of it: what sounds is FluidBankSynth.
+class BankSynth : public Unit {
  public:
   static constexpr UnitId kId{kInstrumentUnit, 0x646c7320, 0x6170706c};  // 'dls ', 'appl'
   static constexpr const char* kBuiltInBank = "/usr/share/sounds/sf2/default-GM.sf2";
   static constexpr unsigned kParts = 16;
   static constexpr int kBestQuality = 4;
 
-  static std::unique_ptr<HostedUnits> newFormat();  // of which it is the one unit
   // A state as its file holds it. With a bank that can't be read, it is refused, or the synth keeps what it has.
   enum IfUnreadable { kRefuse, kKeepBank };
   static std::string stateWithBank(const std::string& path, IfUnreadable);
 
-  explicit BankSynth(double rate);  // with the built-in bank; without that it is silent and lists nothing
-  ~BankSynth() override;
-
   // Any thread, but not while it is given a state.
-  const std::string& bankPath() const { return bankPath_; }  // "": the built-in one
-  std::span<const BankInstrument> instruments() const;       // by number
+  const std::string& bankPath() const { return bankPath_; }         // "": the built-in one
+  virtual std::span<const BankInstrument> instruments() const = 0;  // by number
 
   // The render thread. They count from the beginning of the next block.
   struct Sound {
@@ -35,18 +31,18 @@ class BankSynth final : public Unit {
   void setSound(const Sound& sound) { wanted_ = sound; }
   void setInstrument(unsigned part, uint32_t number) { wantedInstruments_[part] = number; }
 
- private:
-  class Engine;
+ protected:
+  explicit BankSynth(double rate) : Unit({.id = kId, .rate = rate, .outputs = {2}}) {}
+  virtual bool loadBank(const std::string& path) = 0;  // false: it keeps the one that it has
 
-  void run(const Block&) override;
+  Sound wanted_;
+  std::array<std::optional<uint32_t>, kParts> wantedInstruments_;
+
+ private:
   bool saveState(PropertyList&) override;
   bool loadState(const PropertyList&) override;
 
-  std::unique_ptr<Engine> engine_;  // null: it has no bank
   std::string bankPath_;
-  Sound wanted_;
-  std::array<std::optional<uint32_t>, kParts> wantedInstruments_;
-  std::optional<float> gain_;  // at the end of the last block
 };
 
 }  // namespace platform

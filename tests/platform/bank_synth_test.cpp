@@ -1,4 +1,4 @@
-#include "platform/units/bank_synth.h"
+#include "platform/units/machine/fluid_bank_synth.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -36,7 +36,7 @@ struct PlayedBank {
     synth.process({}, outputs, second, {});
     return {left.begin() + second / 4, left.begin() + second * 3 / 4};
   }
-  BankSynth synth;
+  FluidBankSynth synth;
 };
 
 double rmsOf(const std::vector<float>& sound) {

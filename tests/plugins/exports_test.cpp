@@ -1,21 +1,30 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "support/test_data.h"
 
 namespace {
 
-std::string exportsOf(const std::string& name) {
-  const std::string command = "nm -D --defined-only --just-symbols '" + builtFile("plugins/" + name + ".so") + "'";
+std::string saidOfLibrary(const std::string& tool, const std::string& name) {
+  const std::string command = tool + " '" + builtFile("plugins/" + name + ".so") + "'";
   const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen(command.c_str(), "r"), pclose);
-  char text[4096];
+  char text[65536];
   return {text, std::fread(text, 1, sizeof text, pipe.get())};
 }
+
+std::string exportsOf(const std::string& name) { return saidOfLibrary("nm -D --defined-only --just-symbols", name); }
 
 // Whatever else they exported, two of them in one host would share.
 TEST(PluginLibraries, ExportTheirEntryPointsOnly) {
   EXPECT_EQ(exportsOf("KaleidorumVST"), "VSTPluginMain\n");
   EXPECT_EQ(exportsOf("KaleidorumAU"), "KaleidorumAUEntry\nKaleidorumAUFactory\n");
   EXPECT_EQ(exportsOf("KaleidorumAUMX"), "KaleidorumAUMXEntry\nKaleidorumAUMXFactory\n");
+}
+
+// They host no units, and a host may have these libraries in versions of its own.
+TEST(PluginLibraries, BringNoLibrariesOfHostedUnitsIntoTheirHost) {
+  using namespace testing;
+  for (const char* name : {"KaleidorumVST", "KaleidorumAU", "KaleidorumAUMX"})
+    EXPECT_THAT(saidOfLibrary("ldd", name), AllOf(HasSubstr("libjack"), Not(ContainsRegex("fluidsynth|SDL|lilv"))));
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 // The sound-bank synth, played through its panel.
-#include "platform/units/bank_synth.h"
+#include "platform/units/machine/fluid_bank_synth.h"
 
 #include "oc_ctl/support/studio.h"
 #include "platform/files.h"
@@ -11,7 +11,7 @@ namespace {
 class BankSynthPanel : public Studio {
  protected:
   BankSynthPanel() {
-    makeUnits = platform::BankSynth::newFormat;
+    makeUnits = platform::FluidBankSynth::newFormat;
     startProgram();
     rack().insertModuleWithRef("Qz05_DlsSynth", -1, 0);
     run(0.5);

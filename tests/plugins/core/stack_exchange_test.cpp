@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "hosts/edited_instance.h"
+#include "model/modules/hosted/dls_synth.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/offline_command.h"
-#include "support/application_fixture.h"
+#include "platform/units/machine/fluid_bank_synth.h"
+#include "support/hosted_fixture.h"
 
 namespace quarlo_plugin {
 namespace {
@@ -21,11 +23,14 @@ Command* newExportCmd(MemoryManager* mm, entityId from, entityId stack, const st
                                        quarlo_base::EntityRef::newEntityRef(mm, stack));
 }
 
-using TheProgramsPart = ApplicationFixture;
+constexpr const char* kExchangedBank = "/usr/share/sounds/sf2/TimGM6mb.sf2";
+
+class TheProgramsPart : public HostedFixture {
+ protected:
+  TheProgramsPart() : HostedFixture(platform::FluidBankSynth::newFormat) {}
+};
 TEST_F(TheProgramsPart, DISABLED_PlaysOneStackAndExportsAnother) {
   const std::string shared = std::getenv("STACKS");
-  app->createSession("Song");
-  run();
   send([&](MemoryManager* mm) {
     return ModelEditCommand::newImportStackFromLibraryCmd(mm, String::newFromCString(mm, shared + "/Plugin.kstk"), ui(),
                                                           dispatcher(), session()->getEntityId(), 0);
@@ -45,6 +50,10 @@ TEST_F(TheProgramsPart, DISABLED_PlaysOneStackAndExportsAnother) {
     return command;
   });
   send([&](MemoryManager* mm) { return newExportCmd(mm, ui(), own, shared + "/Program.kstk"); });
+
+  setProperty(add("Qz05_DlsSynth"), quarlo_module::DlsSynth::kPropBankName,
+              [](MemoryManager* mm) { return text(mm, kExchangedBank); });
+  send([&](MemoryManager* mm) { return newExportCmd(mm, ui(), own, shared + "/Hosted.kstk"); });
 }
 
 TEST(StackExchange, EachPlaysWhatTheOtherHasExported) {
@@ -64,17 +73,30 @@ TEST(StackExchange, EachPlaysWhatTheOtherHasExported) {
                               "' --gtest_also_run_disabled_tests --gtest_brief=1 --gtest_filter='TheProgramsPart.*'";
   ASSERT_EQ(std::system(program.c_str()), 0);
 
-  plugin.told.clear();
-  plugin.send([&](MemoryManager* mm, entityId from) {
-    return ModelEditCommand::newImportStackFromLibraryCmd(
-        mm, String::newFromCString(mm, shared.path() + "/Program.kstk"), from, plugin.dispatcher(),
-        plugin.instance->getEngineEid(), 0);
-  });
-  plugin.waitToBeTold(kGroupAdded);
+  const auto import = [&](const char* file) {
+    plugin.told.clear();
+    plugin.send([&](MemoryManager* mm, entityId from) {
+      return ModelEditCommand::newImportStackFromLibraryCmd(mm, String::newFromCString(mm, shared.path() + file), from,
+                                                            plugin.dispatcher(), plugin.instance->getEngineEid(), 0);
+    });
+    plugin.waitToBeTold(kGroupAdded);
+  };
+  import("/Program.kstk");
   EXPECT_EQ(plugin.instance->getStack().getName(), "Program");
   plugin.play();
   plugin.run(30000);
   EXPECT_THAT(framesOf(plugin.played, 0x90), testing::ElementsAre(testing::Le(16), testing::AnyOf(24000, 24008)));
+
+  // A plug-in opens no units: their modules are silent there, and keep what they have.
+  import("/Hosted.kstk");
+  plugin.told.clear();
+  ASSERT_TRUE(plugin.instance->setState(plugin.instance->getState(0)));
+  plugin.waitToBeTold(kGroupAdded);
+  plugin.play();
+  plugin.run(1024);
+  EXPECT_THAT(plugin.out[0], testing::Each(0));
+  const std::vector<uint8_t> state = plugin.instance->getState(0);
+  EXPECT_THAT(std::string(state.begin(), state.end()), testing::HasSubstr(kExchangedBank));
 }
 
 }  // namespace

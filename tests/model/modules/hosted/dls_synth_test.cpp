@@ -5,6 +5,7 @@
 
 #include "model/media/files/kalei_file_utils.h"
 #include "platform/files.h"
+#include "platform/units/machine/fluid_bank_synth.h"
 #include "support/hosted_fixture.h"
 
 namespace quarlo_module {
@@ -15,7 +16,7 @@ class BankSynthModule : public HostedFixture {
   static constexpr const char* kBank = "/usr/share/sounds/sf2/TimGM6mb.sf2";
   static constexpr int kFlute = 73;
 
-  BankSynthModule() : HostedFixture(platform::BankSynth::newFormat) { add("Qz05_DlsSynth"); }
+  BankSynthModule() : HostedFixture(platform::FluidBankSynth::newFormat) { add("Qz05_DlsSynth"); }
   ~BankSynthModule() override { platform::removeFile(KaleiFileUtils::getPathnameForAuInfoCache()); }
 
   DlsSynth* synth() { return static_cast<DlsSynth*>(hostedIn()); }

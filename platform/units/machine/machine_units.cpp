@@ -1,8 +1,9 @@
-// The units of all formats, as one list.
+// The units of all formats, as one list. This folder compiles by itself, so that a library that hosts no units links
+// none of the formats' libraries.
 #include <algorithm>
 
-#include "platform/units/bank_synth.h"
 #include "platform/units/lv2/lv2_catalogue.h"
+#include "platform/units/machine/fluid_bank_synth.h"
 
 namespace platform {
 
@@ -10,7 +11,7 @@ namespace {
 class MachineUnits final : public HostedUnits {
  public:
   MachineUnits() {
-    formats_.push_back(BankSynth::newFormat());
+    formats_.push_back(FluidBankSynth::newFormat());
     formats_.push_back(std::make_unique<Lv2Catalogue>());
   }
 
