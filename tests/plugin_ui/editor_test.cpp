@@ -6,12 +6,15 @@
 
 #include "model/library/module_library.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/runtime/events/engine_ids.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/editors/samplers/live/kc_multi_sampler_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
 #include "oc_ctl/support/hand.h"
+#include "platform/sound_file.h"
 #include "platform/ui/outline_view.h"
 #include "platform/ui/text_field.h"
 #include "plugins/core/plugin_editor.h"
@@ -19,6 +22,8 @@
 #include "plugins/ui/kc_plugin_rack_ctlr.h"
 #include "support/find_views.h"
 #include "support/qt_app.h"
+#include "support/record_canvas.h"
+#include "support/scratch_folder.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
@@ -347,6 +352,53 @@ TEST_F(EditorInHost, TheGrooveIsTheStacks) {
   track.inEditor([&] { track.rack().viewChangedFloatValue(kGrooveTag, 40); });
   track.editor = nullptr;
   EXPECT_EQ(findIn<KVNumberBox>(open(track).view(), kGrooveTag)->floatValue(), 40);
+}
+
+TEST_F(EditorInHost, TheHeaderTellsOfAutomation) {
+  Track& track = openTrack();
+  const auto shows = [&](const char* text) {
+    return until([&] { return firstIn<KVLabel>(track.view(), [&](auto& l) { return l.stringValue() == text; }); });
+  };
+  track.inEditor(
+      [&] { track.rack().sendEvent(quarlo_event::kToggleRtaRecording, nullptr, nullptr, track.root().engineEid()); });
+  EXPECT_TRUE(shows("RTA QUEUED"));
+  track.playing = true;
+  EXPECT_TRUE(shows("RTA REC"));
+  savePicture(track.root().window(), "recording");
+  track.playing = false;
+  EXPECT_TRUE(until(
+      [&] { return !firstIn<KVLabel>(track.view(), [](auto& l) { return l.stringValue().starts_with("RTA "); }); }));
+}
+
+TEST_F(EditorInHost, ASamplersFileComesBackWithTheState) {
+  const ScratchFolder folder;
+  const std::vector<float> samples(50000, 0.5f);
+  const float* channel = samples.data();
+  int status = 0;
+  platform::SoundFile::create(folder / "a.wav", platform::SoundContainer::wave, 1, 16, 44100, status)
+      ->write({&channel, 1}, uint32_t(samples.size()));
+  const auto waveIn = [&](Track& track) -> KVAudioWaveView& {
+    const auto sampler = [&] { return static_cast<KCMultiSamplerCtlr*>(track.panel("Qz05_LiveSampler")); };
+    EXPECT_TRUE(until([&] { return sampler() && sampler()->numBuffers(); }));
+    return sampler()->ctlrForBufferNum(0)->audioWaveView();
+  };
+  const auto showsFile = [&](Track& track) {
+    KVAudioWaveView& wave = waveIn(track);
+    return until([&] {
+      track.inEditor([&] { ui::RecordCanvas::of(wave); });
+      return !wave.columns().empty() && wave.columns().back().high > 0.49;
+    });
+  };
+  Track& first = openTrack();
+  first.inEditor([&] { first.rack().insertModuleWithRef("Qz05_LiveSampler", 1, 0); });
+  KVAudioWaveView& wave = waveIn(first);
+  first.inEditor(
+      [&] { wave.delegate()->viewChangedIndexDraggedFilesFromBrowser(wave.tag(), 0, {folder / "a.wav"}, false); });
+  EXPECT_TRUE(showsFile(first));
+
+  Track& second = addTrack();
+  second.instance->setState(first.instance->getState(0));
+  EXPECT_TRUE(showsFile(open(second)));
 }
 
 // No panel counts on a project around it.

@@ -106,6 +106,15 @@ void MultiSampler::forwardWaveformRequest(Event* event) {
   if (!buffer || !buffer->audio) return;
   list->set(1, buffer->audio->clone());
   askDispatcher(event->getEventType(), list, request.value, request.sender);
+
+  // While the dispatcher reads the model the request outlives this pass, and must share nothing with what travels on.
+  const auto letGo = [](auto* carrier) {
+    if (!carrier) return;
+    carrier->setArg(nullptr);
+    carrier->setValue(nullptr);
+  };
+  letGo(dynamic_cast<StandardMessage*>(event));
+  letGo(dynamic_cast<StandardCommand*>(event));
 }
 
 void MultiSampler::notifyDispatcherOfSampleAllocationChange() {
