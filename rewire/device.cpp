@@ -92,6 +92,7 @@ void Device::idle() {
     if (panel_ == kConnected) {
       quarlo_base::print("PANEL SHUTDOWN!\n");
       panel_ = kGone;
+      notesEnd_ = true;
     }
     return;
   }
@@ -117,6 +118,7 @@ void Device::driveAudio(const RwAudioInput& input, RwAudioOutput& output) {
   uint8_t request[16];  // of the panel's transport; the host hears of it from the engine
   while (channel_ && channel_->read(kRealtimePipe, request)) {
   }
+  if (notesEnd_.exchange(false)) endNotes(output);
   Domains* domains = published_.load(std::memory_order_acquire);
   if (!domains || panel_ != kConnected) return;
   for (unsigned c = 0; c < kDeviceChannels; ++c) {
@@ -153,9 +155,8 @@ void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutp
 
   const auto add = [&](unsigned bus, unsigned sample, std::span<const uint8_t> bytes) {
     const unsigned kind = bytes[0] & 0xf0;
-    if (output.eventCount == output.eventCapacity || kind < 0x80 || kind == 0xd0 || kind == 0xf0) return;
-    output.events[output.eventCount++] = {
-        RW_MIDI_EVENT, uint16_t(bus), 0, uint8_t(kind), bytes[1], bytes[2], first + std::min(sample, frames - 1)};
+    if (kind >= 0x80 && kind != 0xd0 && kind != 0xf0)
+      sendMidi(output, bus, first + std::min(sample, frames - 1), bytes);
   };
   const DomainScope scope(engine);
   for (unsigned bus = 0; bus < kDeviceBuses; ++bus) {
@@ -173,6 +174,24 @@ void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutp
         if (size == 2 || size == 3) add(bus, slot * context.controlRate, bytes);
       }
     }
+  }
+}
+
+// A bus has one channel.
+bool Device::sendMidi(RwAudioOutput& output, unsigned bus, unsigned sample, std::span<const uint8_t> bytes) {
+  if (output.eventCount == output.eventCapacity) return false;
+  const std::array message{uint8_t(bytes[0] & 0xf0), bytes[1], bytes[2]};
+  notes_[bus].track(message);
+  output.events[output.eventCount++] = {RW_MIDI_EVENT, uint16_t(bus), 0, message[0], message[1], message[2], sample};
+  return true;
+}
+
+// Those for which the host has no room end with its next block.
+void Device::endNotes(RwAudioOutput& output) {
+  for (unsigned bus = 0; bus < kDeviceBuses; ++bus) {
+    music::SentNotes(notes_[bus]).endAll([&](std::span<const uint8_t> off) {
+      if (!sendMidi(output, bus, 0, off)) notesEnd_ = true;
+    });
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include "model/dispatcher/engine_core.h"
 #include "model/engine/midi_scheduler.h"
+#include "model/music/sent_notes.h"
 #include "model/rack/device/audio_device_info_for_rewire.h"
 #include "platform/log_file.h"
 #include "rewire/host_midi_out.h"
@@ -45,6 +46,8 @@ class Device {
   };
 
   void renderPart(Domains&, const RwAudioInput&, RwAudioOutput&, unsigned first, unsigned frames);
+  bool sendMidi(RwAudioOutput&, unsigned bus, unsigned sample, std::span<const uint8_t> bytes);  // false: no room
+  void endNotes(RwAudioOutput&);
 
   platform::LogFile log_;
   RwAudioInfo audio_;
@@ -53,6 +56,8 @@ class Device {
   std::atomic<Domains*> published_{nullptr};  // to the audio thread
   std::atomic<PanelState> panel_{kNeverConnected};
   std::vector<float> unserved_;  // where channels play that the host doesn't take
+  std::array<music::SentNotes, kDeviceBuses> notes_;
+  std::atomic<bool> notesEnd_{false};  // the panel has gone, and nothing renders that would end them
 };
 
 }  // namespace rewire

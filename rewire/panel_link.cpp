@@ -3,7 +3,13 @@
 #include <algorithm>
 
 #include "model/media/files/file_header.h"
+#include "model/rack/module/module.h"
+#include "model/rack/module/module_meta.h"
+#include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/module_details.h"
+#include "model/runtime/events/property.h"
 #include "model/runtime/events/remote_events.h"
 
 namespace rewire {
@@ -35,6 +41,7 @@ PanelLink::~PanelLink() { queues_->fromPrimary.dropAll(); }
 void PanelLink::welcome() {
   const DomainScope scope(dispatcher_);
   pipe_.reset();
+  described_.clear();
   clearAfterLastPanel();
   auto* build = quarlo_base::Float::newFloat(dispatcher_.mm(), FileHeader::kBuildVersion);
   dispatcher_.sendEvent(
@@ -80,8 +87,24 @@ void PanelLink::send() {
     Event* event = queues_->fromPrimary.remove(&dispatcher_);
     if (!event) return;
     if (!pipe_ && event->getEventType() == kPanelVersion) pipe_.emplace(channel_);
-    if (pipe_) pipe_->send(event);
+    if (!pipe_) continue;
+    describeTypeAhead(event);
+    pipe_->send(event);
   }
+}
+
+// Only we know the types of hosted units. Were the panel to ask for one, the module's values and cables would be there
+// before the answer, and mean nothing to it.
+void PanelLink::describeTypeAhead(const Event* event) {
+  const auto* added = event->getEventType() == kModuleAdded ? dynamic_cast<const ModelEditedMessage*>(event) : nullptr;
+  const auto* type = added && added->getArgs() ? added->getArgs()->get<String>(module_details::kRefString) : nullptr;
+  if (!type) return;
+  const ModuleMeta* meta = lookupModuleMetaByRef(type->view());
+  if (const String* base = meta ? nullptr : Module::GetBaseForCustomRefString(type))
+    meta = lookupModuleMetaByRef(base->view());
+  if (!meta || !described_.insert(meta).second) return;
+  pipe_->send(PropertyChangedMessage::newMsg(dispatcher_.mm(), dispatcher_.getEntityId(), kPanelEid, kModuleMeta,
+                                             nullptr, const_cast<ModuleMeta*>(meta)->clone()));
 }
 
 }  // namespace rewire

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <set>
 
 #include "model/dispatcher/dispatcher.h"
 #include "model/dispatcher/panel/event_pipe.h"
@@ -21,11 +22,13 @@ class PanelLink {
  private:
   void clearAfterLastPanel();
   void forward(quarlo_base::Event*);
+  void describeTypeAhead(const quarlo_base::Event*);
 
   platform::PanelChannel& channel_;
   quarlo_model::Dispatcher& dispatcher_;
   std::shared_ptr<quarlo_base::QueuePair> queues_ = std::make_shared<quarlo_base::QueuePair>();
-  std::optional<quarlo_model::EventPipe> pipe_;  // none: the greeting is still on its way
+  std::optional<quarlo_model::EventPipe> pipe_;          // none: the greeting is still on its way
+  std::set<const quarlo_model::ModuleMeta*> described_;  // to this panel
 };
 
 }  // namespace rewire

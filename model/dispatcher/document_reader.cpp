@@ -138,6 +138,7 @@ Group* readPluginState(Dispatcher& dispatcher, std::span<const uint8_t> bytes) {
   }
   auto* group = stream.readAllFor<Group>();
   if (!group) {
+    dispatcher.error("Dispatcher, no group found in cfData!\n");
     dispatcher.getDirectory().freeScope(scope.scope);
     return complain(stream.getError());
   }

@@ -5,6 +5,7 @@
 
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/module_details.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
@@ -88,15 +89,12 @@ void KCStackCtlr::handleEvent(quarlo_base::Event* event) {
   }
 }
 
-namespace {
-enum ModuleDetail { NibFile, CtlrClass, RefString, Index, Minimized };
-}
-
 ui::Ref<KCModuleCtlr> KCStackCtlr::makePanel(const ModelEditedMessage& added) {
   const auto& details = *added.getArgs();
-  const std::string className = textOf(details.get(CtlrClass)), refString = textOf(details.get(RefString));
+  const std::string className = textOf(details.get(module_details::kCtlrClass)),
+                    refString = textOf(details.get(module_details::kRefString));
   const auto editor = makeEditor(className, textOf(added.getItemName()), textOf(added.getItemTitle()), refString,
-                                 added.getItemEid(), textOf(details.get(NibFile)), this);
+                                 added.getItemEid(), textOf(details.get(module_details::kNibFile)), this);
   if (!editor) warn("KCStackCtlr: no class for name: %s\n", className.c_str());
   return editor;
 }
@@ -105,12 +103,12 @@ void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
   const auto& added = static_cast<const ModelEditedMessage&>(*event);
   const auto* details = added.getArgs();
   if (!details || positionOf(added.getItemEid()) >= 0) return;
-  const Entry entry{added.getItemEid(), textOf(details->get(RefString)), makePanel(added)};
-  const int index = intOf(details->get(Index), -1);
+  const Entry entry{added.getItemEid(), textOf(details->get(module_details::kRefString)), makePanel(added)};
+  const int index = intOf(details->get(module_details::kIndex), -1);
   const auto place = index < 0 || index > numModules() ? modules_.end() : modules_.begin() + index;
   const auto editor = modules_.insert(place, entry)->editor;
   if (!editor) return;
-  if (intOf(details->get(Minimized))) editor->setBodyVisible(false, false);
+  if (intOf(details->get(module_details::kMinimized))) editor->setBodyVisible(false, false);
   if (const auto end = std::dynamic_pointer_cast<KCStackIoCtlr>(editor)) {
     layoutEnd(end);
   } else {

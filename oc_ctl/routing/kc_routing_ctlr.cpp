@@ -4,6 +4,7 @@
 
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/module_details.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
@@ -73,13 +74,13 @@ void KCRoutingCtlr::init() {
 }
 
 ui::Ref<KCModuleCtlr> KCRoutingCtlr::makePanel(const quarlo_event::ModelEditedMessage& added) {
-  enum { RefString = 2, Ports = 5, CtlrClass = 6, NibFile = 7 };
   const auto& details = *added.getArgs();
-  auto* ports = dynamic_cast<quarlo_base::ArrayList*>(details.get(Ports));
+  auto* ports = dynamic_cast<quarlo_base::ArrayList*>(details.get(quarlo_event::module_details::kPorts));
   if (!ports) return nullptr;
-  const auto panel =
-      makeRoutingPanel(textOf(details.get(CtlrClass)), textOf(added.getItemName()), textOf(added.getItemTitle()),
-                       textOf(details.get(RefString)), added.getItemEid(), textOf(details.get(NibFile)), this);
+  const auto panel = makeRoutingPanel(textOf(details.get(quarlo_event::module_details::kRoutingCtlrClass)),
+                                      textOf(added.getItemName()), textOf(added.getItemTitle()),
+                                      textOf(details.get(quarlo_event::module_details::kRefString)), added.getItemEid(),
+                                      textOf(details.get(quarlo_event::module_details::kRoutingNibFile)), this);
   panel->setPorts(ports);
   return panel;
 }

@@ -116,7 +116,7 @@ class AuEngine final : public Engine, private PluginMidi {
   std::atomic<uint64_t> nextBlockNs_{0};  // when it is due at the latest
 
   quarlo_plugin::HostMidiInput hostMidi_;
-  quarlo_plugin::SentNotes hostNotes_;
+  music::SentNotes hostNotes_;
   bool hostNotesEnd_ = false;  // with the next block
 
   bool uiOpen_ = false, uiWantsModel_ = false;

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "model/dispatcher/midi_environment.h"
-#include "plugins/core/sent_notes.h"
+#include "model/music/sent_notes.h"
 
 namespace quarlo_plugin {
 
@@ -34,7 +34,7 @@ class PluginMidiOutputs {
     platform::MidiPortDesc desc;
     std::unique_ptr<platform::MidiOut> out;
     std::atomic<bool> wanted{false}, isOpen{false};
-    SentNotes notes;
+    music::SentNotes notes;
     uint64_t lastDueNs = 0;
   };
   void publishOwnSource(size_t numDevices);

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "model/media/files/file_header.h"
+#include "model/modules/sequencers/mono_note.h"
 #include "model/rack/device/audio_device_info.h"
 #include "model/rack/device/midi_endpoint.h"
 #include "model/runtime/events/dispatcher_ids.h"
@@ -28,10 +29,14 @@ KCPluginCtlr::KCPluginCtlr(quarlo_plugin::PluginInstance& instance, ui::Ref<ui::
 
 KCPluginCtlr::~KCPluginCtlr() = default;
 
-bool KCPluginCtlr::hostIsReaper() {
+bool KCPluginCtlr::hostNameHas(std::string_view word) {
   std::error_code failure;
   const std::string host = std::filesystem::read_symlink("/proc/self/exe", failure).filename();
-  return host.find("REAPER") != std::string::npos;
+  return host.find(word) != std::string::npos;
+}
+
+const ModuleMeta* KCKaleidorumPluginCtlr::createPrimaryModuleMeta() {
+  return lookupModuleMetaByRef(quarlo_module::MonoNote::kClass.refString);
 }
 
 // Beginning and end ---------------------------------------------------------------------------------------------------

@@ -24,7 +24,8 @@ class KCPluginCtlr : public KCMainCtlr {
   entityId engineEid() const override { return instance_.getEngineEid(); }
   bool isPlugin() const override { return true; }
   const quarlo_plugin::PluginBuild& build() const { return instance_.getBuild(); }
-  static bool hostIsReaper();  // which has its own handle for the size
+  static bool hostIsReaper() { return hostNameHas("REAPER"); }  // which has its own handle for the size
+  static bool hostIsAbletonLive() { return hostNameHas("Live"); }
 
   ui::Window& window() const { return *window_; }
   KCPluginRackCtlr& rackCtlr() const { return *rackCtlr_; }
@@ -51,6 +52,7 @@ class KCPluginCtlr : public KCMainCtlr {
   void askFor(ui::Size);
 
  private:
+  static bool hostNameHas(std::string_view word);
   void createRackCtlr();
   void createNewStack();
   void tellInDomainsName(unsigned eventType, entityId);
@@ -87,4 +89,9 @@ class KCAuPluginCtlr : public KCPluginCtlr {
   bool isAudioUnit() const override { return true; }
 };
 
-using KCKaleidorumPluginCtlr = KCAuPluginCtlr;  // of the instrument and of the MIDI effect
+// Of the instrument and of the MIDI effect.
+class KCKaleidorumPluginCtlr final : public KCAuPluginCtlr {
+ public:
+  using KCAuPluginCtlr::KCAuPluginCtlr;
+  static const quarlo_model::ModuleMeta* createPrimaryModuleMeta();  // the type that the product is built around
+};

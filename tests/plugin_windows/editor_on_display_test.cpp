@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <clocale>
+#include <random>
 
 #include "hosts/au_host.h"
 #include "hosts/vst_host.h"
@@ -91,10 +92,10 @@ TEST(EditorOnOwnDisplay, DISABLED_ASequencerDraggedInPlaysInTime) {
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
   EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
 
-  for (const int blockSize : {512, 441, 100, 7, 1, 4096}) {
-    host.blockSize = blockSize;
+  std::mt19937 random(1);
+  for (const int blockSize : {512, 441, 100, 7, 1, 4096, 0}) {
     host.play();
-    host.run(4 * kBeat - 100);
+    while (host.frame < 3.5 * kBeat) host.render(blockSize ? blockSize : int(random() % 1500));
     const auto ons = framesOf(host.played, 0x90), offs = framesOf(host.played, 0x80);
     ASSERT_EQ(ons.size(), 4u) << blockSize;
     ASSERT_EQ(offs.size(), 4u) << blockSize;
@@ -105,6 +106,13 @@ TEST(EditorOnOwnDisplay, DISABLED_ASequencerDraggedInPlaysInTime) {
     host.stop();
     host.idle(20);
   }
+
+  host.play(7.5);
+  host.run(kBeat / 2 + 100);
+  host.stop();  // inside the note
+  host.render(1);
+  EXPECT_THAT(framesOf(host.played, 0x90), testing::ElementsAre(testing::AnyOf(12000, 12008, 12016)));
+  EXPECT_THAT(framesOf(host.played, 0x80), testing::ElementsAre(12100));
 
   // While it tells the editor of steps and meters
   host.play();

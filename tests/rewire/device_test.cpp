@@ -162,9 +162,17 @@ void playProjectOfPanel() {
   REQUIRE(host.call<int32_t()>("RWDEFQuitPanelApp")() == RW_OK);
   panel.turn();
   REQUIRE(panel.quitAsked);
+
+  // A panel that goes in the middle of a note doesn't leave it on.
+  const auto nextBlockHas = [&](uint8_t status) {
+    host.run();
+    return std::ranges::count(std::span(host.events, host.output.eventCount), status, &RwEvent::status) == 1;
+  };
+  for (int i = 0; !nextBlockHas(0x90); ++i) REQUIRE(i < 400);
   panel.channel = nullptr;
   for (int i = 0; i < 10; ++i) host.idle();
   REQUIRE(host.isCloseOk());
+  REQUIRE(nextBlockHas(0x80) && host.events[0].bus == 2 && !nextBlockHas(0x80));
 }
 TEST(ReWireDevice, PlaysTheProjectOfItsPanel) { EXPECT_EQ(exitCodeOf(playProjectOfPanel), 0); }
 

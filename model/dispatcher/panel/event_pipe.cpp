@@ -7,15 +7,13 @@
 
 namespace quarlo_model {
 
-namespace {
-quarlo_base::Object* lastObjectOf(quarlo_base::MemoryManager* mm, std::span<const uint8_t> record) {
+quarlo_base::Object* EventPipe::lastObjectOf(quarlo_base::MemoryManager* mm, std::span<const uint8_t> record) {
   quarlo_base::BinaryObjectInputStream stream(mm, record);
   stream.setBuildNumber(FileHeader::kBuildVersion);
   quarlo_base::Object* last = nullptr;
   while (quarlo_base::Object* object = stream.readObject()) last = object;
   return stream.getError() ? nullptr : last;
 }
-}  // namespace
 
 void EventPipe::send(quarlo_base::Event* event) {
   quarlo_base::BinaryObjectOutputStream stream(kLongestRecord);

@@ -30,6 +30,7 @@ class EventPipe {
 
   // Each record that has come, as its last object; null for a damaged one.
   void receive(quarlo_base::MemoryManager*, const std::function<void(quarlo_base::Object*)>& take);
+  static quarlo_base::Object* lastObjectOf(quarlo_base::MemoryManager*, std::span<const uint8_t> record);
   bool takeQuitRequest() { return std::exchange(quitRequested_, false); }
 
  private:

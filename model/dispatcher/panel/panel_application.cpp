@@ -5,7 +5,10 @@
 #include "model/library/class_register.h"
 #include "model/library/module_library.h"
 #include "model/media/files/file_header.h"
+#include "model/rack/module/module_meta.h"
+#include "model/runtime/base/binary_stream.h"
 #include "model/runtime/events/dispatcher_ids.h"
+#include "model/runtime/events/property.h"
 #include "model/runtime/events/standard.h"
 
 namespace quarlo_model {
@@ -81,10 +84,28 @@ void PanelApplication::exchange() {
 void PanelApplication::take(quarlo_base::Object* record) {
   auto* event = dynamic_cast<quarlo_base::Event*>(record);
   if (!event) return standIn_.error("Panel, a record of the device can't be read\n");
+  if (takeDescription(event)) return;
   if (event->getEventType() != quarlo_event::kPanelVersion) return standIn_.sendEvent(event, quarlo_base::kUiDomain);
   const auto* greeting = dynamic_cast<quarlo_event::StandardMessage*>(event);
   const auto* build = greeting ? dynamic_cast<const quarlo_base::Float*>(greeting->getValue()) : nullptr;
   if (!deviceBuild_) deviceBuild_ = build ? build->getFloatValue() : 0;
+}
+
+// It comes ahead of the first module of its type, and again when the type has come to know more of itself.
+bool PanelApplication::takeDescription(quarlo_base::Event* event) {
+  const auto* change = dynamic_cast<quarlo_event::PropertyChangedMessage*>(event);
+  if (!change || change->propertyId != quarlo_event::kModuleMeta || change->getTargetEid() != ui_.getEntityId())
+    return false;
+  auto* meta = dynamic_cast<ModuleMeta*>(change->value.get());
+  if (!meta || !meta->refString) return true;
+  const std::string type = meta->refString->str();
+  if (!lookupModuleMetaByRef(type)) typesOfDevice_.insert(type);
+  quarlo_base::BinaryObjectOutputStream record;
+  if (!typesOfDevice_.contains(type) || !record.writeObject(meta)) return true;
+  const quarlo_base::HeapScope heap;  // descriptions outlive every domain, and a clone would be the stand-in's
+  if (auto* lasting = dynamic_cast<ModuleMeta*>(EventPipe::lastObjectOf(nullptr, record.bytes())))
+    registerModuleMeta(lasting);
+  return true;
 }
 
 }  // namespace quarlo_model

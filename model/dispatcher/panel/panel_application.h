@@ -3,6 +3,7 @@
 #include <chrono>
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "model/dispatcher/panel/event_pipe.h"
 #include "model/dispatcher/pass_thread.h"
@@ -35,13 +36,15 @@ class PanelApplication {
  private:
   bool waitForGreeting(const std::function<void()>& meanwhile);
   void take(quarlo_base::Object* record);
+  bool takeDescription(quarlo_base::Event*);  // false: it is something else
 
   const std::unique_ptr<platform::PanelChannel> channel_;
   EventPipe pipe_;
   quarlo_base::MemoryManager uiMemory_, standInMemory_;
   Domain ui_;
   KaleiDomain standIn_;
-  std::optional<float> deviceBuild_;  // none: it has not greeted us yet
+  std::optional<float> deviceBuild_;     // none: it has not greeted us yet
+  std::set<std::string> typesOfDevice_;  // that only the device can describe
   std::atomic<platform::ChannelState> state_{platform::ChannelState::waiting};
   std::atomic<bool> quitRequested_{false};
   std::unique_ptr<PassThread> thread_;

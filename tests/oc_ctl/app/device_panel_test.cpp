@@ -5,6 +5,7 @@
 #include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/modules/audio/sine_osc.h"
+#include "model/modules/hosted/generic_au_module.h"
 #include "model/runtime/events/dispatcher_ids.h"
 #include "oc_ctl/app/kc_panel_app_ctlr.h"
 #include "oc_ctl/app/main_menu.h"
@@ -16,6 +17,7 @@
 #include "platform/sound_file.h"
 #include "support/mixing_host.h"
 #include "support/record_canvas.h"
+#include "support/within.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_multi_button.h"
@@ -53,8 +55,7 @@ class DevicePanel : public Studio {
     panel = PanelApplication::attach([this] { hostTurn(); });
     ASSERT_TRUE(panel);
     makeWindows(project);
-    for (int i = 0; i < 100 && !(program->sessionCtlr() && session().window().visible()); ++i) settle();
-    ASSERT_TRUE(program->sessionCtlr());
+    ASSERT_TRUE(within(60, [&] { return settle(), program->sessionCtlr() && session().window().visible(); }));
   }
   void makeWindows(const std::string& project = {}) {
     scope = std::make_unique<quarlo_base::DomainScope>(panel->getUi());
@@ -233,6 +234,35 @@ TEST_F(DevicePanel, DrawsASamplersWaveform) {
   const auto peak = [&] { return ui::RecordCanvas::of(wave), wave.columns().back().high; };
   for (int i = 0; i < 500 && peak() == 0; ++i) settle();
   EXPECT_NEAR(peak(), 0.5, 0.001);
+}
+
+TEST_F(DevicePanel, HostsAnLv2EffectAndBringsItBackSlow) {
+  constexpr const char* kAmplifier = "aufx_vssx_pj2f";
+  const std::filesystem::path bundles = std::getenv("LV2_PATH");
+  std::filesystem::create_directories(bundles);
+  std::filesystem::create_directory_symlink("/usr/lib/lv2/eg-amp.lv2", bundles / "eg-amp.lv2");
+  const auto plays = [&] {
+    return within(60, [&] {
+      settle();
+      return editor(kAmplifier) && !editor(kAmplifier)->out<KVButton>("_loadPresetBtn").hidden() && host->sounds();
+    });
+  };
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  addTone();
+  testing::internal::CaptureStdout();
+  rack().insertModuleWithRef(kAmplifier, -1, 0);
+  EXPECT_TRUE(plays());
+  rack().insertModuleWithRef("Qz05_DlsSynth", -1, 0);
+  EXPECT_TRUE(within(60, [&] { return settle(), editor("Qz05_DlsSynth"); }));
+  run(0.5);
+  savePicture("device-lv2");
+  saveAs("Amplified");
+  killPanel();
+  const std::string log = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(log.find("ERR"), log.npos) << log;
+  ASSERT_NO_FATAL_FAILURE(startPanel(folder.path() + "/Amplified.kmp"));
+  ASSERT_TRUE(plays());
+  EXPECT_FALSE(editor(kAmplifier)->connectionsOf(quarlo_module::GenericAuModule::kAudioOut).empty());
 }
 
 // An object that can't be written, or read, would only show as a control that stays empty.

@@ -108,9 +108,12 @@ TEST(Vst, FollowsTheTransport) {
     EXPECT_THAT(framesOf(host.played, 0x80), ElementsAre(1024));
   }
 
-  host.play(-0.5);  // a count-in
-  host.run(kBeat);
-  expectNotesAt(host.played, {kBeat / 2});
+  for (const int frames : {kBeat / 2, 1020, 1023, 1024, 1025}) {  // a count-in; some end with a block
+    SCOPED_TRACE(frames);
+    host.play(-double(frames) / kBeat);
+    host.run(frames + kBeat / 2);
+    expectNotesAt(host.played, {frames});
+  }
 
   host.play(0);  // a loop of one beat, whose end cuts a block
   for (int round = 0; round < 3; ++round, host.time.quarters = 0) host.run(kBeat);

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-namespace quarlo_plugin {
+namespace music {
 
 // The notes that have gone out one way and have not ended.
 class SentNotes {
@@ -30,4 +30,4 @@ class SentNotes {
   std::bitset<kChannels * kKeys> sounding_;
 };
 
-}  // namespace quarlo_plugin
+}  // namespace music
