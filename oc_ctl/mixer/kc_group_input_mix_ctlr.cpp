@@ -22,5 +22,5 @@ void KCGroupInputMixCtlr::init() {
   addMeter("_audioInMeter", kLowestDecibels);
 }
 
-void KCGroupInputMixCtlr::meterMidi(const MidiReading& midi) { midi.showIn(out<KVMidiMeter>("_midiInMeter")); }
-void KCGroupInputMixCtlr::animate(int) { out<KVMidiMeter>("_midiInMeter").animate(); }
+void KCGroupInputMixCtlr::meterMidi(const MidiReading& midi) { midi.showIn(*midiMeter_); }
+void KCGroupInputMixCtlr::animate(int) { midiMeter_->animate(); }

@@ -1,6 +1,8 @@
 #pragma once
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/mixer/kc_group_mix_ctlr.h"
 
+class KVMidiMeter;
 struct MidiReading;
 
 // The top of a mixer's strip: what the stack hears, and how much of it.
@@ -13,4 +15,6 @@ class KCGroupInputMixCtlr final : public KCGroupMixCtlr {
 
  private:
   void setupAsClockChannel() override { hide({"_midiInputMenu", "_audioInputMenu", "_midiInMeter", "_audioInMeter"}); }
+
+  Outlet<KVMidiMeter> midiMeter_{this, "_midiInMeter"};
 };

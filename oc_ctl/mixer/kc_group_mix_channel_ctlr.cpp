@@ -115,11 +115,11 @@ void KCGroupMixChannelCtlr::meterAudioForMode(int mode, float decibels, int chan
 }
 
 void KCGroupMixChannelCtlr::meterMidiForMode(int mode, const MidiReading& midi) {
-  mode == 0 ? groupInputMixCtlr_->meterMidi(midi) : midi.showIn(out<KVMidiMeter>("_midiOutMeter"));
+  mode == 0 ? groupInputMixCtlr_->meterMidi(midi) : midi.showIn(*midiMeter_);
 }
 
 void KCGroupMixChannelCtlr::animate(int blinkPhase) {
-  out<KVMidiMeter>("_midiOutMeter").animate();
+  midiMeter_->animate();
   groupInputMixCtlr_->animate(blinkPhase);
 }
 

@@ -1,9 +1,11 @@
 #pragma once
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/mixer/kc_group_mix_ctlr.h"
 
 class KCGroupInputMixCtlr;
 class KCMixerCtlr;
 class KVItemPicker;
+class KVMidiMeter;
 struct MidiReading;
 
 // One strip of the mixer: a stack's inputs, presets, sends, fader and outputs.
@@ -40,4 +42,5 @@ class KCGroupMixChannelCtlr final : public KCGroupMixCtlr {
   KCMixerCtlr& mixer_;
   ui::Ref<KCGroupInputMixCtlr> groupInputMixCtlr_;
   ui::Ref<KVItemPicker> presetPicker_;
+  Outlet<KVMidiMeter> midiMeter_{this, "_midiOutMeter"};
 };

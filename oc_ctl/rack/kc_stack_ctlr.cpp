@@ -8,6 +8,7 @@
 #include "model/runtime/events/module_details.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
+#include "oc_ctl/editors/stack_colored.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
 #include "oc_ctl/rack/stack_slots.h"
@@ -117,7 +118,8 @@ void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
   }
   needsLayout_ = menusChanged_ = true;
   editor->setupBindings();
-  if (group_ && editor == mix_) setGroupColor(group_->groupColor());
+  if (auto* colored = dynamic_cast<StackColored*>(editor.get()); colored && group_)
+    colored->setGroupColor(group_->groupColor());
 }
 
 void KCStackCtlr::moduleWillBeDeleted(entityId module) {
@@ -189,7 +191,8 @@ void KCStackCtlr::layoutEnd(const ui::Ref<KCStackIoCtlr>& end) {
 }
 
 void KCStackCtlr::setGroupColor(ui::Color color) {
-  if (mix_) mix_->setGroupColor(color);
+  for (const Entry& entry : modules_)
+    if (auto* colored = dynamic_cast<StackColored*>(entry.editor.get())) colored->setGroupColor(color);
 }
 
 void KCStackCtlr::meterAudioForMode(int mode, float decibels, int channel) {

@@ -29,13 +29,13 @@ void KCStackIoCtlr::createBindings() {
     }
   }
   out<KVLabel>("_groupTitleLbl").setStringValue(title());
-  auto& audio = out<KVAudioMeter>("_audioMeter");
+  auto& audio = *audioMeter_;
   audio.setMinValue(lowestLevel());
   audio.setMaxValue(6);
   audio.setMainColor(ui::Color{0, 0.8f, 0.2f});
   audio.setDrawBorder(false);
   audio.setBackground2Color(paletteColor("k3StackBg"));
-  out<KVMidiMeter>("_midiMeter").setBackgroundColor(paletteColor("k3StackBg"));
+  midiMeter_->setBackgroundColor(paletteColor("k3StackBg"));
 }
 
 void KCStackIoCtlr::addBevel(double y) {
@@ -46,14 +46,14 @@ void KCStackIoCtlr::addBevel(double y) {
 
 void KCStackIoCtlr::animate(int blinkPhase) {
   KCModuleCtlr::animate(blinkPhase);
-  out<KVMidiMeter>("_midiMeter").animate();
+  midiMeter_->animate();
 }
 
 void KCStackIoCtlr::meterAudioLevel(float decibels, int channel) {
-  out<KVAudioMeter>("_audioMeter").setFloatValueIndexForTag(decibels, channel, 0);
+  audioMeter_->setFloatValueIndexForTag(decibels, channel, 0);
 }
 
-void KCStackIoCtlr::meterMidi(const MidiReading& midi) { midi.showIn(out<KVMidiMeter>("_midiMeter")); }
+void KCStackIoCtlr::meterMidi(const MidiReading& midi) { midi.showIn(*midiMeter_); }
 
 void MidiReading::showIn(KVMidiMeter& meter) const {
   switch (type) {

@@ -1,6 +1,9 @@
 #pragma once
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/editors/stack_colored.h"
 
+class KVAudioMeter;
 class KVMidiMeter;
 
 // MIDI that passed a stack's input or output, as its meter reports it.
@@ -14,14 +17,14 @@ struct MidiReading {
 };
 
 // The panels of a stack's input and output. They stand above and below the column of its modules, and never collapse.
-class KCStackIoCtlr : public KCModuleCtlr {
+class KCStackIoCtlr : public KCModuleCtlr, public StackColored {
  public:
   using KCModuleCtlr::KCModuleCtlr;
   void createBindings() override;
   bool isCollapseable() const override { return false; }
   void animate(int blinkPhase) override;
 
-  virtual void setGroupColor(ui::Color) {}  // the stack's; grey while it is switched off
+  void setGroupColor(ui::Color) override {}
   void meterAudioLevel(float decibels, int channel);
   void meterMidi(const MidiReading&);
 
@@ -29,4 +32,8 @@ class KCStackIoCtlr : public KCModuleCtlr {
   entityId groupEid() const;
   virtual float lowestLevel() const { return -80; }
   void addBevel(double y);
+
+ private:
+  Outlet<KVAudioMeter> audioMeter_{this, "_audioMeter"};
+  Outlet<KVMidiMeter> midiMeter_{this, "_midiMeter"};
 };

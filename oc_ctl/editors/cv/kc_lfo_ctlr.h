@@ -1,5 +1,6 @@
 #pragma once
 #include "model/modules/cv/dual_lfo.h"
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/editors/cv/kc_param_mod_helper.h"
 #include "views/kv_slider.h"
 #include "views/kv_waveform.h"
@@ -12,10 +13,9 @@ class LfoPanel : public KCModuleCtlr {
   using KCModuleCtlr::KCModuleCtlr;
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override {
     KCModuleCtlr::updateParamId(id, index, value, ignoreTag);
-    auto& scope = out<KVWaveform>("_waveform");
-    if (id == DualLfo::kOutputValue) scope.addDataPoint(value.asFloat());
-    if (id == quarlo_module::kModMin) scope.setMinValue(value.asFloat());
-    if (id == quarlo_module::kModMax) scope.setMaxValue(value.asFloat());
+    if (id == DualLfo::kOutputValue) scope_->addDataPoint(value.asFloat());
+    if (id == quarlo_module::kModMin) scope_->setMinValue(value.asFloat());
+    if (id == quarlo_module::kModMax) scope_->setMaxValue(value.asFloat());
     if (id == DualLfo::kBaseUnit) {  // sixteenths, beats and bars come whole
       const int unit = value.asInt();
       out<KVSlider>(index ? "_frequencyBSlider" : "_frequencyASlider")
@@ -23,9 +23,12 @@ class LfoPanel : public KCModuleCtlr {
     }
   }
   void animate(int blinkPhase) override {
-    out<KVWaveform>("_waveform").animate();
+    scope_->animate();
     KCModuleCtlr::animate(blinkPhase);
   }
+
+ private:
+  Outlet<KVWaveform> scope_{this, "_waveform"};
 };
 
 // The panel of an LFO. Its tables say what each control shows and sets.

@@ -3,6 +3,7 @@
 #include "model/modules/cv/processors/sample_hold.h"
 #include "model/modules/cv/processors/signal_shapers.h"
 #include "model/modules/cv/processors/time_shifters.h"
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/editors/audio/delay_editors.h"
 #include "oc_ctl/editors/audio/switch_editors.h"
 #include "views/kv_waveform.h"
@@ -81,20 +82,20 @@ class KCMixerScopeCtlr final : public ModuleEditor<KCMixerScopeCtlr> {
   };
 
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override {
-    if (id == M::kOutputValue) scope().addDataPoint(value.asFloat());
+    if (id == M::kOutputValue) scope_->addDataPoint(value.asFloat());
     if (id == M::kScopeRange) {
-      scope().setMinValue(-value.asFloat());
-      scope().setMaxValue(value.asFloat());
+      scope_->setMinValue(-value.asFloat());
+      scope_->setMaxValue(value.asFloat());
     }
     ModuleEditor::updateParamId(id, index, value, ignoreTag);
   }
   void animate(int blinkPhase) override {
-    scope().animate();
+    scope_->animate();
     ModuleEditor::animate(blinkPhase);
   }
 
  private:
-  KVWaveform& scope() { return out<KVWaveform>("_waveform"); }
+  Outlet<KVWaveform> scope_{this, "_waveform"};
 };
 
 class KCSampleHoldCtlr final : public ModuleEditor<KCSampleHoldCtlr> {

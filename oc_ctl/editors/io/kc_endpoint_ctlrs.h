@@ -2,8 +2,11 @@
 #include "model/modules/io/audio_endpoints.h"
 #include "model/modules/io/cv_endpoints.h"
 #include "model/modules/io/midi_endpoints.h"
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
+#include "oc_ctl/editors/stack_colored.h"
 #include "views/fonts.h"
+#include "views/kv_audio_meter.h"
 #include "views/kv_midi_meter.h"
 #include "views/palette.h"
 
@@ -26,11 +29,24 @@ class EndpointEditor : public ModuleEditor<Self> {
   void createBindings() override {
     ModuleEditor<Self>::createBindings();
     for (const Control& control : Self::kControls) {
-      if (control.kind != Control::PortMenu) continue;
-      auto& ports = this->template out<KVView>(control.outlet);
-      ports.setFontAttrs(namedFont(control.ports.type == kCvPort ? "SuperWhite" : "NarrowFont2"));
-      ports.setTextColor(paletteColor("Gray9Clr"));
+      auto& view = this->template out<KVView>(control.outlet);
+      if (control.kind == Control::PortMenu) stylePortMenu(view, control.ports.type);
+      if (control.kind == Control::Button) styleMuteButton(view);
     }
+  }
+
+ private:
+  static void stylePortMenu(KVView& ports, quarlo_primitive::PortType type) {
+    ports.setFontAttrs(namedFont(type == kCvPort ? "SuperWhite" : "NarrowFont2"));
+    ports.setTextColor(paletteColor("Gray9Clr"));
+  }
+  static void styleMuteButton(KVView& mute) {
+    constexpr float kRadius = 8;
+    mute.setViewStyle(KVView::Flat);  // the skin has no round corners
+    mute.setCorners(Corners::all(Corner::Rounded));
+    mute.setCornerRadius(kRadius);
+    mute.setBackgroundColor(paletteColor("Gray1p6Clr"));
+    mute.setTextColor(paletteColor("Gray9Clr"));
   }
 };
 
@@ -39,8 +55,25 @@ class MidiEndpointEditor : public EndpointEditor<Self> {
  public:
   using EndpointEditor<Self>::EndpointEditor;
   void animate(int blinkPhase) override {
-    this->template out<KVMidiMeter>("midiMeter").animate();
+    meter_->animate();
     EndpointEditor<Self>::animate(blinkPhase);
+  }
+
+ private:
+  Outlet<KVMidiMeter> meter_{this, "midiMeter"};
+};
+
+template <class Self>
+class AudioEndpointEditor : public EndpointEditor<Self>, public StackColored {
+ public:
+  using EndpointEditor<Self>::EndpointEditor;
+  void createBindings() override {
+    EndpointEditor<Self>::createBindings();
+    this->template out<KVView>("volumeSlider").setDrawBackground(false);
+    this->template out<KVAudioMeter>("audioMeter").setBackground2Color(paletteColor("MedBgColor"));
+  }
+  void setGroupColor(ui::Color color) override {
+    for (const char* outlet : {"volumeSlider", "muteBtn"}) this->template out<KVView>(outlet).setMainColor(color);
   }
 };
 
@@ -51,7 +84,7 @@ class KCMidiInCtlr final : public MidiEndpointEditor<KCMidiInCtlr> {
   static constexpr Control kControls[] = {
       label("midiInLbl", "MIDI Input"),
       portMenu("midiInMenu", MidiEndpointModule::kMidiIn, kMidiPort, kOutputPort).body(),
-      toggle("midiInMuteBtn", MidiEndpointModule::kMute, "Mute").body(),
+      toggle("midiInMuteBtn", MidiEndpointModule::kMute, "Mute").noBorder(),
       meter("midiMeter", MidiEndpointModule::kActivity),
   };
 };
@@ -63,17 +96,17 @@ class KCMidiOutCtlr final : public MidiEndpointEditor<KCMidiOutCtlr> {
   static constexpr Control kControls[] = {
       label("midiOutLbl", "MIDI Output"),
       portMenu("midiOutMenu", MidiEndpointModule::kMidiOut, kMidiPort, kInputPort).body(),
-      toggle("midiOutMuteBtn", MidiEndpointModule::kMute, "Mute").body(),
+      toggle("midiOutMuteBtn", MidiEndpointModule::kMute, "Mute").noBorder(),
       meter("midiMeter", MidiEndpointModule::kActivity),
   };
 };
 
-class KCAudioInCtlr final : public EndpointEditor<KCAudioInCtlr> {
+class KCAudioInCtlr final : public AudioEndpointEditor<KCAudioInCtlr> {
  public:
-  using EndpointEditor::EndpointEditor;
+  using AudioEndpointEditor::AudioEndpointEditor;
   static constexpr EditorDecl kDecl{"KCAudioInCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
-      toggle("muteBtn", AudioEndpointModule::kMute, "Mute").body(),
+      toggle("muteBtn", AudioEndpointModule::kMute, "Mute").noBorder(),
       label("volumeLbl", "Vol"),
       slider("volumeSlider", AudioEndpointModule::kVolume, 0, 110).body(),
       label("audioInLbl", "Audio Input"),
@@ -82,12 +115,12 @@ class KCAudioInCtlr final : public EndpointEditor<KCAudioInCtlr> {
   };
 };
 
-class KCAudioOutCtlr final : public EndpointEditor<KCAudioOutCtlr> {
+class KCAudioOutCtlr final : public AudioEndpointEditor<KCAudioOutCtlr> {
  public:
-  using EndpointEditor::EndpointEditor;
+  using AudioEndpointEditor::AudioEndpointEditor;
   static constexpr EditorDecl kDecl{"KCAudioOutCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
-      toggle("muteBtn", AudioEndpointModule::kMute, "Mute").body(),
+      toggle("muteBtn", AudioEndpointModule::kMute, "Mute").noBorder(),
       label("volumeLbl", "Vol"),
       slider("volumeSlider", AudioEndpointModule::kVolume, 0, 110).body().withBox("volumeNumBox", 0),
       label("audioOutLbl", "Audio Output"),
@@ -105,8 +138,8 @@ class KCCvInCtlr final : public EndpointEditor<KCCvInCtlr> {
       label("cvIn2Lbl", "CV In 2"),
       portMenu("cvIn1Menu", CvEndpointModule::kCvIn1, kCvPort, kOutputPort).body(),
       portMenu("cvIn2Menu", CvEndpointModule::kCvIn2, kCvPort, kOutputPort).body(),
-      toggle("cv1MuteBtn", CvEndpointModule::kMute1, "Mute").body(),
-      toggle("cv2MuteBtn", CvEndpointModule::kMute2, "Mute").body(),
+      toggle("cv1MuteBtn", CvEndpointModule::kMute1, "Mute"),
+      toggle("cv2MuteBtn", CvEndpointModule::kMute2, "Mute"),
       meter("cv1Meter", param(CvEndpointModule::kActivity, 0)),
       meter("cv2Meter", param(CvEndpointModule::kActivity, 1)),
   };
@@ -121,8 +154,8 @@ class KCCvOutCtlr final : public EndpointEditor<KCCvOutCtlr> {
       label("cvOut2Lbl", "CV Out 2"),
       portMenu("cvOut1Menu", CvEndpointModule::kCvOut1, kCvPort, kInputPort).body(),
       portMenu("cvOut2Menu", CvEndpointModule::kCvOut2, kCvPort, kInputPort).body(),
-      toggle("cv1MuteBtn", CvEndpointModule::kMute1, "Mute").body(),
-      toggle("cv2MuteBtn", CvEndpointModule::kMute2, "Mute").body(),
+      toggle("cv1MuteBtn", CvEndpointModule::kMute1, "Mute").noBorder(),
+      toggle("cv2MuteBtn", CvEndpointModule::kMute2, "Mute").noBorder(),
       meter("cv1Meter", param(CvEndpointModule::kActivity, 0)),
       meter("cv2Meter", param(CvEndpointModule::kActivity, 1)),
   };

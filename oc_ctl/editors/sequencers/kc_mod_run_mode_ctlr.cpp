@@ -43,7 +43,7 @@ void KCModRunModeCtlr::init() {
   updateViewsFromBindings();
 }
 
-void KCModRunModeCtlr::setValues(const Values& v) {
+void KCModRunModeCtlr::setRunMode(const Values& v) {
   const std::pair<const char*, int> values[] = {{"_runModeMenu", v.runMode},
                                                 {"_recModeMenu", v.recMode},
                                                 {"_midiTransMenu", v.midiTranspose},

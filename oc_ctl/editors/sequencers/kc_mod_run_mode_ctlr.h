@@ -12,7 +12,7 @@ class KCModRunModeCtlr : public KCBindingDialog {
       : KCBindingDialog({"ModRunModeProto", "_panel"}, std::move(moduleName), module, parent, std::move(refString)) {}
   void init() override;
 
-  void setValues(const Values&);  // shows them, and sends nothing
+  void setRunMode(const Values&);  // shows them, and sends nothing
   void runModal();
   bool result() const { return result_; }
 

@@ -12,6 +12,7 @@ void KCMonoNoteCtlr::setupMonoNote(std::span<const Lane> timingLanes) {
   setupLaneRow(timbre_, "_controlRow", kTimbreLanes);
   setupTabs("_velTabsMBtn", kNsTimbreEditModeID, {kTimbreLanes, std::size(kTimbreLanes) - !supportsPitchGlide()});
   out<KVMenuButton>("_inModeMenu").setKVMenu(midiInModeMenu());
+  out<KVView>("_rndBtn").setMainColor(ui::Color{1, 0, 0});
 }
 
 void KCMonoNoteCtlr::createBindings() {

@@ -28,6 +28,7 @@ void KCNoteSequencerCtlr::setupNoteSequencer(std::span<const Lane> timingLanes, 
   setupMarkRows();
   setTimingEditMode(kEditGates);
   setupEditButton("_evolveEditBtn", kEvolveEdit, "Choose how the sequence evolves");
+  setupPill("_evolveAutoBtn");
   if (has("_genAlgMenuBtn")) out<KVMenuButton>("_genAlgMenuBtn").setBackgroundColor(bodyColor());
   getProperty(kPropGeneratorSupportedAlgs);
   getProperty(kPropAutoEvolveEnabled);
@@ -74,7 +75,7 @@ void KCNoteSequencerCtlr::setupLook(const Look& look) {
                                                   {"_zeroAllPitchBtn", imageNamed("NullSymbol")}};
   for (const auto& [outlet, image] : pictures) {
     if (!has(outlet)) continue;
-    setupFlat(outlet, bodyColor());
+    setupGreySign(outlet);
     out<KVButton>(outlet).setOnImageId(image);
     out<KVButton>(outlet).setOffImageId(image);
   }
@@ -127,8 +128,8 @@ void KCNoteSequencerCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& 
 }
 
 void KCNoteSequencerCtlr::animate(int blinkPhase) {
-  auto& record = out<KVButton>("_recBtn");
-  const bool plays = out<KVMultiButton>("_playStopMBtn").intValue() == 1;
+  auto& record = *recBtn_;
+  const bool plays = playStopBtn_->intValue() == 1;
   if (blinkPhase >= 0 && record.intValue() && plays)
     record.setOnIconType(blinkPhase ? Icon::RedRecord : Icon::Record);
   else if (!plays && record.onIconType() != Icon::RedRecord)

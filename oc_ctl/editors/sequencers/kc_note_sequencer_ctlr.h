@@ -1,6 +1,10 @@
 #pragma once
+#include "oc_ctl/base/outlet.h"
 #include "oc_ctl/editors/sequencers/kc_sequencer_ctlr.h"
 #include "oc_ctl/editors/sequencers/lane_switch.h"
+
+class KVButton;
+class KVMultiButton;
 
 // The base of the panels of sequencers that play notes: a row with one lane of timing at a time, generators, evolution,
 // recording, and MIDI files that are dropped.
@@ -34,4 +38,7 @@ class KCNoteSequencerCtlr : public KCSequencerCtlr {
 
  private:
   void showStepLengthLabels();
+
+  Outlet<KVButton> recBtn_{this, "_recBtn"};
+  Outlet<KVMultiButton> playStopBtn_{this, "_playStopMBtn"};
 };

@@ -1,9 +1,11 @@
 #include "oc_ctl/editors/sequencers/kc_sequencer_ctlr.h"
 
 #include "model/modules/sequencers/run_mode.h"
+#include "model/modules/sequencers/step_length.h"
 #include "model/modules/sequencers/step_zone.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "platform/ui/scroll_view.h"
+#include "views/fonts.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_matrix_row.h"
@@ -85,11 +87,30 @@ KVView& KCSequencerCtlr::setupFlat(const char* outlet, ui::Color background) {
   return view;
 }
 
+void KCSequencerCtlr::setupGreySign(const char* outlet) {
+  const ui::Color grey = paletteColor("Gray5Clr");
+  KVView& view = setupFlat(outlet, bodyColor());
+  view.setMainColor(grey);
+  view.setTextColor(grey);
+  view.setDetail1Color(grey);
+  view.setDetail2Color(dynamic_cast<KVButton*>(&view) ? paletteColor("k3Gray45") : grey);
+}
+
+void KCSequencerCtlr::setupPill(const char* outlet) {
+  constexpr float kRadius = 7;
+  if (!has(outlet)) return;
+  KVView& pill = setupFlat(outlet, paletteColor("Gray1p6Clr"));
+  pill.setCorners(Corners::all(Corner::Rounded));
+  pill.setCornerRadius(kRadius);
+  pill.setFontAttrs(namedFont("KTinyWhiteLabelFont"));
+  pill.setTextColor(paletteColor("VeryLightTextColor"));
+}
+
 void KCSequencerCtlr::setupEditButton(const char* outlet, int tag, const char* toolTip) {
   own(outlet, tag);
   auto& edit = out<KVButton>(outlet);
   edit.setMode(KVButton::Momentary);
-  edit.setBackgroundColor(paletteColor("Gray1p6Clr"));
+  setupPill(outlet);
   edit.setDetail1Color(paletteColor("VeryLightTextColor"));
   edit.setDetail2Color(paletteColor("VeryLightTextColor"));
   edit.setOnIconType(Icon::Edit);
@@ -126,19 +147,18 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
     button.setKVMenu(KVViewManager::instance().getMenu(action.menu));
     button.setMenuMode(KVMenuButton::Gear);
   }
-  for (const char* outlet : {"_skipActionMenu", "_selectActionMenu", "_muteActionMenu", "_skipClearBtn",
-                             "_selectClearBtn", "_muteClearBtn"}) {
-    if (!has(outlet)) continue;
-    KVView& view = setupFlat(outlet, bodyColor());
-    view.setMainColor(grey);
-    view.setTextColor(grey);
-    view.setDetail1Color(grey);
-    view.setDetail2Color(grey);
-  }
+  for (const char* outlet :
+       {"_skipActionMenu", "_selectActionMenu", "_muteActionMenu", "_skipClearBtn", "_selectClearBtn", "_muteClearBtn"})
+    if (has(outlet)) setupGreySign(outlet);
   for (const char* outlet : {"_muteLbl", "_skipLbl", "_selLbl", "_selectLbl"})
     if (has(outlet)) out<KVLabel>(outlet).setTextColor(grey);
-  for (const char* outlet : {"_resetBtn", "_recBtn", "_playStopMBtn", "_rndBtn"})
-    if (has(outlet)) out<KVView>(outlet).setDetail1Color(light);
+  for (const char* outlet : {"_resetBtn", "_recBtn", "_playStopMBtn", "_rndBtn"}) {
+    if (!has(outlet)) continue;
+    out<KVView>(outlet).setDetail1Color(light);
+    out<KVView>(outlet).setDetail2Color(light);
+  }
+  for (const char* outlet : {"_resetBtn", "_recBtn"})
+    if (has(outlet)) out<KVView>(outlet).setDrawBorder(false);
 
   for (const char* outlet : {"_recModeValueLbl", "_playModeValueLbl"}) {
     auto& sign = out<KVLabel>(outlet);
@@ -146,6 +166,7 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
     sign.setDrawBackground(true);
     sign.setViewStyle(KVView::Flat);
     sign.setDrawBorder(false);
+    sign.setCorners(Corners::all(Corner::Rounded));
     sign.setBackgroundColor(paletteColor("KaleiLightBlueClr"));
     sign.setTextColor(light);
     sign.setFontAttrKey("KTinyWhiteLabelFont");
@@ -153,6 +174,7 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
     sign.setHidden(true);
   }
   out<KVLabel>("_recModeValueLbl").setStringValue("STEP");
+  out<KVLabel>("_playModeValueLbl").setStringValue("NORM");
   setupEditButton("_editPlayRecModeBtn", EditPlayRecMode, "Customize recording and playback modes for the sequencer");
   if (has("_editRunModeBtn")) {
     setup(push("_editRunModeBtn", {}, "Edit Run Mode").body());
@@ -169,7 +191,7 @@ void KCSequencerCtlr::setupSteps(const Look& look) {
   scroller.setMainColor(paletteColor("KaleiLightBlueClr"));
   scroller.setBackgroundColor(look.row2);
   scroller.setupForScrollView(area);
-  setupForDivMode(0);
+  setupForDivMode(music::kRateByTable);
   resizeSeqScrollViewNumCols(numSteps());
 }
 
@@ -210,9 +232,12 @@ int KCSequencerCtlr::numSteps() const {
 }
 
 void KCSequencerCtlr::setupForDivMode(int mode) {
-  static constexpr std::pair<const char*, int> kShownIn[] = {
-      {"_clockDivMenu", 0}, {"_divNmrMenu", 1}, {"_divDnrMenu", 1}, {"_percentNumBox", 2}, {"_speedNumBox", 3}};
-  if (mode < 0 || mode > 3) return;
+  static constexpr std::pair<const char*, int> kShownIn[] = {{"_clockDivMenu", music::kRateByTable},
+                                                             {"_divNmrMenu", music::kRateByFraction},
+                                                             {"_divDnrMenu", music::kRateByFraction},
+                                                             {"_percentNumBox", music::kRateByPercent},
+                                                             {"_speedNumBox", music::kRateBySpeed}};
+  if (mode < music::kRateByTable || mode > music::kRateBySpeed) return;
   for (const auto& [outlet, itsMode] : kShownIn) out<KVView>(outlet).setHidden(itsMode != mode);
 }
 
@@ -292,7 +317,7 @@ void KCSequencerCtlr::viewIsChanging(int tag, int, int, unsigned) {
 
 void KCSequencerCtlr::editRunMode() {
   if (!runModeCtlr_) runModeCtlr_ = ui::make<KCModRunModeCtlr>(moduleName(), moduleEid(), this, refString());
-  runModeCtlr_->setValues(runValues_);
+  runModeCtlr_->setRunMode(runValues_);
   tweakRunModeCtlr(*runModeCtlr_);
   runModeCtlr_->runModal();
 }

@@ -57,6 +57,8 @@ class KCSequencerCtlr : public KCModuleCtlr {
   void setupSteps(const Look&);  // once the controls are set up
   const std::vector<KVRow*>& rows() const { return rows_; }
   KVView& setupFlat(const char* outlet, ui::Color background);
+  void setupGreySign(const char* outlet);    // a small button or menu beside a row, without a face of its own
+  void setupPill(const char* outlet);        // a small dark button with round ends
   KVView& own(const char* outlet, int tag);  // heard by the editor, bound to nothing
   void setupEditButton(const char* outlet, int tag, const char* toolTip);
 

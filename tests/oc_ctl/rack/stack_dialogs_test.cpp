@@ -334,4 +334,22 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   savePicture("stack-off");
 }
 
+TEST_F(StackDialogs, AudioEndpointsWearTheirStacksColour) {
+  const auto wear = [this](ui::Color color) {
+    for (const char* type : {"Qz05_AudioIn", "Qz05_AudioOut"})
+      for (const char* outlet : {"muteBtn", "volumeSlider"})
+        EXPECT_EQ(editor(type)->out<KVView>(outlet).mainColor(), color) << type << " " << outlet;
+  };
+  addModule("Qz05_AudioIn");
+  hand.click(addModule("Qz05_AudioOut").out<ui::View>("muteBtn"));
+  settle();
+  const ui::Color own = stack().groupColor();
+  wear(own);
+  savePicture("audio-endpoints");
+  hand.click(editor("Qz05_GroupIn")->out<ui::View>("_groupOnOffBtn"));
+  settle();
+  ASSERT_NE(stack().groupColor(), own);
+  wear(stack().groupColor());
+}
+
 }  // namespace
