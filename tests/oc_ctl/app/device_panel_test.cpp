@@ -11,6 +11,7 @@
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/editors/samplers/live/kc_multi_sampler_ctlr.h"
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
+#include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "oc_ctl/support/agreement.h"
 #include "oc_ctl/support/studio.h"
 #include "platform/files.h"
@@ -262,7 +263,8 @@ TEST_F(DevicePanel, HostsAnLv2EffectAndBringsItBackSlow) {
   EXPECT_EQ(log.find("ERR"), log.npos) << log;
   ASSERT_NO_FATAL_FAILURE(startPanel(folder.path() + "/Amplified.kmp"));
   ASSERT_TRUE(plays());
-  EXPECT_FALSE(editor(kAmplifier)->connectionsOf(quarlo_module::GenericAuModule::kAudioOut).empty());
+  const auto ports = stack().routingCtlr().getModuleCtlrForRefString(kAmplifier);
+  EXPECT_FALSE(ports->connectionsOf(quarlo_module::GenericAuModule::kAudioOut).empty());
 }
 
 // An object that can't be written, or read, would only show as a control that stays empty.
