@@ -35,13 +35,17 @@ PanelLink::PanelLink(platform::PanelChannel& channel, Dispatcher& dispatcher)
   dispatcher.connectOneWayToDomain(quarlo_base::kUiDomain, queues_);
 }
 
-PanelLink::~PanelLink() { queues_->fromPrimary.dropAll(); }
+PanelLink::~PanelLink() {
+  unitWindows_.reset();
+  queues_->fromPrimary.dropAll();
+}
 
 // The greeting takes the way through the engine, so it comes after all that was still meant for the last panel.
 void PanelLink::welcome() {
   const DomainScope scope(dispatcher_);
   pipe_.reset();
   described_.clear();
+  unitWindows_.emplace(dispatcher_);
   clearAfterLastPanel();
   auto* build = quarlo_base::Float::newFloat(dispatcher_.mm(), FileHeader::kBuildVersion);
   dispatcher_.sendEvent(
@@ -75,6 +79,8 @@ void PanelLink::receive() {
 }
 
 void PanelLink::forward(Event* event) {
+  if (const auto* edits = dynamic_cast<StandardMessage*>(event); edits && edits->getEventType() == kUnitWindowValues)
+    return unitWindows_->receiveChanges(*edits);
   const unsigned target = event->getTargetEid().domain;
   if (target == dispatcher_.getDomainId()) return dispatcher_.deliverLocalEvent(event);
   if (event->isCommand()) return dispatcher_.sendCommand(static_cast<quarlo_base::Command*>(event));
@@ -83,6 +89,7 @@ void PanelLink::forward(Event* event) {
 
 void PanelLink::send() {
   const DomainScope scope(dispatcher_);
+  if (pipe_) unitWindows_->sendChanges();
   while (!pipe_ || pipe_->flush()) {
     Event* event = queues_->fromPrimary.remove(&dispatcher_);
     if (!event) return;

@@ -4,6 +4,7 @@
 
 #include "model/dispatcher/dispatcher.h"
 #include "model/dispatcher/panel/event_pipe.h"
+#include "model/dispatcher/panel/remote_unit_windows.h"
 
 namespace rewire {
 
@@ -29,6 +30,7 @@ class PanelLink {
   std::shared_ptr<quarlo_base::QueuePair> queues_ = std::make_shared<quarlo_base::QueuePair>();
   std::optional<quarlo_model::EventPipe> pipe_;          // none: the greeting is still on its way
   std::set<const quarlo_model::ModuleMeta*> described_;  // to this panel
+  std::optional<quarlo_model::RemoteUnitWindows> unitWindows_;
 };
 
 }  // namespace rewire

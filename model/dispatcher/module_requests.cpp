@@ -28,9 +28,18 @@ bool skipIoCheckingForAu(const ComponentId& unit) {
   static constexpr uint32_t kMakers[] = {0x474F5357, 0x48704E6F, 0x4D656C64, 0x4E565461, 0x50694D61, 0x53434155};
   return std::ranges::count(kMakers, unit.manufacturer);
 }
-bool choosesBusses(const Dispatcher& dispatcher, const GenericAuModule& module) {
-  if (module.hasFixedPorts()) return false;
-  return dispatcher.customIoConfigs || module.getAuMeta()->component.manufacturer == typeCode("ExSl");
+bool choosesBusses(const Dispatcher& dispatcher, const StandardModule& module) {
+  const auto* hosted = dynamic_cast<const GenericAuModule*>(&module);
+  if (!hosted) return dispatcher.customIoConfigs;
+  if (hosted->hasFixedPorts()) return false;
+  return dispatcher.customIoConfigs || hosted->getAuMeta()->component.manufacturer == typeCode("ExSl");
+}
+
+const ArrayList* ioConfigsOf(Dispatcher& dispatcher, StandardModule& module) {
+  const auto* hosted = dynamic_cast<GenericAuModule*>(&module);
+  if (!hosted) return module.getCustomIoConfigList();
+  const AudioUnitMeta* cached = dispatcher.getAudioUnits().getCachedMeta(*hosted->getAuMeta());
+  return cached ? cached->ioConfigList.get() : nullptr;
 }
 
 // Back to whoever asked for the module, who sends the same command again with the answer.
@@ -47,13 +56,12 @@ bool createModuleCheckAuNeedsIoConfig(Dispatcher& dispatcher, const GenericAuMod
   return !cached || cached->version < unit.version;
 }
 
-// Lays out the ports of a new hosted unit. False: the user has to choose first.
-bool setIoConfig(Dispatcher& dispatcher, GenericAuModule* module, ModelEditCommand* command) {
+// Lays out the ports of a new module. False: the user has to choose first.
+bool setIoConfig(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* command) {
   if (!choosesBusses(dispatcher, *module)) return true;
   Object* config = command->getFlags() & kMecIoConfigChosen ? command->getArg3() : nullptr;
   if (!config && !module->ioConfig) {  // a module from a file may have its own
-    const AudioUnitMeta* cached = dispatcher.getAudioUnits().getCachedMeta(*module->getAuMeta());
-    const ArrayList* configs = cached ? cached->ioConfigList.get() : nullptr;
+    const ArrayList* configs = ioConfigsOf(dispatcher, *module);
     if (configs && configs->size() > 1) {
       askUser(dispatcher, command, kMecIoConfigList, const_cast<ArrayList*>(configs)->clone());
       return false;
@@ -80,8 +88,7 @@ void prepAndAddModule(Dispatcher& dispatcher, StandardModule* module, ModelEditC
 }
 
 void addNewModule(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* command) {
-  auto* hosted = dynamic_cast<GenericAuModule*>(module);
-  if (hosted && !setIoConfig(dispatcher, hosted, command)) return module->removeFromDomain();
+  if (!setIoConfig(dispatcher, module, command)) return module->removeFromDomain();
   prepAndAddModule(dispatcher, module, command);
 }
 

@@ -53,7 +53,8 @@ void setPresetFromClassInfo(Dispatcher& dispatcher, AuPresetMessage* request) {
 void setPresetFromFile(Dispatcher& dispatcher, AuPresetMessage* request) {
   if (request->preset->readClassInfoFromLoadPath(request->unit->facts().id))
     return setPresetFromClassInfo(dispatcher, request);
-  dispatcher.error("GenericAuModule.setAuPresetMeta, invalid ClassInfo\n");
+  const bool isReadable = platform::readPropertyList(textOrNothing(request->preset->loadPath)).has_value();
+  dispatcher.error("GenericAuModule.setAuPresetMeta, %s ClassInfo\n", isReadable ? "invalid" : "null");
   refusePreset(dispatcher, request);
 }
 

@@ -89,6 +89,7 @@ void AudioUnitInfo::cacheIoConfigList(const AudioUnitMeta& unit, ArrayList* chos
 
 ArrayList* AudioUnitInfo::buildIoConfigList(MemoryManager* mm, const AudioUnitMeta& unit) const {
   const auto buses = units_ ? units_->busesOf(unit.unitId()) : std::nullopt;
+  if (!buses) unit.error("GenAU: auMeta->error finding component\n");
   return buses ? quarlo_model::buildIoConfigList(mm, *buses) : ArrayList::newArray(mm);
 }
 

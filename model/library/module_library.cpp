@@ -187,10 +187,11 @@ HashMap* ModuleLibrary::newMakerNode(MemoryManager* mm, const Maker& maker, size
   HashMap* folder = newNode(mm, maker.name.c_str(), true);
   for (size_t i = first; i < std::min(end, maker.units.size()); ++i) {
     HashMap* node = newEntryNode(mm, *maker.units[i]);
+    addChild(folder, node);
+    if (maker.units[i]->getTypeCode() != GenericAuModule::kClass.typeCode) continue;  // it gets no folders of presets
     const AudioUnitMeta& unit = *maker.units[i]->getAuMeta();
     node->put(Integer::newInteger(mm, kNodePluginName), unit.pluginName->clone());
     node->put(Integer::newInteger(mm, kNodeManufName), unit.manufName->clone());
-    addChild(folder, node);
   }
   return folder;
 }

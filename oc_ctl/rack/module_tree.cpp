@@ -24,6 +24,13 @@ std::shared_ptr<ModuleTree::Node> readNode(const HashMap& map, const std::functi
   return wanted ? node : nullptr;
 }
 
+void givePathsBelow(ModuleTree::Node& folder) {
+  for (const auto& node : folder.children) {
+    node->path = folder.path.empty() ? node->name : folder.path + "/" + node->name;
+    givePathsBelow(*node);
+  }
+}
+
 }  // namespace
 
 void ModuleTree::read(const ArrayList& catalogue, const std::string& list,
@@ -34,12 +41,13 @@ void ModuleTree::read(const ArrayList& catalogue, const std::string& list,
     if (!top || textOf(top->get(proto_tree::Name)) != list) continue;
     if (const auto made = readNode(*top, isKnown)) root_ = *made;
   }
+  givePathsBelow(root_);
 }
 
 int ModuleTree::numberOfChildren(const OutlineItem& item) { return int(nodeOf(item).children.size()); }
 OutlineItem ModuleTree::child(int index, const OutlineItem& item) { return nodeOf(item).children[size_t(index)]; }
 bool ModuleTree::isExpandable(const OutlineItem& item) { return nodeOf(item).refString.empty(); }
-std::string ModuleTree::persistentName(const OutlineItem& item) { return nodeOf(item).name; }
+std::string ModuleTree::persistentName(const OutlineItem& item) { return nodeOf(item).path; }
 
 void ModuleTree::drawItem(const OutlineItem& item, ui::Canvas& canvas, ui::Rect cell, bool selected) {
   KVOutlineTextCell{nodeOf(item).name}.drawInteriorWithFrame(canvas, cell);

@@ -11,6 +11,7 @@ class ModuleTree : public ui::OutlineSource {
  public:
   struct Node {
     std::string name, refString;  // a folder has no reference
+    std::string path;             // a maker has a folder among the instruments and one among the effects
     std::vector<std::shared_ptr<Node>> children;
   };
   std::function<void(const std::string& refString)> added;  // by a double-click

@@ -142,6 +142,8 @@ void GenericAuModule::preProdSetup(EngineContext* context) {
 }
 
 void GenericAuModule::beginOpening(platform::HostedUnits& units) {
+  if (auMeta_->unitId() == platform::UnitId{}) return error("GenericAuModule.preProdSetup, no AuMeta!\n");
+  if (!units.busesOf(auMeta_->unitId())) return error("GenAU: error finding component\n");
   opening_ =
       std::make_shared<UnitOpening>(units, auMeta_->unitId(), wantedRate_, platform::UnitSetting{stateToOpenWith()});
 }
@@ -150,12 +152,13 @@ bool GenericAuModule::isReadyToOpen() { return !opening_ || opening_->isReady();
 
 void GenericAuModule::preProdUISetup() {
   if (opening_) unit_ = opening_->open();
-  opening_ = nullptr;
 }
 
 void GenericAuModule::postPreProdSetup() {
+  const bool wasFound = std::exchange(opening_, nullptr) != nullptr;
   if (!unit_) {
-    error("GenAU: error opening component: %s\n", getRefString()->getCString());
+    if (wasFound) error("GenAU: error opening component: %s\n", getRefString()->getCString());
+    error("GenericAuModule.postPreProdSetup, no AU!\n");
     return Domain::current()->userError("Plugin Not Available: %s. Its settings stay in the project.\n",
                                         auMeta_->name ? auMeta_->name->getCString() : nameText());
   }
@@ -320,6 +323,13 @@ void GenericAuModule::setProperty(unsigned id, int index, Object* value, Object*
 }
 
 void GenericAuModule::olh_addAllPropertiesForUi(Domain* domain, entityId ui, ArrayList* messages) {
+  // An editor drops values that it has no description of. By itself it knows only what all modules of the unit
+  // share, and so not the connections of further buses.
+  ArrayList* described = ArrayList::newArray(domain->getMemoryManager());
+  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
+    if (static_cast<const ParamMeta&>(*item).paramId < kFirstUnitParam) described->add(item->clone());
+  messages->add(olh_makePropertyChangedMsg(domain, ui, kPropParamMetaList, nullptr, described));
+
   for (const unsigned id : {kPropNumOutputBusses, kPropInputChannelMode, kPropPresetName})
     if (Object* value = getProperty(id, 0, nullptr))
       messages->add(olh_makePropertyChangedMsg(domain, ui, id, nullptr, value));

@@ -44,6 +44,7 @@ void GenericAuModule::setupAuParams() {
   const ModuleMeta* shared = lookupModuleMetaByRef(getSharedModuleMeta()->refString->view());
   if (!shared) return warn("GenAU: no mod meta!\n");
   if (!(shared->flags & kDescribesItsUnit)) {
+    if (facts.params.empty()) error("GenAuMod.setupAuParams, no params!\n");
     const auto* domain = dynamic_cast<const KaleiDomain*>(Domain::current());
     if (domain && domain->getSettings().flag("PrintAuParamDetail").value_or(false)) printUnitParams(*shared, facts);
     const quarlo_base::HeapScope heap;

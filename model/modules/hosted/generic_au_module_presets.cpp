@@ -38,8 +38,7 @@ ArrayList* GenericAuModule::getAuFactoryPresets() {
   return list;
 }
 
-// While it plays
-// -------------------------------------------------------------------------------------------------------
+// While it plays ------------------------------------------------------------------------------------------------------
 
 void GenericAuModule::requestPreset(unsigned eventType, AuPresetMeta* preset) {
   if (!unit_) return;

@@ -32,7 +32,7 @@ void GenericAuModule::allNotesOff() {
 
 void GenericAuModule::attendToUnit(const RenderContext& context) {
   if (const uint32_t edits = unit_->edits(); edits != std::exchange(editsReported_, edits)) {
-    if (getGroup()) getGroup()->setSessionChanged();
+    setSessionChanged();
     notifyProperty(kPropUnitParamsChanged, Integer::newInteger(mm(), 1));
   }
   followPresetTag();

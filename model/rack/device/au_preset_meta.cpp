@@ -9,6 +9,7 @@ namespace quarlo_model {
 
 namespace {
 constexpr uint64_t kMaxStateBytes = 64 << 20;
+constexpr uint32_t kPresetFileIsLost = 2;  // a flag
 
 struct KeptClassInfos {
   std::mutex mutex;
@@ -52,6 +53,7 @@ void AuPresetMeta::freeUnusedClassInfos() {
 bool AuPresetMeta::readClassInfoFromLoadPath(const platform::UnitId& unit) {
   auto state = loadPath ? platform::readFile(loadPath->str(), kMaxStateBytes) : std::nullopt;
   const auto list = state ? platform::parsePropertyList(*state) : std::nullopt;
+  if (loadPath && !list) error("AuPresetMeta.readClassInfoFromFile, null class info\n");
   if (!list || !platform::isStateOf(unit, *list)) return false;
   setClassInfo(std::move(*state));
   presetName = String::newFromCString(mm(), platform::textOf(*list, "name").value_or("unknown"));
@@ -62,7 +64,7 @@ void AuPresetMeta::readClassInfo(const std::string& folder, const platform::Unit
   if (auto state = platform::readFile(fileIn(folder), kMaxStateBytes)) return setClassInfo(std::move(*state));
   error("GenericAuModule.loadAuPresetsFromMediaFolder, can't find preset file: %s\n",
         mediaFileName ? mediaFileName->getCString() : "");
-  readClassInfoFromLoadPath(unit);
+  if (loadPath && !readClassInfoFromLoadPath(unit)) flags |= kPresetFileIsLost;
 }
 
 std::error_code AuPresetMeta::writeClassInfo(const std::string& folder) const {

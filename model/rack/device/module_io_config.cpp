@@ -77,7 +77,8 @@ void createFromAuChannelInfo(ArrayList* list, const platform::UnitBuses& buses,
             text(mono ? "%u Mono Inputs, %u Mono Outputs" : "%u Stereo Inputs, %u Stereo Outputs", inputs, outputs));
       }
     }
-    return inputs == 1 && outputs == 3 ? multi(1, 1, 3, 2, text("%u Mono Inputs, %u Stereo Outputs", 1, 3)) : fail();
+    if (inputs == 1 && outputs == 3) return multi(1, 1, 3, 2, text("%u Mono Inputs, %u Stereo Outputs", 1, 3));
+    return list->error("ModuleIoConfig, (kkk) unexpected channel config: numIn: %d numOut: %d\n", in, out);
   }
   if (inputs != 1 || outputs != 1 || !buses.canSetInputs || !buses.canSetOutputs || !in || !out || !isEven(in) ||
       !isEven(out))

@@ -1,5 +1,6 @@
 // The program as the panel of the real device library, which a host has loaded.
 #include <algorithm>
+#include <filesystem>
 
 #include "model/library/module_library.h"
 #include "model/media/files/file_header.h"
@@ -22,6 +23,7 @@
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_multi_button.h"
+#include "views/kv_number_box.h"
 
 namespace {
 
@@ -75,6 +77,11 @@ class DevicePanel : public Studio {
     program->finishPass();
     for (int i = 0; i < 20 && !editor(refString); ++i) settle();
     ASSERT_TRUE(editor(refString)) << refString;
+  }
+  static void installAmplifier() {
+    const std::filesystem::path bundle = std::filesystem::path(std::getenv("LV2_PATH")) / "eg-amp.lv2";
+    std::filesystem::create_directories(bundle.parent_path());
+    if (!std::filesystem::exists(bundle)) std::filesystem::create_directory_symlink("/usr/lib/lv2/eg-amp.lv2", bundle);
   }
   void addTone() {
     add("Qz05_SineOsc");
@@ -239,9 +246,7 @@ TEST_F(DevicePanel, DrawsASamplersWaveform) {
 
 TEST_F(DevicePanel, HostsAnLv2EffectAndBringsItBackSlow) {
   constexpr const char* kAmplifier = "aufx_vssx_pj2f";
-  const std::filesystem::path bundles = std::getenv("LV2_PATH");
-  std::filesystem::create_directories(bundles);
-  std::filesystem::create_directory_symlink("/usr/lib/lv2/eg-amp.lv2", bundles / "eg-amp.lv2");
+  installAmplifier();
   const auto plays = [&] {
     return within(60, [&] {
       settle();
@@ -265,6 +270,42 @@ TEST_F(DevicePanel, HostsAnLv2EffectAndBringsItBackSlow) {
   ASSERT_TRUE(plays());
   const auto ports = stack().routingCtlr().getModuleCtlrForRefString(kAmplifier);
   EXPECT_FALSE(ports->connectionsOf(quarlo_module::GenericAuModule::kAudioOut).empty());
+}
+
+TEST_F(DevicePanel, SlowEditsAPlugInThatPlaysInTheDevice) {
+  constexpr const char* kAmplifier = "aufx_vssx_pj2f";
+  constexpr unsigned kGain = 10000;
+  installAmplifier();
+  const auto waitFor = [&](auto done) { return within(60, [&] { return settle(), done(); }); };
+  const auto openWindow = [&]() -> ui::Window* {
+    if (!waitFor([&] { return editor(kAmplifier); })) return nullptr;
+    settle();
+    hand.click(editor(kAmplifier)->out<KVButton>("_editBtn"));
+    const std::string title = "Kaleidorum : Stack 1 : Simple Amplifier";
+    return waitFor([&] { return Hand::window(title); }) ? Hand::window(title) : nullptr;
+  };
+  const auto gainIn = [](ui::Window& window) { return allIn<KVNumberBox>(*window.contentView()).at(0); };
+
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  rack().insertModuleWithRef(kAmplifier, -1, 0);
+  ui::Window* window = openWindow();
+  ASSERT_TRUE(window);
+  editor(kAmplifier)->setParam(3.f, kGain);
+  EXPECT_TRUE(waitFor([&] { return gainIn(*window)->floatValue() == 3; }));
+  session().setDocEdited(false);
+  hand.click(*gainIn(*window));
+  for (const char* key : {"-", "6", "Return"}) hand.key(*window, key);
+  EXPECT_TRUE(waitFor([&] { return session().edited(); }));
+  saveAs("Quiet");
+  killPanel();
+
+  ASSERT_NO_FATAL_FAILURE(startPanel(folder.path() + "/Quiet.kmp"));
+  ASSERT_TRUE(window = openWindow());
+  EXPECT_EQ(gainIn(*window)->floatValue(), -6);
+  savePicture(*window, "device-unit-window");
+  const std::string title = window->title();
+  stack().deleteModule(editor(kAmplifier)->moduleEid());
+  EXPECT_TRUE(waitFor([&] { return !Hand::window(title); }));
 }
 
 // An object that can't be written, or read, would only show as a control that stays empty.

@@ -9,11 +9,11 @@ class WrappedEffects : public SoundFixture {
  protected:
   WrappedEffects() : SoundFixture(48000, 512) {}
   template <class Effect>
-  Effect* insert() {
+  Effect* insert(unsigned sourcePort = SoundSource::kAudioOut) {
     source = add<SoundSource>(~0u, false);
     auto* effect = add<Effect>(~0u, false);
     tap = add<SoundTap>(~0u, false);
-    cable(source, SoundSource::kAudioOut, effect, CustomAu::kAudioIn);
+    cable(source, sourcePort, effect, CustomAu::kAudioIn);
     cable(effect, CustomAu::kAudioOut, tap, SoundTap::kAudioIn);
     return effect;
   }
@@ -103,6 +103,17 @@ TYPED_TEST(EveryWrappedEffect, StaysFiniteInTheCornersOfItsRanges) {
     const unsigned corner = n == numTried - 1 ? ~0u : numTried == numCorners || n == 0 ? n : unsigned(chance());
     for (size_t i = 0; i < params.size(); ++i) effect->setFloatParamById(params[i].id, corner >> i & 1 ? 1e9f : -1e9f);
     ASSERT_TRUE(std::ranges::all_of(this->hear(1024), [](float sample) { return std::fabs(sample) < 1000; })) << corner;
+  }
+}
+
+TYPED_TEST(EveryWrappedEffect, HearsAMonoSourceOnBothSides) {
+  auto* effect = this->template insert<TypeParam>(SoundSource::kMonoOut);
+  this->source->play([](unsigned side, long) { return side ? 0.f : 0.01f; });
+  for (const int bypass : {0, 1}) {
+    effect->setIntParamById(StandardModule::kBypass, bypass);
+    const float left = this->hear(512).front();
+    EXPECT_GT(left, 0) << bypass;
+    EXPECT_EQ(this->tap->right.front(), left) << bypass;
   }
 }
 

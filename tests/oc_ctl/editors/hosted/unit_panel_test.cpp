@@ -4,6 +4,7 @@
 #include "oc_ctl/browser/browser_tree.h"
 #include "oc_ctl/browser/kc_browser_ctlr.h"
 #include "oc_ctl/editors/hosted/kc_generic_au_ctlr.h"
+#include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "oc_ctl/support/studio.h"
 #include "platform/ui/outline_view.h"
 #include "support/fake_units.h"
@@ -64,7 +65,7 @@ TEST_F(UnitPanels, AnEffectFromTheLibraryIsSetInItsWindowWhichFollowsAModulator)
   rack().browserCtlr().setBrowseMode(BrowseMode::Modules, nullptr);
   EXPECT_TRUE(rack().browserCtlr().shownTree().root().searchChildrenForPath(kAmplifier));
   auto& library = *allIn<ui::OutlineView>(*session().window().contentView()).at(0);
-  library.setExpandedNames({"AudioUnit FX", "Unknown"});
+  library.setExpandedNames({"AudioUnit FX", "AudioUnit FX/Unknown"});
   const ui::Point sixthRow{100, library.frame().h - 5.5 * 20};
   library.mouseDown({.at = library.toWindow(sixthRow), .clicks = 2, .keys = {}});
   ASSERT_TRUE(waitFor([&] { return editor(kAmplifier); }));
@@ -151,6 +152,41 @@ TEST_F(UnitPanels, SlowPresetsAreChosenSavedLoadedAndRemembered) {
   savePicture("hosted-unit-missing");
 }
 
+TEST_F(UnitPanels, SlowTheLibraryOpensOneFolderOfAMakerAndTheBrowserLoadsPresets) {
+  constexpr unsigned kDecay = 10001;
+  restartWith({"mda", "eg-sampler"});
+  auto& library = *allIn<ui::OutlineView>(*session().window().contentView()).at(0);
+  const auto clickRow = [&](int row, double x, int clicks) {
+    const ui::Point at{x, library.frame().h - (row + 0.5) * 20};
+    library.mouseDown({.at = library.toWindow(at), .clicks = clicks, .keys = {}});
+  };
+  library.setExpandedNames({"AudioUnit Synth", "AudioUnit FX"});
+  const double shortList = library.frame().h;
+  constexpr int kFirstMakerRow = 4;
+  clickRow(kFirstMakerRow, 22, 1);
+  ASSERT_EQ(library.expandedNames().size(), 3u);
+  EXPECT_EQ(library.frame().h, shortList) << "the same maker's 32 effects have stayed in their folder";
+  clickRow(kFirstMakerRow + 1, 100, 2);
+  const std::string dx = refOf(platform::kInstrumentUnit, "http://drobilla.net/plugins/mda/DX10");
+  ASSERT_TRUE(waitFor([&] { return editor(dx); }));
+  KCModuleCtlr& panel = *editor(dx);
+
+  const std::string file = panel.preferredExportPath() + "/Long.aupreset";
+  panel.setParam(0.9f, kDecay);
+  panel.startExportPresetToPath(file);
+  ASSERT_TRUE(waitFor([&] { return platform::factsOf(file).exists; }));
+  panel.setParam(0.1f, kDecay);
+  hand.click(panel.out<KVView>("_presetWell"));
+  settle();
+  ui::OutlineView& presets = rack().browserCtlr().shownTree().outline();
+  hand.doubleClick(presets, {100, presets.frame().h - 9});  // "User Presets"
+  savePicture("hosted-unit-trees");
+  hand.doubleClick(presets, {100, presets.frame().h - 27});
+  EXPECT_TRUE(waitFor([&] { return presetName(panel) == "Long"; }));
+  EXPECT_FLOAT_EQ(moduleOf(panel).getFloatParamById(kDecay), 0.9f);
+  platform::removeFile(file);
+}
+
 TEST_F(UnitPanels, SwitchesAndMenusSetTheirParameters) {
   restartWith({"fat1"});
   KCModuleCtlr& panel = addUnit(refOf(platform::kMusicEffectUnit, "http://gareus.org/oss/lv2/fat1"));
@@ -202,12 +238,22 @@ TEST_F(UnitPanels, TheUserIsAskedOnlyWhereThereIsAChoiceOfBuses) {
   add("aumu_drum_Buss");
   settle();
   EXPECT_EQ(lastPorts(quarlo_primitive::kOutputPort), 4u);
+  const auto lastPanelIn = [&](KCStackCtlr& column) {
+    const auto* group = application->getEngine().getSession(0)->getGroup(1);
+    return column.getModuleCtlrForModId(int(group->getModule(group->getNumModules() - 2)->getModuleId()));
+  };
+  constexpr unsigned kThirdOutput = M::kAudioOut + 2;
+  playToOutput(*lastPanelIn(stack().stackCtlr()), kThirdOutput);
 
   hand.nameFileInDialog(folder / "Song.kmp");
   program->saveProjectAs();
   settle();
   restart(folder / "Song.kmp");
   EXPECT_EQ(lastPorts(quarlo_primitive::kOutputPort), 4u);
+  const auto& drums = static_cast<KCModRoutingCtlr&>(*lastPanelIn(stack().routingCtlr()));
+  const auto& cables =
+      drums.connectionsOfPort(*std::ranges::find(drums.ports(), "Audio Out 3 (s)", &KCModRoutingCtlr::Port::name));
+  EXPECT_EQ(std::ranges::count(cables, stack().groupOutEid().id, &quarlo_primitive::PortRef::moduleId), 1);
 }
 
 }  // namespace
