@@ -38,6 +38,7 @@ class AuPresetMessage : public Class<AuPresetMessage, Message> {
   }
   void fields(Fields& f) override {
     Message::fields(f);
+    if (f.streaming()) error("AuPresetMessage, streaming not supported for this object!\n");
     f.own(preset);
     f.own(arg);
   }
