@@ -15,6 +15,7 @@ AudioDelayNode* AudioDelayNode::newAudioDelayNode(MemoryManager* mm, NodeGraph* 
 void AudioDelayNode::setupDelayBuffer(const EngineContext* context, unsigned channels, float seconds) {
   const auto frames = unsigned(std::ceil(float(seconds * 1000.0 / context->msPerAudioFrame)));
   delayBuffer_ = MediaBufferAudio::newBuffer(mm(), frames, channels);
+  delayBuffer_->zeroBufferData();  // so that its pages are there before it renders
   reset();
 }
 

@@ -66,6 +66,7 @@ void GroupOut::makeDelayLine(const EngineContext& context) {
   const auto lineFrames = unsigned(std::ceil(kMaxTrackDelayMs / context.msPerAudioFrame));
   if (!delayLine_ || delayLine_->getRawNumElements() != lineFrames) {
     delayLine_ = MediaBufferAudio::newBuffer(mm(), lineFrames, 2);
+    delayLine_->zeroBufferData();  // so that its pages are there before it renders
     trackDelay_.reset(lineFrames);
   }
   delayed_ = MediaBufferAudio::newBuffer(mm(), context.audioBufferLength, 2);

@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include "model/nodes/audio_delay_node.h"
 #include "model/nodes/comb_delay_nodes.h"
 #include "support/node_fixture.h"
@@ -11,6 +13,25 @@ class DelayNodes : public NodeFixture {
     return TestSource::newTestSource(mm(), graph, [](unsigned i) { return i == 0 ? 1.f : 0.f; });
   }
 };
+
+TEST_F(DelayNodes, ALongLineHasItsPagesBeforeItRenders) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "the sanitizer has pages of its own";
+#endif
+  const auto pageFaults = [] {
+    rusage usage;
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_minflt;
+  };
+  AudioDelayNode* delay = AudioDelayNode::newAudioDelayNode(mm(), graph, impulse());
+  graph->offlineSetup(context);
+  delay->setupDelayBuffer(context, 1, 5);  // over 200 pages
+  delay->setLengthInSamples(1000);
+  auto out = audio(1);
+  const long before = pageFaults();
+  for (unsigned frame = 0; frame < delay->getDelayBufferLength(); frame += kFrames) delay->render(context, out);
+  EXPECT_LT(pageFaults() - before, 100);
+}
 
 TEST_F(DelayNodes, AnImpulseLandsOnItsSample) {
   AudioDelayNode* delay = AudioDelayNode::newAudioDelayNode(mm(), graph, impulse());
