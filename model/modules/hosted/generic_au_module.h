@@ -116,6 +116,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
 
   void render(RenderContext*) override;
   void allNotesOff() override;
+  unsigned numHeldNotes() const { return midi_.numHeldNotes(); }
   float outputLatencyMs() const override { return float(latency_ * 1000); }
 
  protected:

@@ -85,6 +85,13 @@ void UnitMidiSender::sendBytes(platform::Unit& unit, unsigned frame, unsigned st
   unit.sendMidi(message);
 }
 
+unsigned UnitMidiSender::numHeldNotes() const {
+  unsigned sum = 0;
+  for (const auto& channel : held_)
+    for (const uint8_t count : channel) sum += count;
+  return sum;
+}
+
 void UnitMidiSender::endNotes(platform::Unit& unit) {
   if (played_.none() && sustained_.none()) return;
   for (unsigned channel = 0; channel < kChannels; ++channel) {

@@ -14,6 +14,7 @@ class UnitMidiSender {
   void endNotes(platform::Unit&);  // and lifts the sustain pedals
   void panic(platform::Unit&);     // the same, then "all notes off"
   void forgetNotes() { *this = {}; }
+  unsigned numHeldNotes() const;
 
  private:
   static constexpr unsigned kChannels = 16, kNotes = 128;
