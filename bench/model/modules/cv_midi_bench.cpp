@@ -86,8 +86,23 @@ void fed(benchmark::State& state, std::vector<std::string> types) {
   domain.finishPass();
 }
 
+// What the arithmetic of the simplest modules costs by itself, over the control frames of such a block.
+void aPlainLoop(benchmark::State& state) {
+  std::vector<float> in(512 / 8, 0.5f), out(in.size());
+  float scale = 2, offset = 1;
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(scale);
+    for (size_t i = 0; i < in.size(); ++i) out[i] = in[i] * scale + offset;
+    benchmark::DoNotOptimize(out.data());
+    benchmark::ClobberMemory();
+  }
+}
+
 BENCHMARK_CAPTURE(fed, TheSourceAlone, {});
+BENCHMARK_CAPTURE(fed, AModuleThatDoesNothing, {"CommentMod"});
 BENCHMARK_CAPTURE(fed, ScaleAndOffset, {"ScaleOffset"});
+BENCHMARK_CAPTURE(fed, BinaryOperator, {"BinaryOp"});
+BENCHMARK(aPlainLoop);
 BENCHMARK_CAPTURE(fed, AllForCvAndMidi,
                   {"BinaryOp",      "ButtonBox",     "CcGen",      "ClockOffset", "CvDelay",    "CvSwitch",
                    "Envelope",      "FaderBox",      "GateGen",    "Keyboard",    "MidiFilter", "MidiSwitch",

@@ -97,6 +97,14 @@ TEST_F(Mixer, SlowFadersPanAndMuteAreHeard) {
   session().navigateToView(Panel::Rack);
   savePicture("rack-low");
   EXPECT_TRUE(dynamic_cast<KCGroupMiniMixCtlr*>(stack().groupPresetCtlr().mixStrip()));
+
+  session().navigateToView(Panel::Mixer);
+  hand.click(strip().out<ui::View>("_muteBtn"));
+  ASSERT_GT(peak(1), 0.9f);
+  hand.pressInDialog("OK");
+  command(kDeleteStack);  // while its meters move
+  EXPECT_EQ(peak(1), 0);
+  EXPECT_EQ(order().size(), 1u);
 }
 
 TEST_F(Mixer, TheMasterNeedsAFileToRecordAndRemembersItsOutput) {
