@@ -92,6 +92,14 @@ TEST_P(Au, FollowsTheTransport) {
   EXPECT_THAT(framesOf(host.played, 0x80), ElementsAre(768));  // the first block whose beat is that of the one before
 }
 
+TEST(AuInstrument, SoundsOnBothChannels) {
+  Unit host(kInstrument);
+  host.start(kTone);
+  host.run(4096);
+  host.render(512);
+  for (const auto& channel : host.out) EXPECT_GT(std::ranges::max(std::span(channel).first(512)), 0.1f);
+}
+
 TEST_P(Au, PassesOnWhatTheHostPlays) {
   host.start(kThrough);
   host.play();
