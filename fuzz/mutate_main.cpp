@@ -1,4 +1,4 @@
-// Runs a fuzz target without clang: changes the inputs of a folder at random for some seconds. It finds what lies near;
+// Runs a fuzz target without clang: changes the inputs of folders at random for some seconds. It finds what lies near;
 // `cmake --preset fuzz` builds the same target with libFuzzer, which digs deeper.
 #include <sanitizer/common_interface_defs.h>
 #include <signal.h>
@@ -20,7 +20,7 @@ extern "C" [[gnu::visibility("default")]] const char* __asan_default_options() {
 
 namespace {
 
-constexpr size_t kMaxSize = 1 << 16;
+constexpr size_t kMaxSize = 1 << 18;
 constexpr unsigned kTimeout = 10;  // seconds that one input may take
 
 std::string input, saveAs;
@@ -69,14 +69,16 @@ void change(std::string& text, const std::string& other, std::mt19937& random) {
 
 }  // namespace
 
-int main(int count, char** arguments) {  // SECONDS INPUTS SAVE-AS
-  if (count != 4) return 2;
+int main(int count, char** arguments) {  // SECONDS SAVE-AS FOLDER...
+  if (count < 4) return 2;
   std::vector<std::string> inputs{""};
-  for (const auto& entry : std::filesystem::directory_iterator(arguments[2])) {
-    std::ifstream file(entry.path(), std::ios::binary);
-    inputs.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+  for (int folder = 3; folder < count; ++folder) {
+    for (const auto& entry : std::filesystem::directory_iterator(arguments[folder])) {
+      std::ifstream file(entry.path(), std::ios::binary);
+      inputs.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+    }
   }
-  saveAs = arguments[3];
+  saveAs = arguments[2];
   __sanitizer_set_death_callback(saveInput);
   signal(SIGABRT, saveAndExit);
   signal(SIGALRM, saveAndExit);

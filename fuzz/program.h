@@ -1,0 +1,189 @@
+#pragma once
+#include <cstdlib>
+#include <optional>
+
+#include "model/dispatcher/application.h"
+#include "model/modules/clock/groove_clock.h"
+#include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
+#include "platform/files.h"
+#include "platform/log_file.h"
+#include "platform/sound_file.h"
+#include "support/fake_units.h"
+#include "support/scratch_folder.h"
+
+namespace quarlo_model {
+
+// The whole program but its windows, with a MIDI device and a few hosted units. Its domains all run on this thread.
+class Program {
+ public:
+  using ModelEditCommand = quarlo_event::ModelEditCommand;
+  static constexpr const char* kDevice = "Keys";
+  static constexpr const char* kHostedUnits[] = {"aumu_lead_Test", "aufx_gain_Test", "aumu_dls _appl",
+                                                 "aumf_SWdc_ExSl"};
+
+  // A program serves many inputs; then its end is tried too.
+  static Program& forNextInput() {
+    constexpr unsigned kInputsForEach = 200;
+    static std::optional<Program>& program = *new std::optional<Program>;  // the last one outlives the process's tables
+    static unsigned count = 0;
+    if (count++ % kInputsForEach == 0) program.emplace();
+    return *program;
+  }
+
+  // In a home folder of the process's own.
+  static std::string pathOf(const std::string& name) {
+    static const ScratchFolder home;
+    static const platform::LogFile log(home / "log");
+    [[maybe_unused]] static const bool entered = [] {
+      for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(folder);
+      return setenv("HOME", home.path().c_str(), 1);
+    }();
+    return home / name;
+  }
+  static std::string fileWith(const std::string& name, const uint8_t* data, size_t size) {
+    if (platform::writeFile(pathOf(name), {reinterpret_cast<const char*>(data), size})) std::abort();
+    return pathOf(name);
+  }
+  static std::string soundFile() {  // among the samples of Song.kmp
+    const std::string folder = pathOf("Song.media/AudioSamples"), path = folder + "/Saw.aiff";
+    if (platform::factsOf(path).exists) return path;
+    platform::makeFolders(folder);
+    std::vector<float> saw(4800);
+    for (size_t i = 0; i < saw.size(); ++i) saw[i] = float(i % 100) / 100 - 0.5f;
+    const float* channels[] = {saw.data()};
+    int status = 0;
+    platform::SoundFile::create(path, platform::SoundContainer::aiff, 1, platform::SoundFile::kFloatBits, kRate, status)
+        ->write(channels, unsigned(saw.size()));
+    return path;
+  }
+
+  Program() : app(surroundings()), device_(app.getEngine(), 2, 2, kRate) {
+    app.getUi().registerEventHandlerProc([](quarlo_base::Event*) {});
+    std::ranges::fill(device_.input(0), 0.25f);
+    soundFile();
+    run();
+  }
+
+  void run(unsigned passes = 6, unsigned frames = 8) {
+    for (unsigned i = 0; i < passes; ++i) {
+      device_.run(frames);
+      app.getDispatcher().pass(0);
+      app.getTakeRecorder().pass();
+      app.pass();
+    }
+  }
+  template <class Work>
+  void asWindow(Work work) {
+    {
+      const quarlo_base::DomainScope scope(app.getUi());
+      work(app.getUi());
+      app.getUi().finishPass();
+    }
+    run();
+  }
+  template <class Make>
+  void send(Make make) {
+    asWindow([&](Domain& window) { window.sendCommand(make(window.mm())); });
+  }
+  template <class Work>
+  void inEngine(Work work) {
+    const quarlo_base::DomainScope scope(app.getEngine());
+    work();
+  }
+  void receive(std::array<uint8_t, 3> message) { midi_->play(source_, message); }
+  void forgetWhatWasSent() { midi_->sent(destination_); }
+
+  Session* session() { return app.getEngine().getSession(0); }
+  Group* stack() { return session()->getGroup(1); }
+  entityId ui() { return app.getUi().getEntityId(); }
+  entityId dispatcher() { return app.getDispatcher().getEntityId(); }
+  entityId engine() { return app.getEngine().getEntityId(); }
+
+  void createProject() {
+    app.createSession("Song");
+    run();
+    if (!session()) std::abort();
+  }
+  // Behind the stack's input. Null: it has not come.
+  template <class Make>
+  StandardModule* addModuleBy(Make make) {
+    const size_t before = stack()->getNumModules();
+    send([&](MemoryManager* mm) {
+      ModelEditCommand* command = make(mm, stack()->getEntityId());
+      command->setIndex(1);
+      return command;
+    });
+    return stack()->getNumModules() > before ? static_cast<StandardModule*>(stack()->getModule(1)) : nullptr;
+  }
+  StandardModule* addModule(const char* refString) {
+    return addModuleBy([&](MemoryManager* mm, entityId stack) {
+      return ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(), dispatcher(), stack,
+                                                  0);
+    });
+  }
+  void saveProject(const std::string& path) {
+    send([&](MemoryManager* mm) {
+      return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), engine(), {}, quarlo_event::kOlSaveSession,
+                                                         String::newFromCString(mm, path), nullptr);
+    });
+  }
+  void closeProject() {
+    send([&](MemoryManager* mm) {
+      return ModelEditCommand::newCloseSessionCmd(mm, ui(), engine(), session()->getEntityId(), 0);
+    });
+    if (session()) run(100);
+    if (session()) std::abort();
+    forgetWhatWasSent();
+  }
+
+  // A little more than a sixteenth with the clock running: notes from the device, and the first two presets.
+  void play() {
+    constexpr unsigned kPasses = 4, kFrames = 512;
+    inEngine([&] {
+      if (StandardModule* clock = session()->getMasterClock())
+        clock->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
+    });
+    for (const unsigned preset : {1, 0}) {
+      receive({0x90, 60, 100});
+      run(kPasses, kFrames);
+      receive({0x80, 60, 0});
+      inEngine([&] {
+        for (unsigned i = 0; Group* each = session()->getGroup(i); ++i) each->queueSetPreset(preset, 0);
+      });
+      run(kPasses / 2, kFrames);
+    }
+  }
+
+ private:
+  static constexpr unsigned kRate = 48000;
+
+  Surroundings surroundings() {
+    auto midi = std::make_unique<platform::LocalMidi>();
+    midi_ = midi.get();
+    source_ = midi->addSource(kDevice);
+    destination_ = midi->addDestination(kDevice);
+    platform::Settings settings(pathOf("settings"));
+    for (const LibraryCategory& category : libraryCategories())
+      for (const LibraryEntry& entry : category.entries)
+        if (entry.setting) settings.set(entry.setting, true);
+    Surroundings around{settings, std::move(midi), {{1, "Card", 2, 2, {kRate}}}};
+    around.units = std::make_unique<FakeUnits>(
+        std::vector{FakeUnits::unit(platform::kInstrumentUnit, "lead", "Test", "Test: Lead"),
+                    FakeUnits::unit(platform::kEffectUnit, "gain", "Test", "Test: Gain"),
+                    FakeUnits::unit(platform::kInstrumentUnit, "dls ", "appl", "Test: Banks"),
+                    FakeUnits::unit(platform::kMusicEffectUnit, "SWdc", "ExSl", "Test: Voltages")});
+    return around;
+  }
+
+  platform::LocalMidi* midi_;  // these three are set while `app` is made
+  uint32_t source_, destination_;
+
+ public:
+  Application app;
+
+ private:
+  platform::ManualAudio device_;
+};
+
+}  // namespace quarlo_model

@@ -1,0 +1,130 @@
+// write_seeds FOLDER: inputs as the program writes them today, a sub-folder for each target. They are a file for each
+// type of module and of set-up, a project for each category of the library, and a wavetable.
+#include <filesystem>
+
+#include "model/media/files/kalei_file_utils.h"
+#include "model/media/recordings/wave_table.h"
+#include "model/modules/hosted/panel/custom_panel.h"
+#include "model/modules/samplers/live/multi_sampler.h"
+#include "model/remote/setup_types.h"
+#include "model/runtime/events/sample_ids.h"
+#include "program.h"
+
+using namespace quarlo_model;
+using namespace quarlo_event;
+using namespace quarlo_module;
+
+namespace {
+
+std::string seeds;
+
+void keep(const std::string& path, const std::string& target, std::string name) {
+  std::ranges::replace_if(
+      name, [](char c) { return !std::isalnum(uint8_t(c)); }, '_');
+  platform::makeFolders(seeds + "/" + target);
+  std::filesystem::copy_file(path, seeds + "/" + target + "/" + name,
+                             std::filesystem::copy_options::overwrite_existing);
+}
+
+ArrayList* listWith(MemoryManager* mm, const std::string& path) {
+  ArrayList* list = ArrayList::newArray(mm);
+  list->add(String::newFromCString(mm, path));
+  return list;
+}
+
+// With a sound, where it takes one.
+StandardModule* addFilledModule(Program& program, const char* refString) {
+  StandardModule* module = program.addModule(refString);
+  if (!module) return nullptr;
+  program.inEngine([&] {
+    MemoryManager* mm = module->mm();
+    if (dynamic_cast<MultiSampler*>(module)) {
+      ParamValueArray* where = ParamValueArray::newArray(mm);
+      for (const int number : {0, int(kNewBuffer)}) where->add(number);
+      module->setProperty(MultiSampler::kPropLoadAudioFiles, 0, listWith(mm, Program::soundFile()), where);
+    } else {
+      module->setProperty(kPropAudioFile, 0, String::newFromCString(mm, Program::soundFile()), nullptr);
+    }
+  });
+  program.run(12);
+  return module;
+}
+
+void writeModule(Program& program, const char* refString) {
+  program.createProject();
+  if (const StandardModule* module = addFilledModule(program, refString)) {
+    const std::string path = Program::pathOf("Song.kmod");
+    program.send([&](MemoryManager* mm) {
+      return OfflineCommand::newOfflineCmd(mm, program.ui(), program.engine(), {}, kOlExportModule, listWith(mm, path),
+                                           quarlo_base::EntityRef::newEntityRef(mm, module->getEntityId()));
+    });
+    keep(path, "module_file", refString);
+  }
+  program.closeProject();
+}
+
+void writeProject(Program& program, const std::string& name, std::span<const char* const> refStrings) {
+  program.createProject();
+  for (const char* refString : refStrings) addFilledModule(program, refString);
+  program.inEngine([&] { program.stack()->snapshotPreset(); });
+  program.saveProject(Program::pathOf("Song.kmp"));
+  keep(Program::pathOf("Song.kmp"), "project", name);
+  program.closeProject();
+}
+
+void writeModulesAndProjects(Program& program, const std::string& category, std::span<const char* const> refStrings) {
+  constexpr size_t kInAProject = 4;  // small ones are tried more often
+  for (const char* refString : refStrings) writeModule(program, refString);
+  for (size_t i = 0; i < refStrings.size(); i += kInAProject)
+    writeProject(program, category + std::to_string(i / kInAProject),
+                 refStrings.subspan(i, std::min(kInAProject, refStrings.size() - i)));
+}
+
+void writeSetups(MemoryManager* mm) {
+  const std::string path = Program::pathOf("setup.qcs");
+  for (const SetupType& type : setupTypes()) {
+    ControllerSpec* spec = newControllerSpec(mm, type.type);
+    if (!spec) continue;
+    spec->name = spec->uuid = String::newFromCString(mm, Program::kDevice);
+    spec->enabled = 1;
+    spec->setMidiInputName(0, spec->name);
+    spec->setMidiOutputName(0, spec->name);
+    for (int key = 0; key < 128; ++key)  // all is learned
+      if (const EventMeta* control = spec->getEventMeta(key); control && control->eventType == kUnassignedEvent)
+        spec->setEventMeta(key, MidiEventMeta::newMidiCcMeta(mm, key, 0));
+    KaleiFileUtils::writeControllerSpecFile(spec, path);
+    keep(path, "controller_setup", type.fileWord);
+  }
+}
+
+void writeWavetable(MemoryManager* mm) {
+  static constexpr float kCycle[] = {0, 0.7f, 1, 0.7f, 0, -0.7f, -1, -0.7f};
+  WaveTable* table = WaveTable::newWaveTable(mm);
+  for (const unsigned octave : {0, 5}) {
+    WaveSeries* series = WaveSeries::newWaveSeries(mm);
+    series->setWaveformForOctave(Waveform::newWaveform(mm, kCycle), octave);
+    series->setWaveformForOctave(Waveform::newWaveform(mm, std::span(kCycle).first(4)), octave + 2);
+    table->addWaveSeries(series);
+  }
+  table->writeWavetable(Program::pathOf("table"));
+  keep(Program::pathOf("table"), "wavetable", "two_timbres");
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 2) return 2;
+  seeds = arguments[1];
+  Program program;
+  for (const LibraryCategory& category : libraryCategories()) {
+    std::vector<const char*> refStrings;
+    for (const LibraryEntry& entry : category.entries)
+      if (entry.kind && !(entry.flags & (kHiddenEntry | kOnlyPlugin))) refStrings.push_back(entry.refString);
+    writeModulesAndProjects(program, category.name, refStrings);
+  }
+  writeModulesAndProjects(program, "Hosted", Program::kHostedUnits);
+  program.asWindow([](Domain& window) {
+    writeSetups(window.mm());
+    writeWavetable(window.mm());
+  });
+}
