@@ -43,7 +43,8 @@ class ObjectInput {
 
 // Where a stream refuses an object, that may have been an entity.
 inline void noteEnd(const quarlo_base::ObjectInputStream& stream) {
-  if (stream.getError() == quarlo_base::kBadSegment) entitiesWereRead = true;
+  if (stream.getError() == quarlo_base::kBadSegment || stream.getError() == quarlo_base::kRecordTooShort)
+    entitiesWereRead = true;
 }
 
 inline void readAllFrom(quarlo_base::ObjectInputStream& stream) {

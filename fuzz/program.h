@@ -19,6 +19,7 @@ class Program {
  public:
   using ModelEditCommand = quarlo_event::ModelEditCommand;
   static constexpr const char* kDevice = "Keys";
+  static constexpr const char* kSamples = "Song.media/AudioSamples";  // of Song.kmp and Song.kmod
   static constexpr const char* kHostedUnits[] = {"aumu_lead_Test", "aufx_gain_Test", "aumu_dls _appl",
                                                  "aumf_SWdc_ExSl"};
 
@@ -45,8 +46,8 @@ class Program {
     if (platform::writeFile(pathOf(name), {reinterpret_cast<const char*>(data), size})) std::abort();
     return pathOf(name);
   }
-  static std::string soundFile() {  // among the samples of Song.kmp
-    const std::string folder = pathOf("Song.media/AudioSamples"), path = folder + "/Saw.aiff";
+  static std::string soundFile() {
+    const std::string folder = pathOf(kSamples), path = folder + "/Saw.aiff";
     if (platform::factsOf(path).exists) return path;
     platform::makeFolders(folder);
     std::vector<float> saw(4800);

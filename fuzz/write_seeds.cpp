@@ -1,12 +1,13 @@
-// write_seeds FOLDER: inputs as the program writes them today, a sub-folder for each target. They are a file for each
-// type of module and of set-up, a project for each category of the library, and a wavetable.
-#include <filesystem>
-
+// write_seeds FOLDER: inputs as the program writes them today, a sub-folder for each target. Every class, type of
+// module and kind of set-up is among them.
+#include "model/library/class_register.h"
+#include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/media/recordings/wave_table.h"
-#include "model/modules/hosted/panel/custom_panel.h"
 #include "model/modules/samplers/live/multi_sampler.h"
 #include "model/remote/setup_types.h"
+#include "model/runtime/base/binary_stream.h"
+#include "model/runtime/base/text_stream.h"
 #include "model/runtime/events/sample_ids.h"
 #include "program.h"
 
@@ -18,12 +19,37 @@ namespace {
 
 std::string seeds;
 
-void keep(const std::string& path, const std::string& target, std::string name) {
-  std::ranges::replace_if(
-      name, [](char c) { return !std::isalnum(uint8_t(c)); }, '_');
+void keep(std::string_view bytes, const std::string& target, std::string name) {
+  for (char& c : name)
+    if (!std::isalnum(uint8_t(c))) c = '_';
   platform::makeFolders(seeds + "/" + target);
-  std::filesystem::copy_file(path, seeds + "/" + target + "/" + name,
-                             std::filesystem::copy_options::overwrite_existing);
+  if (platform::writeFile(seeds + "/" + target + "/" + name, bytes)) std::abort();
+}
+
+// The file, with its samples where another process has them too.
+std::string take(const std::string& path) {
+  std::string text = platform::readFile(path, 1 << 24).value();
+  platform::removeFile(path);
+  const std::string samples = Program::pathOf(Program::kSamples);
+  for (size_t at; (at = text.find(samples)) != text.npos;) text.replace(at, samples.size(), ".");
+  return text;
+}
+
+std::string asBinary(Object* object) {
+  quarlo_base::BinaryObjectOutputStream out;
+  out.writeMagicNumber(quarlo_base::kMagicCodeBinary2);
+  out.writeObject(FileHeader::newFileHeader(object->mm(), FileHeader::kProjectVersion));
+  out.writeObject(object);
+  return {out.bytes().begin(), out.bytes().end()};
+}
+
+void writeToStreams(Object* object, const std::string& name) {
+  keep(asBinary(object), "binary_stream", name);
+  quarlo_base::TextFileObjectOutputStream out(Program::pathOf("object"));
+  out.writeMagicNumber(quarlo_base::kMagicCodeText);
+  out.writeObject(object);
+  out.close();
+  keep(take(Program::pathOf("object")), "text_stream", name);
 }
 
 ArrayList* listWith(MemoryManager* mm, const std::string& path) {
@@ -52,13 +78,17 @@ StandardModule* addFilledModule(Program& program, const char* refString) {
 
 void writeModule(Program& program, const char* refString) {
   program.createProject();
-  if (const StandardModule* module = addFilledModule(program, refString)) {
+  if (StandardModule* module = addFilledModule(program, refString)) {
     const std::string path = Program::pathOf("Song.kmod");
     program.send([&](MemoryManager* mm) {
       return OfflineCommand::newOfflineCmd(mm, program.ui(), program.engine(), {}, kOlExportModule, listWith(mm, path),
                                            quarlo_base::EntityRef::newEntityRef(mm, module->getEntityId()));
     });
-    keep(path, "module_file", refString);
+    keep(take(path), "module_file", refString);
+    program.inEngine([&] {
+      writeToStreams(module, refString);
+      keep(asBinary(program.stack()), "plugin_state", refString);
+    });
   }
   program.closeProject();
 }
@@ -68,7 +98,7 @@ void writeProject(Program& program, const std::string& name, std::span<const cha
   for (const char* refString : refStrings) addFilledModule(program, refString);
   program.inEngine([&] { program.stack()->snapshotPreset(); });
   program.saveProject(Program::pathOf("Song.kmp"));
-  keep(Program::pathOf("Song.kmp"), "project", name);
+  keep(take(Program::pathOf("Song.kmp")), "project", name);
   program.closeProject();
 }
 
@@ -93,7 +123,7 @@ void writeSetups(MemoryManager* mm) {
       if (const EventMeta* control = spec->getEventMeta(key); control && control->eventType == kUnassignedEvent)
         spec->setEventMeta(key, MidiEventMeta::newMidiCcMeta(mm, key, 0));
     KaleiFileUtils::writeControllerSpecFile(spec, path);
-    keep(path, "controller_setup", type.fileWord);
+    keep(take(path), "controller_setup", type.fileWord);
   }
 }
 
@@ -107,7 +137,7 @@ void writeWavetable(MemoryManager* mm) {
     table->addWaveSeries(series);
   }
   table->writeWavetable(Program::pathOf("table"));
-  keep(Program::pathOf("table"), "wavetable", "two_timbres");
+  keep(take(Program::pathOf("table")), "wavetable", "two_timbres");
 }
 
 }  // namespace
@@ -124,6 +154,8 @@ int main(int count, char** arguments) {
   }
   writeModulesAndProjects(program, "Hosted", Program::kHostedUnits);
   program.asWindow([](Domain& window) {
+    for (const quarlo_base::ObjectMeta& meta : streamableClasses())
+      writeToStreams(meta.create(window.mm()), meta.info->name);
     writeSetups(window.mm());
     writeWavetable(window.mm());
   });

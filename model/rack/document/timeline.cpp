@@ -13,6 +13,7 @@ void Timeline::fields(Fields& f) {
   f.s32(nextEventId_);
   f.s32(nextLayerNum_);
   f.ref(events_);
+  f.requiredSoFar();
   f.u32(type);
   f.u32(id);
 }

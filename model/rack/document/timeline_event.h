@@ -22,6 +22,7 @@ class TimelineEvent : public Class<TimelineEvent, Event> {
     f.s32(id_);
     f.ref(next_);
     f.s32(layer_);
+    f.requiredSoFar();
   }
   void wasRead() override { setNextRelatedEvent(next_); }
   Object* clone() override { return newTimelineEvent(mm(), eventType_, timestamp_, id_, layer_); }  // without its links
@@ -73,6 +74,7 @@ class PresetTlEvent : public Class<PresetTlEvent, quarlo_model::TimelineEvent> {
     TimelineEvent::fields(f);
     f.segment();
     f.s32(presetId_);
+    f.requiredSoFar();
   }
   Object* clone() override { return newPresetTlEvent(mm(), eventType_, timestamp_, id_, layer_, presetId_); }
   void print() const override;
@@ -99,6 +101,7 @@ class MidiTlEvent : public Class<MidiTlEvent, quarlo_model::TimelineEvent> {
     TimelineEvent::fields(f);
     f.segment();
     f.ref(midiEvent_);
+    f.requiredSoFar();
   }
   Object* clone() override {
     auto* midiEvent = midiEvent_ ? static_cast<MidiEvent*>(midiEvent_->clone()) : nullptr;

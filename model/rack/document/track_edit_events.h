@@ -43,6 +43,7 @@ class TrackEditCommand : public Class<TrackEditCommand, Command> {
     f.f64(startBeat);
     f.f64(endBeat);
     f.u32(chaseFlag);
+    f.requiredSoFar();
   }
 
   int32_t clipId = 0, presetId = 0;
@@ -70,6 +71,7 @@ class TrackEditedMessage : public Class<TrackEditedMessage, Message> {
     f.s32(presetId);
     f.f64(startBeat);
     f.f64(endBeat);
+    f.requiredSoFar();
   }
   Object* clone() override { return copy(); }
   void print() const override { quarlo_base::print("TrackEditedMessage[eventType: %u]\n", eventType_); }

@@ -52,6 +52,7 @@ void Preset::fields(Fields& f) {
     slot(f, entry.current);
     slot(f, entry.saved);
   }
+  f.requiredSoFar();
   f.ref(rtaTracks_);
 }
 

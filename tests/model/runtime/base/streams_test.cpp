@@ -10,7 +10,10 @@
 
 #include "model/library/class_register.h"
 #include "model/media/files/file_header.h"
+#include "model/rack/document/timeline.h"
+#include "model/rack/document/track_edit_events.h"
 #include "model/rack/module/param_detail.h"
+#include "model/rack/module/preset.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/hash_map.h"
@@ -324,6 +327,11 @@ TEST_F(Streams, ARecordThatLacksWhatEveryVersionHasIsRefused) {
                {Entity::make(mm()), 6, false},
                {quarlo_model::ParamDetail::make(mm()), 8, false},
                {quarlo_model::ParamDetail::make(mm()), 12, true},
+               {quarlo_model::TimelineEvent::make(mm()), 16, false},
+               {quarlo_event::PresetTlEvent::make(mm()), 0, false},
+               {quarlo_event::TrackEditCommand::make(mm()), 24, false},
+               {quarlo_event::TrackEditedMessage::make(mm()), 16, false},
+               {quarlo_model::Preset::make(mm()), 4, false},
                {FileHeader::newFileHeader(mm(), 300), 12, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.object->classInfo().name);
