@@ -4,6 +4,7 @@
 
 #include "model/dispatcher/application.h"
 #include "model/modules/clock/groove_clock.h"
+#include "model/rack/stack_io/group_in.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "platform/files.h"
@@ -17,11 +18,11 @@ namespace quarlo_model {
 // The whole program but its windows, with a MIDI device and a few hosted units. Its domains all run on this thread.
 class Program {
  public:
+  using GroupIn = quarlo_module::GroupIn;
   using ModelEditCommand = quarlo_event::ModelEditCommand;
   static constexpr const char* kDevice = "Keys";
   static constexpr const char* kSamples = "Song.media/AudioSamples";  // of Song.kmp and Song.kmod
-  static constexpr const char* kHostedUnits[] = {"aumu_lead_Test", "aufx_gain_Test", "aumu_dls _appl",
-                                                 "aumf_SWdc_ExSl"};
+  static constexpr const char* kHostedUnits[] = {"aumu_lead_Test", "aufx_gain_Test", "Qz05_DlsSynth", "aumf_SWdc_ExSl"};
 
   // A program serves many inputs; then its end is tried too.
   static Program& forNextInput() {
@@ -101,10 +102,18 @@ class Program {
   entityId dispatcher() { return app.getDispatcher().getEntityId(); }
   entityId engine() { return app.getEngine().getEntityId(); }
 
+  // Its stack hears the MIDI device and the sound card.
   void createProject() {
     app.createSession("Song");
     run();
     if (!session()) std::abort();
+    inEngine([&] {
+      auto& input = dynamic_cast<GroupIn&>(*stack()->getModule(0));
+      input.autoConnectToPatchbayPort(GroupIn::kMidiIn, kMidiPort, kOutputPort, 0);
+      input.autoConnectToPatchbayPort(GroupIn::kAudioIn, kAudioPort, kOutputPort, 0);
+      for (const unsigned port : {GroupIn::kMidiIn, GroupIn::kAudioIn})
+        if (!input.getPortByParamId(port)->isConnected()) std::abort();
+    });
   }
   // Behind the stack's input. Null: it has not come.
   template <class Make>
@@ -146,9 +155,10 @@ class Program {
         clock->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
     });
     for (const unsigned preset : {1, 0}) {
-      receive({0x90, 60, 100});
+      for (const uint8_t note : {36, 60}) receive({0x90, note, 100});
+      receive({0xB0, 1, 100});
       run(kPasses, kFrames);
-      receive({0x80, 60, 0});
+      for (const uint8_t note : {36, 60}) receive({0x80, note, 0});
       inEngine([&] {
         for (unsigned i = 0; Group* each = session()->getGroup(i); ++i) each->queueSetPreset(preset, 0);
       });
@@ -165,6 +175,7 @@ class Program {
     source_ = midi->addSource(kDevice);
     destination_ = midi->addDestination(kDevice);
     platform::Settings settings(pathOf("settings"));
+    settings.set("AudioInputDevice", std::string("Card"));
     for (const LibraryCategory& category : libraryCategories())
       for (const LibraryEntry& entry : category.entries)
         if (entry.setting) settings.set(entry.setting, true);

@@ -5,6 +5,7 @@
 #include "model/media/files/kalei_file_utils.h"
 #include "model/media/recordings/wave_table.h"
 #include "model/modules/samplers/live/multi_sampler.h"
+#include "model/rack/document/track_edit_events.h"
 #include "model/remote/setup_types.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/text_stream.h"
@@ -93,10 +94,29 @@ void writeModule(Program& program, const char* refString) {
   program.closeProject();
 }
 
+// A second preset with other values and with automation, and both on the timeline.
+void arrange(Program& program) {
+  Group& stack = *program.stack();
+  stack.snapshotPreset();
+  for (size_t i = 1; i + 1 < stack.getNumModules(); ++i) {
+    auto& module = static_cast<StandardModule&>(*stack.getModule(i));
+    module.randomize(1);
+    const ParamMeta* moved = module.getModuleMeta()->getParamMetaByOffset(1);
+    if (!moved || (moved->type != kFloatParam && moved->type != kIntParam)) continue;
+    for (const double beat : {0., 0.05})
+      module.currPreset()->rtaRecordParamChange(beat, 0, 1, moved->paramId, 0, module.getParamById(moved->paramId));
+    module.currPreset()->rtaEndRecordings(0.1);
+  }
+  for (const int n : {0, 1})
+    stack.handleEvent(TrackEditCommand::newInsertPresetClipCmd(stack.mm(), program.ui(), stack.getEntityId(), -1,
+                                                               stack.getPresetDetail(n)->presetId, n, n + 1));
+}
+
 void writeProject(Program& program, const std::string& name, std::span<const char* const> refStrings) {
   program.createProject();
   for (const char* refString : refStrings) addFilledModule(program, refString);
-  program.inEngine([&] { program.stack()->snapshotPreset(); });
+  program.inEngine([&] { arrange(program); });
+  program.run();
   program.saveProject(Program::pathOf("Song.kmp"));
   keep(take(Program::pathOf("Song.kmp")), "project", name);
   program.closeProject();

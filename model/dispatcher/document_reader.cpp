@@ -136,7 +136,11 @@ Group* readPluginState(Dispatcher& dispatcher, std::span<const uint8_t> bytes) {
     dispatcher.getDirectory().freeScope(scope.scope);
     return complain(kNotOurs);
   }
-  auto* group = stream.readAllFor<Group>();
+  Group* group = nullptr;
+  std::vector<Ref<Entity>> entities;
+  for (Object* object; !group && (object = stream.readObject()); group = dynamic_cast<Group*>(object))
+    if (auto* entity = dynamic_cast<Entity*>(object)) entities.push_back(entity);
+  keepOnly(dispatcher, group, entities);
   if (!group) {
     dispatcher.error("Dispatcher, no group found in cfData!\n");
     dispatcher.getDirectory().freeScope(scope.scope);

@@ -11,8 +11,9 @@ struct TrackDelay {
 
   float total() const { return module - userOffset; }
   unsigned samples(double sampleRate) const {
+    constexpr float kBeyondEveryLine = 60000;  // a damaged file may ask for anything
     const float delay = base - module + userOffset;
-    return unsigned(float(std::max(delay, 0.f) * 0.001 * sampleRate));
+    return delay > 0 ? unsigned(float(std::min(delay, kBeyondEveryLine) * 0.001 * sampleRate)) : 0;
   }
 };
 

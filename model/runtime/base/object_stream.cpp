@@ -65,7 +65,8 @@ Object* ObjectInputStream::readObject() {
     error_ = kBadSegment;
   }
   if (error_) {
-    if (auto* entity = dynamic_cast<Entity*>(object)) entity->removeFromDomain();  // reading has registered it
+    // Reading has registered it. Its lists are unchecked, so it must not go through them.
+    if (auto* entity = dynamic_cast<Entity*>(object)) entity->Entity::removeFromDomain();
     return nullptr;
   }
   object->wasRead();
