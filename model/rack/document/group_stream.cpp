@@ -7,6 +7,8 @@
 
 namespace quarlo_model {
 
+static constexpr int32_t kLargestPresetId = 1 << 30;  // a damaged file may hold one that leaves no room to count on
+
 void Group::fields(Fields& f) {
   ModuleStack::fields(f);
   f.segment();
@@ -52,6 +54,7 @@ void Group::wasRead() {
   forEachModule([this](StandardModule* module) { module->setGroup(this); });
   findGroupHeadAndMix();
   keepOnly<PresetDetail>(presetDetails_);
+  nextPresetId_ = std::min(nextPresetId_, kLargestPresetId);
   if (presetDetails_->isEmpty()) presetDetails_->add(newFirstPreset());
   renumberPresets();
   currPresetNum_ = nextPresetNum_ = std::min(currPresetNum_, getNumPresets() - 1);
@@ -65,7 +68,7 @@ void Group::wasRead() {
 void Group::renumberPresets() {
   for (size_t n = 0; n < presetDetails_->size(); ++n) {
     getPresetDetail(n)->presetNum = int(n);
-    nextPresetId_ = std::max(nextPresetId_, getPresetDetail(n)->presetId + 1);
+    nextPresetId_ = std::max(nextPresetId_, std::min(getPresetDetail(n)->presetId, kLargestPresetId) + 1);
   }
   for (size_t n = 0; n < presetDetails_->size(); ++n)
     if (int32_t& id = getPresetDetail(n)->presetId; id < 0) id = nextPresetId_++;

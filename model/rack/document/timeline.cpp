@@ -19,9 +19,12 @@ void Timeline::fields(Fields& f) {
 }
 
 void Timeline::wasRead() {
+  constexpr int kLargestId = 1 << 30;  // whatever a damaged file holds, counting on from it does not overflow
   keepOnly<TimelineEvent>(events_);
+  nextEventId_ = std::min(nextEventId_, kLargestId);
+  nextLayerNum_ = std::min(nextLayerNum_, kLargestId);
   for (size_t i = 0; i < events_->size(); ++i) {
-    nextEventId_ = std::max(nextEventId_, at(i)->getId() + 1);
+    nextEventId_ = std::max(nextEventId_, std::min(at(i)->getId(), kLargestId) + 1);
     size_t place = i;  // files hold them sorted; others may not
     while (place > 0 && at(place - 1)->getTimestamp() > at(i)->getTimestamp()) --place;
     events_->move(i, place);
