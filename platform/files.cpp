@@ -121,6 +121,11 @@ std::vector<std::string> entriesOf(const std::string& folder) {
   std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
     names.push_back(entry->path().filename().string());
+  std::ranges::sort(names, [](const std::string& a, const std::string& b) {  // the file system's order is by hash
+    const auto small = [](unsigned char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
+    return std::ranges::equal(a, b, {}, small, small) ? a < b
+                                                      : std::ranges::lexicographical_compare(a, b, {}, small, small);
+  });
   return names;
 }
 

@@ -15,7 +15,7 @@ struct FileFacts {
   int64_t modified = 0;  // seconds since 1970
 };
 FileFacts factsOf(const std::string& path);                      // links followed; a missing file has default facts
-std::vector<std::string> entriesOf(const std::string& folder);   // names, in the file system's order
+std::vector<std::string> entriesOf(const std::string& folder);   // names, from A to Z whatever their case
 std::vector<std::string> filesBelow(const std::string& folder);  // full paths of the whole tree, links not followed
 uint64_t freeBytesAt(const std::string& path);                   // for this user, on the file system of the path
 std::optional<std::string> linkTarget(const std::string& path);  // end of the chain; none: no link, or a broken one

@@ -23,7 +23,6 @@ std::vector<std::unique_ptr<MixedDevice>> MixedDevice::installed() {
   std::vector<std::unique_ptr<MixedDevice>> devices;
   const std::string folder = libraryFolder() + "/Devices";
   std::vector<std::string> files = entriesOf(folder);
-  std::ranges::sort(files);
   for (const std::string& file : files)
     if (file.ends_with(".so") && !file.starts_with(kOwnDevices))
       if (auto device = load(folder + "/" + file)) devices.push_back(std::move(device));

@@ -354,7 +354,7 @@ void addKey(std::string_view on, std::string_view off, std::string_view disabled
 }
 
 void addSigns() {
-  const Size mark{11, 11}, small{12, 12}, normal{16, 16}, icon{20, 14}, big{30, 20};
+  const Size mark{11, 11}, small{12, 12}, normal{16, 16}, icon{20, 14}, big{36, 26};
   const auto bracket = [](bool start, bool end) {
     std::vector<Path> lines;
     if (start) lines.push_back(strokePath({{5, 1.5}, {2, 1.5}, {2, 9.5}, {5, 9.5}}));

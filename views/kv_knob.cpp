@@ -130,8 +130,10 @@ void KVKnob::drawRect(Canvas& canvas, Rect) {
   const double radius = !skinned ? std::trunc(0.4 * width) : width == 25 ? 0.325 * width : std::trunc(0.3 * width);
   if (_mainColor) canvas.stroke(valueArc(radius), *_mainColor, !skinned ? flatWidth : width >= 35 ? 4 : 3, true);
   if (skinned)
-    if (const auto face = KVViewManager::instance().getImage(knobImage(width)))
-      canvas.image(*face, bounds().origin(), 0.8);
+    if (const auto face = KVViewManager::instance().getImage(knobImage(width))) {
+      const double margin = (width - face->size().w) / 2;  // not every width has a face of its own
+      canvas.image(*face, ui::Point{bounds().x + margin, bounds().y + margin}, 0.8);
+    }
   if (!_label.empty()) {
     const ui::Size text = ui::textSize(_label, _fontAttrs);
     drawString(canvas, _label, {bounds().midX() - text.w / 2, bounds().midY() - text.h / 2}, _fontAttrs);

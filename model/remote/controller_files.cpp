@@ -14,7 +14,6 @@ static constexpr uint64_t kLargestFile = 16 << 20;
 void KaleiFileUtils::readAllControllerSpecs(MemoryManager* mm, quarlo_base::ArrayList* specs) {
   const std::string folder = getPathnameForControllerSpecs();
   std::vector<std::string> names = platform::entriesOf(folder);
-  std::sort(names.begin(), names.end());  // the same controllers in the same order at every start
   for (const std::string& name : names) {
     if (!name.ends_with(".qcs")) continue;
     print("found spec file: %s\n", name.c_str());

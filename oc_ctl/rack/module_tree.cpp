@@ -51,8 +51,7 @@ std::string ModuleTree::persistentName(const OutlineItem& item) { return nodeOf(
 
 void ModuleTree::drawItem(const OutlineItem& item, ui::Canvas& canvas, ui::Rect cell, bool selected) {
   KVOutlineTextCell{nodeOf(item).name}.drawInteriorWithFrame(canvas, cell);
-  for (const double line : {0, 1})
-    if (selected) canvas.frame(cell.inset(line), ui::Color::white(1));
+  if (selected) canvas.fill(cell, ui::Color::white(1).withAlpha(0.3));  // a frame would cut into the name
 }
 
 void ModuleTree::doubleClicked(const OutlineItem& item) {

@@ -1,6 +1,8 @@
 #include "platform/ui/qt/qt_menu.h"
 
+#include <QCursor>
 #include <QMenu>
+#include <QTimer>
 #include <QVariant>
 
 #include "platform/ui/app.h"
@@ -67,6 +69,11 @@ std::vector<int> runMenu(const std::vector<MenuEntry>& entries, QPoint at, QWidg
   std::vector<int> path, chosen;
   build(menu, entries, path, [&](QAction& action, const MenuEntry&, const std::vector<int>& where) {
     QObject::connect(&action, &QAction::triggered, &menu, [&chosen, where] { chosen = where; });
+  });
+  // The line under the pointer is the button's own choice: it is lit, and the arrow keys go on from it.
+  QTimer::singleShot(0, &menu, [&menu] {
+    QAction* under = menu.actionAt(menu.mapFromGlobal(QCursor::pos()));
+    if (under && under->isEnabled() && !under->menu() && !menu.activeAction()) menu.setActiveAction(under);
   });
   menu.exec(at);
   return chosen;

@@ -57,7 +57,6 @@ std::vector<BundleOnDisk> findBundles(const std::vector<std::string>& folders) {
   std::vector<BundleOnDisk> found;
   for (const std::string& folder : folders) {
     std::vector<std::string> names = entriesOf(folder);
-    std::ranges::sort(names);
     for (const std::string& name : names) {
       const std::string path = folder + "/" + name;
       if (!factsOf(path + "/manifest.ttl").exists || std::ranges::count(found, path, &BundleOnDisk::path)) continue;

@@ -59,6 +59,12 @@ TEST_F(BrowserItems, ListAFolderInItsOrder) {
   EXPECT_EQ(root.numChildren(), 5u);
 }
 
+TEST_F(BrowserItems, ListAFolderWithoutAnOrderByName) {
+  for (const char* name : {"Snare.wav", "hat.wav", "Kick.wav", "clap.wav", "Hat.wav", "Tom.wav"}) put(name);
+  KMFileBrowserItem root(folder / ".");
+  EXPECT_EQ(listOf(root), "clap.wav:3 Hat.wav:3 hat.wav:3 Kick.wav:3 Snare.wav:3 Tom.wav:3 ");
+}
+
 TEST_F(BrowserItems, LinksStandForTheirTargets) {
   put("Real/x.kstk");
   std::filesystem::create_directories(folder / "Root");
