@@ -10,6 +10,8 @@
 #include "platform/audio_backends.h"
 #include "platform/audio_cycle.h"
 #include "platform/host_time.h"
+#include "platform/log_file.h"
+#include "platform/pulse_names.h"
 #include "platform/stable_id.h"
 
 namespace platform {
@@ -36,6 +38,11 @@ uint32_t cardId(RtAudio::Api api, const std::string& name, const std::vector<Car
 Cards findCards() {
   quietAlsa();
   for (const RtAudio::Api api : {RtAudio::LINUX_ALSA, RtAudio::LINUX_PULSE}) {
+    if (api == RtAudio::LINUX_PULSE && pulseHasNamelessDevice()) {
+      static std::once_flag said;
+      std::call_once(said, [] { writeLog("PulseAudio is not used: one of its devices has no description\n"); });
+      continue;
+    }
     try {
       Cards cards{std::make_unique<RtAudio>(api), {}};
       if (cards.audio->getCurrentApi() != api) continue;
