@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdint>
 #include <cstdio>
@@ -14,6 +15,8 @@
 #include <random>
 #include <string>
 #include <vector>
+
+#include "support/test_seed.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size);
 extern "C" [[gnu::visibility("default")]] const char* __asan_default_options() { return "hard_rss_limit_mb=2048"; }
@@ -78,12 +81,13 @@ int main(int count, char** arguments) {  // SECONDS SAVE-AS FOLDER...
       inputs.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
     }
   }
+  std::ranges::sort(inputs);
   saveAs = arguments[2];
   __sanitizer_set_death_callback(saveInput);
   signal(SIGABRT, saveAndExit);
   signal(SIGALRM, saveAndExit);
 
-  std::mt19937 random(std::random_device{}());
+  std::mt19937 random(testSeed());
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(std::atoi(arguments[1]));
   size_t runs = 0;
   for (; runs < inputs.size() || std::chrono::steady_clock::now() < end; ++runs) {

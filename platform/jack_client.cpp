@@ -1,5 +1,7 @@
 #include "platform/jack_client.h"
 
+#include <dlfcn.h>
+
 #include <cerrno>
 
 #include <algorithm>
@@ -16,7 +18,9 @@ void ignore(const char*) {}
 
 // "No server" is no error here. The process has one handler of each kind: a host gets its own back.
 jack_client_t* openQuietly(const std::string& name) {
-  const auto before = &jack_error_callback ? jack_error_callback : nullptr;
+  using Handler = void (*)(const char*);
+  const auto* current = static_cast<Handler*>(dlsym(RTLD_DEFAULT, "jack_error_callback"));  // not each library tells
+  const Handler before = current ? *current : nullptr;
   const bool guest = runsInsideHost();
   if (!guest || before) jack_set_error_function(ignore);
   if (!guest) jack_set_info_function(ignore);
