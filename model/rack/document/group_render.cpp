@@ -256,6 +256,8 @@ void connectModule(StandardModule* module, bool automatically) {
 }
 
 void Group::startRendering() {
+  if (Patchbay* patchbay = getPatchbay())  // all of them first: a modulator's target may come after it
+    forEachModule([patchbay](StandardModule* module) { patchbay->addModule(module); });
   forEachModule([this](StandardModule* module) { prepareModule(module); });
   setupPresetBoundaryReference();
   if (!std::exchange(renderStarted_, true)) {

@@ -46,8 +46,17 @@ void Session::handleEvent(Event* event) {
   }
 }
 
+namespace {
+// Only now can all modules be found: modulators look for their targets anew.
+void announceStartedStacks(const Session& session) {
+  if (Domain* domain = session.getDomain())
+    domain->notify(quarlo_event::StandardMessage::newStandardMsg(session.mm(), kStackAdded, session.getEntityId(), {}));
+}
+}  // namespace
+
 void Session::initProductionData() {
   for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->startRendering();
+  announceStartedStacks(*this);
   updateSoloStatus();
   updateAllTrackDelays();
 }
@@ -116,6 +125,7 @@ void Session::startGroup(OfflineCommand* command) {
   auto* group = wrapper ? static_cast<Group*>(wrapper->getPointer()) : nullptr;
   if (!group || !groups_->contains(group)) return;
   group->startRendering();
+  announceStartedStacks(*this);
   updateSoloStatus();
   updateAllTrackDelays();
   notifyModelUpdateDone(getDomain(), getEntityId());
