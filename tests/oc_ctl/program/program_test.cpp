@@ -28,7 +28,9 @@ class OwnDisplay {
     const std::string to = std::to_string(ends[1]);
     server_.emplace([&] {
       prctl(PR_SET_PDEATHSIG, SIGKILL);
-      execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1400x900x24", "-nolisten", "tcp", nullptr);
+      // Without -noreset it starts anew whenever its last client leaves, and drops one that is just arriving.
+      execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1400x900x24", "-nolisten", "tcp", "-noreset",
+             nullptr);
     });
     close(ends[1]);
     std::string name = ":";
@@ -105,7 +107,9 @@ class ProgramOverJack : public Studio {
       execl(path.c_str(), path.c_str(), song.c_str(), nullptr);
       _exit(127);
     });
-    ASSERT_TRUE(within(kPatience, [] { return onWindow("Song", "windowfocus --sync"); }));
+    if (within(kPatience, [] { return onWindow("Song", "windowfocus --sync"); })) return;
+    const std::string log = "tail -n 30 '" + home + "'/.local/share/quarlo/Logs/*";
+    FAIL() << "no window came" << (std::system(log.c_str()) == 0 ? "; its log is above" : ", and no log");
   }
   static bool onWindow(const std::string& title, const std::string& commands) {
     const std::string search = "xdotool search --onlyvisible --name " + title;
