@@ -1,4 +1,6 @@
 // What a host gives a plug-in as its state: it is read, played, and written again.
+#include <sanitizer/lsan_interface.h>
+
 #include <cstdlib>
 #include <filesystem>
 
@@ -75,13 +77,20 @@ class Plugin : HostMidiOutput {
 
 }  // namespace
 
+// Leaks are looked for between two instances: at the exit the last one still lives, and what it holds can seem lost.
+extern "C" [[gnu::visibility("default")]] const char* __lsan_default_options() { return "leak_check_at_exit=0"; }
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   constexpr unsigned kStatesForEach = 500;  // its end is tried too
   static const bool registered = (registerClasses(true), true);
   static const platform::LogFile log(std::filesystem::temp_directory_path() / "plugin_state_fuzz.log");
   static std::optional<Plugin>& plugin = *new std::optional<Plugin>;  // the last one outlives the process's tables
   static unsigned count = 0;
-  if (registered && count++ % kStatesForEach == 0) plugin.emplace();
+  if (registered && count++ % kStatesForEach == 0) {
+    plugin.reset();
+    if (__lsan_do_recoverable_leak_check()) std::abort();
+    plugin.emplace();
+  }
   plugin->play({reinterpret_cast<const char*>(data), size});
   return 0;
 }
