@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 #include <random>
+#include <set>
 
 #include "model/modules/cv/sources/fader_box.h"
 #include "model/modules/io/text_modules.h"
@@ -120,6 +121,33 @@ TEST_F(MidiModules, NoNoteHangsWhateverIsDoneMeanwhile) {
     }
     EXPECT_GT(sounding.size(), 5u);
     EXPECT_THAT(sounding, testing::Each(testing::Pair(testing::_, 0))) << &make - makers;
+  }
+}
+
+TEST_F(MidiModules, NoNoteHangsWhileInsertsAreMoved) {
+  constexpr int kFirst = 2, kInserts = 5, kMajor = 1;
+  insert<NoteProcessor>(), insert<ProgQuantizer>(), insert<MidiFilter>(), insert<NoteFilter>();
+  insert<NoteQuantizer>()->setIntParamById(Quantizer::kScale, kMajor);
+  std::mt19937 random(21);
+  for (int round = 0; round < 200; ++round) {
+    const auto note = uint8_t(40 + random() % 30);
+    source->waiting.push_back({0x90, note, 100});
+    pass();
+    const int from = kFirst + int(random() % kInserts);
+    auto* move =
+        ModelEditCommand::newMoveModuleCmd(mm(), {}, stack->getEntityId(), module(size_t(from))->getEntityId(), 0);
+    move->setIndex(from);
+    move->setIndex2(kFirst + int(random() % (kInserts + 1)));
+    domain->sendCommand(move);
+    pass();
+    source->waiting.push_back({0x80, note, 64});
+    pass();
+    std::set<int> sounding;
+    int ons = 0;
+    for (const Listener::Heard& event : std::exchange(listener->heard, {}))
+      event.type == kNoteOn ? (++ons, void(sounding.insert(int(event.data2)))) : void(sounding.erase(int(event.data2)));
+    ASSERT_EQ(ons, 1) << "the chain is whole, round " << round;
+    ASSERT_THAT(sounding, testing::IsEmpty()) << round;
   }
 }
 
