@@ -38,8 +38,7 @@ enum LibraryFlag : unsigned {
   kOnlyPlugin = 4,
 };
 
-// One entry. Without a kind the type is still to come: the row keeps its place in the browser, which follows the order
-// of the rows.
+// One type of module. The browser follows the order of the rows.
 struct LibraryEntry {
   const char* name;       // in the browser, and of a new module
   const char* refString;  // the type in files; never changes
@@ -74,7 +73,7 @@ class ModuleLibrary {
   void readMixedDevices(MemoryManager*, std::span<const std::unique_ptr<platform::MixedDevice>>);
   void clear() { prototypes_.clear(), hosted_ = {}, mixed_.clear(); }
 
-  StandardModule* getProtoModByRef(std::string_view refString) const;  // null: unknown, or still to come
+  StandardModule* getProtoModByRef(std::string_view refString) const;  // null: unknown
   // A new module of that type, under that name or the library's own; null with a line in the log.
   StandardModule* newModule(std::string_view refString, const char* name = nullptr) const;
 

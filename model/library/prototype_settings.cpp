@@ -1,5 +1,4 @@
-// What the library's modules start with, beyond the initial values of their types' tables. Rows of types that are still
-// to come wait for them.
+// What the library's modules start with, beyond the initial values of their types' tables.
 #include "model/library/prototype_settings.h"
 
 #include "model/modules/cv/dual_lfo.h"

@@ -12,8 +12,8 @@
 // Rows for views that show several parameters, each under a tag of its own. A further kind of view needs no more than
 // a list of its facets, which the binding controller takes as it comes:
 //
-//   static constexpr Facet kRanges[] = {facet<&KVKeymap::setMinNoteTag>(kLowNote), ...};
-//   shows<KeymapViewSpec>("_keymap", kRanges, kEveryIndex)
+//   static constexpr Facet kBounds[] = {facet<&KVKeymap::setTagFor, KVKeymap::MinVel>(kMinVelocity), ...};
+//   shows<KeymapViewSpec>("keymap", kBounds, kEveryIndex)
 
 namespace facet_detail {
 template <class View, class... Args>

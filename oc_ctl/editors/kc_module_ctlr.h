@@ -61,8 +61,8 @@ class KCModuleCtlr : public KCBindingCtlr {
   virtual void setDetailVisible(bool visible);
   bool bodyVisible() const { return bodyVisible_; }
   bool detailVisible() const { return detailVisible_; }
-  virtual bool isResizeable() const { return false; }  // it takes the height that the column has left over
-  virtual void resizeBy(double height) {}
+  virtual bool isResizeable() const { return false; }  // resizeBy() has an effect; the column itself resizes no panel
+  virtual void resizeBy(double height) {}              // to that much more than its usual height
   virtual void close();  // the panel is about to go: its windows close
   virtual bool isCollapseable() const { return header_ != nullptr; }
   virtual bool isPlaceholderFor(const std::string& refString) const { return false; }

@@ -1,4 +1,4 @@
-// What every module type must do, present and future: whatever has a kind in the library is tried here.
+// What every module type must do: each row of the library is tried here.
 #include <set>
 
 #include "model/library/class_register.h"
