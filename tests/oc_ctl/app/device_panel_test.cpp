@@ -331,7 +331,8 @@ TEST_F(DevicePanel, EveryModuleAndWindowIsUnderstoodAtBothEnds) {
   run(0.5);
   const std::string logs = testing::internal::GetCapturedStdout() +
                            platform::readFile(quarlo_model::KaleiFileUtils::getRWDLogfileBaseDir(), 1 << 26).value();
-  for (const char* trouble : {"can't be read", "K4RWD ERR", "K3_RWD", "no paramMeta", "MEM ERR", "OOS:"})
+  // Without its comma, "MEM ERR" also tells an ordinary user that memory could not be locked.
+  for (const char* trouble : {"can't be read", "K4RWD ERR", "K3_RWD", "no paramMeta", "MEM ERR,", "OOS:"})
     if (const size_t at = logs.find(trouble); at != std::string::npos) ADD_FAILURE() << logs.substr(at, 200);
 }
 
