@@ -59,7 +59,8 @@ bool StreamWatch::lost(uint64_t nowNs, double rate) noexcept {
 
   if (const uint64_t span = nowNs - spanBegin_; span >= kSpan) {
     const double renderedNs = double(frames - spanFrames_) * 1e9 / rate;
-    if (renderedNs > 2.0 * double(span) + 2e8) lost_ = true;
+    constexpr double kMostAheadNs = 2e8;
+    if (renderedNs > 2.0 * double(span) + kMostAheadNs) lost_ = true;
     spanBegin_ = nowNs;
     spanFrames_ = frames;
   }

@@ -12,6 +12,7 @@ namespace {
 
 constexpr unsigned kChannels = 2, kMinFrames = 16;
 constexpr double kRate = 44100;
+constexpr double kMostCaughtUpNs = 2e8;  // what is later than this begins anew
 
 class OfflineStream final : public AudioStream {
  public:
@@ -40,7 +41,7 @@ class OfflineStream final : public AudioStream {
       cutter_.render(client_, facts_.frames, uint64_t(begin + blockNs), kRate);
       begin += blockNs;
       // After a standstill (a sleeping computer, a stopped program) nobody waits for the missed blocks.
-      if (const double now = double(hostTime()); now > begin + 2e8) begin = now;
+      if (const double now = double(hostTime()); now > begin + kMostCaughtUpNs) begin = now;
       const timespec until{time_t(begin / 1e9), long(uint64_t(begin) % 1'000'000'000)};
       clock_nanosleep(CLOCK_MONOTONIC, TIMER_ABSTIME, &until, nullptr);
     }

@@ -8,6 +8,9 @@
 // MIDI ports of other programs and devices: JACK's when a server runs, else the ALSA sequencer's, else none.
 namespace platform {
 
+// The ids of our own ports, counted on from these. No other port gets one of them.
+inline constexpr int32_t kFirstOwnInputId = 512000, kFirstOwnOutputId = 512100, kLastOwnPortId = 512103;
+
 struct MidiPortDesc {
   std::string name;  // without numbers that change when the device is plugged in again: may be stored
   int32_t uniqueId;  // follows from the name and its place among equal names: may be stored

@@ -11,6 +11,7 @@
 #include "platform/alsa_quiet.h"
 #include "platform/host_time.h"
 #include "platform/midi_backends.h"
+#include "platform/midi_bytes.h"
 #include "platform/midi_fan.h"
 #include "platform/midi_names.h"
 #include "platform/midi_sender.h"
@@ -44,11 +45,11 @@ class Decoder {
     }
     const auto* part = static_cast<const uint8_t*>(event.data.ext.ptr);
     const size_t size = event.data.ext.len;
-    if (size > 0 && part[0] == 0xf0) used_ = 0;
+    if (size > 0 && part[0] == midi::kSysEx) used_ = 0;
     if (size == 0 || used_ + size > bytes_.size()) return {};
     std::copy_n(part, size, bytes_.begin() + long(used_));
     used_ += size;
-    if (part[size - 1] != 0xf7 || bytes_[0] != 0xf0) return {};
+    if (part[size - 1] != midi::kSysExEnd || bytes_[0] != midi::kSysEx) return {};
     return {bytes_.data(), std::exchange(used_, 0)};
   }
 

@@ -23,7 +23,7 @@ std::string withoutNumbers(std::string name) {
 int32_t midiPortId(const std::string& name, unsigned place) {
   for (uint32_t round = 0;; ++round) {
     const int32_t id = stableId(name, place, round);
-    const bool ourOwn = id >= 512000 && id <= 512103;  // fixed ids of the program's virtual ports
+    const bool ourOwn = id >= kFirstOwnInputId && id <= kLastOwnPortId;
     if (id != 0 && !ourOwn) return id;
   }
 }

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "model/media/files/kalei_file_utils.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/events/clock_message.h"
 #include "platform/host_time.h"
+#include "platform/midi_bytes.h"
 
 namespace rewire {
 
@@ -154,8 +156,8 @@ void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutp
                        platform::hostTime());
 
   const auto add = [&](unsigned bus, unsigned sample, std::span<const uint8_t> bytes) {
-    const unsigned kind = bytes[0] & 0xf0;
-    if (kind >= 0x80 && kind != 0xd0 && kind != 0xf0)
+    const unsigned kind = midi::kindOf(bytes[0]);
+    if (kind >= midi::kNoteOff && kind != midi::kChannelPressure && kind != midi::kSystem)
       sendMidi(output, bus, first + std::min(sample, frames - 1), bytes);
   };
   const DomainScope scope(engine);
@@ -164,7 +166,7 @@ void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutp
       const uint64_t late = due - std::min(due, context.passHostTime);
       add(bus, unsigned(double(late) / context.hostTicksPerAudioFrame + 0.5), bytes);
     });
-    Port* port = engine.getPatchbay()->getPort(kMidiPort, kInputPort, patchbay_ids::kFirstBus + bus);
+    Port* port = engine.getPatchbay()->getPort(kMidiPort, kInputPort, kFirstBusPort + bus);
     if (!port || !port->isConnected()) continue;
     MidiEvent** slots = port->getMediaBuffer(engine.getRenderContext())->midi();
     for (unsigned slot = 0; slot < context.controlFrames; ++slot) {
@@ -180,7 +182,7 @@ void Device::renderPart(Domains& domains, const RwAudioInput& input, RwAudioOutp
 // A bus has one channel.
 bool Device::sendMidi(RwAudioOutput& output, unsigned bus, unsigned sample, std::span<const uint8_t> bytes) {
   if (output.eventCount == output.eventCapacity) return false;
-  const std::array message{uint8_t(bytes[0] & 0xf0), bytes[1], bytes[2]};
+  const std::array message{uint8_t(midi::kindOf(bytes[0])), bytes[1], bytes[2]};
   notes_[bus].track(message);
   output.events[output.eventCount++] = {RW_MIDI_EVENT, uint16_t(bus), 0, message[0], message[1], message[2], sample};
   return true;

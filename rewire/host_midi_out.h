@@ -4,6 +4,7 @@
 
 #include "platform/device_api.h"
 #include "platform/midi.h"
+#include "platform/midi_bytes.h"
 
 namespace rewire {
 
@@ -13,7 +14,7 @@ class HostMidiOut final : public platform::MidiOut {
   HostMidiOut() { events_.reserve(kMaxEvents); }
 
   bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept override {
-    if (events_.size() == kMaxEvents || message.size() < 2 || message[0] >= 0xf0) return false;
+    if (events_.size() == kMaxEvents || message.size() < 2 || message[0] >= midi::kSystem) return false;
     events_.push_back({dueNs, {message[0], message[1], message.size() > 2 ? message[2] : uint8_t{0}}});
     return true;
   }

@@ -51,10 +51,10 @@ KVImageManager& KVImageManager::instance() {
 }
 
 void KVImageManager::drawButtonFace(Canvas& canvas, int type, Size size, std::optional<ui::Color> color) {
-  if (type == 2) return drawSunkenFace(canvas, size);
+  if (type == Sunken) return drawSunkenFace(canvas, size);
   const double width = size.w - 2, height = size.h;
   canvas.fill(Rect{1, height - 3, width, 1}, paletteColor("Gray7Clr"));
-  double shade = type == 0 ? 0.9 : 0.98;
+  double shade = type == Raised ? 0.9 : 0.98;
   for (double y = 2; y <= height - 4; ++y, shade -= 0.02)
     canvas.fill(Rect{1, y, width, 1}, ui::Color::white(std::max(shade, 0.0)));
   for (const double y : {height - 2, 1.0}) canvas.fill(Rect{1, y, width, 1}, paletteColor("Gray1Clr"));

@@ -15,7 +15,8 @@ class KVImageManager {
   static KVImageManager& instance();
 
   void setFontAttrs(const ui::FontAttrs& attrs) { _fontAttrs = attrs; }  // of button texts
-  // Button types: 0 and 1 raised, 2 sunken. The colour tints the face.
+  enum ButtonType { Raised, RaisedLight, Sunken };
+  // The colour tints the face.
   ui::Ref<ui::Image> getImageForButtonType(int type, ui::Size, const std::string& text = {},
                                            std::optional<ui::Color> color = {});
   ui::Ref<ui::Image> getGeneralImageForButtonType(int type);  // null while its file is missing

@@ -80,7 +80,7 @@ void KVMatrixRow::drawRect(ui::Canvas& canvas, Rect dirty) {
         canvas.fill(cell, ui::Color::white(0, plays ? 0.3 : 0.15));
     }
   }
-  for (int row = low; row < high && _labelMode != 0; ++row) {
+  for (int row = low; row < high && _labelMode != NoLabels; ++row) {
     if (_rows[row].label.empty()) continue;
     const FittedText text = fitText(_rows[row].label, _fontAttrs, bounds().w - 4);
     const double y = rowRect(row).midY() - ui::textSize(text.text, text.font).h / 2;

@@ -14,7 +14,8 @@ class KVMatrixRow : public KVRow {
   void setRowColorIndex(Color color, int row);
   void setMainLabelIndex(std::string label, int row);
   void setFirstRowNumber(int row) { _firstRowNumber = row; }  // where several stand on each other
-  void setLabelMode(int mode);                                // 1: each row shows its label
+  enum LabelMode { NoLabels, RowLabels };
+  void setLabelMode(int mode);
   void setPelgramScale(bool pelgram);                         // lines between groups of 16 rows in place of octaves
 
   int styleScope() const override { return style::MatrixRowScope; }
@@ -35,6 +36,6 @@ class KVMatrixRow : public KVRow {
   std::vector<uint32_t> _masks = std::vector<uint32_t>(16);
   uint32_t _prevMask = 0;  // of the step that was changed last
   std::vector<Row> _rows = std::vector<Row>(1);
-  int _labelMode = 0, _firstRowNumber = 0, _lastStep = -1, _lastRow = -1;
+  int _labelMode = NoLabels, _firstRowNumber = 0, _lastStep = -1, _lastRow = -1;
   bool _pelgramScale = false, _switchesOn = false;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "model/runtime/notes.h"
+#include "platform/midi_bytes.h"
 #include "views/fitted_text.h"
 #include "views/fonts.h"
 #include "views/palette.h"
@@ -16,7 +17,7 @@ constexpr float kFade = 0.82f, kDark = 0.04f;  // a tick; below this a light is 
 constexpr int kTextTicks = 60, kAllChannels = -1;
 constexpr ui::Color kNoteColor{0.25f, 0.9f, 0.4f}, kControlColor{0.5f, 0.7f, 1}, kProgramColor{1, 0.75f, 0.2f};
 
-int percent(float value) { return int(std::lround(std::clamp(value, 0.0f, 1.0f) * 127)); }
+int percent(float value) { return int(std::lround(std::clamp(value, 0.0f, 1.0f) * midi::kHighestDataByte)); }
 
 }  // namespace
 

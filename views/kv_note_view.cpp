@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/midi_bytes.h"
 #include "views/palette.h"
 
 using ui::Rect;
 
-namespace {
-constexpr int kNumNotes = 128;
-}
+namespace {}
 
 KVNoteView::KVNoteView(Rect frame) : KVView(frame) {
   _viewStyle = Flat;
@@ -27,14 +26,14 @@ double KVNoteView::widthOfStepForLength(float ticks, float ppqn) const {
 }
 
 void KVNoteView::drawRect(ui::Canvas& canvas, Rect dirty) {
-  const double height = bounds().h / kNumNotes;
+  const double height = bounds().h / midi::kNotes;
   const auto row = [&](int note) {
     const double y = std::round(note * height);
     return Rect{0, y, bounds().w, std::round((note + 1) * height) - y};
   };
   if (_bgColor) canvas.fill(dirty, *_bgColor);
-  const int low = std::clamp(int(dirty.y / height), 0, kNumNotes),
-            high = std::clamp(int(std::ceil(dirty.maxY() / height)), 0, kNumNotes);
+  const int low = std::clamp(int(dirty.y / height), 0, midi::kNotes),
+            high = std::clamp(int(std::ceil(dirty.maxY() / height)), 0, midi::kNotes);
   for (int note = low; note < high; ++note) {
     const bool black = 0b010101001010 >> note % 12 & 1;
     const Rect place = row(note).intersection(dirty);
@@ -66,7 +65,7 @@ void KVNoteView::mouseDown(const ui::Event& event) {
   for (int step = 0, steps = _delegate->numberOfStepsInSeq(); step < steps; ++step) {
     x += widthOfStepForLength(_delegate->lengthOfStepInTicks(step), ppqn);
     if (at.x >= x) continue;
-    _delegate->toggleActionAtStep(step, limitIntValue(int(at.y * kNumNotes / bounds().h), 0, kNumNotes - 1));
+    _delegate->toggleActionAtStep(step, limitIntValue(int(at.y * midi::kNotes / bounds().h), 0, midi::kNotes - 1));
     return setNeedsDisplay();
   }
 }

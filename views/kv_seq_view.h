@@ -7,10 +7,9 @@
 class KVSeqView : public KVView {
  public:
   struct Event {
-    unsigned type = 0;
+    unsigned type = 0;  // of a MidiEvent; the first argument of a kNoteOn is the note
     std::array<float, 3> args{};
   };
-  static constexpr unsigned kNoteOn = 4001;  // its first argument is the note
 
   class DataSource {
    public:

@@ -196,8 +196,8 @@ int KVSliderRow::columnAt(Point at) const { return int(std::floor(at.x / _pitch.
 // Drawing
 
 void KVSliderRow::drawRect(ui::Canvas& canvas, Rect dirty) {
-  if (const auto background = KVImageManager::instance().getImageForSeqType(_type, 0, _labelDisplayMode,
-                                                                            _numVisibleSliders, bounds().size()))
+  if (const auto background = KVImageManager::instance().getImageForSeqType(
+          _type, RowBackground::kInFours, _labelDisplayMode, _numVisibleSliders, bounds().size()))
     canvas.image(*background, Point{0, 0});
   if (rowBackgroundHasStepNumbers(_type)) drawStartAndEndStepIndicators(canvas, dirty);
   for (int step = 0; step < _numVisibleSliders; ++step) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/midi_bytes.h"
 #include "views/kv_row.h"
 
 // A value for each step as a bar, drawn with the mouse.
@@ -78,7 +79,7 @@ class KVSliderRow2 : public KVRow {
 
   std::vector<float> _values = std::vector<float>(16);
   float _minValue = -12, _maxValue = 12, _prevValue = 0;
-  int _rangeMode = OneOctave, _labelMode = Numeric, _baseNoteNum = 60, _draggedStep = -1;
+  int _rangeMode = OneOctave, _labelMode = Numeric, _baseNoteNum = midi::kMiddleC, _draggedStep = -1;
   bool _quantize = true, _minLabelIsOff = false, _drawStripes = true, _showValueLabels = true;
   Color _ledOffColor;
   int _rangeModeTag = 0, _labelModeTag = 0, _baseNoteNumTag = 0, _minValueTag = 0, _maxValueTag = 0,

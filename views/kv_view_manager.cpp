@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "model/runtime/primitive/port_ref.h"
 #include "views/resources.h"
 #include "views/standard_menus.h"
 
@@ -42,7 +43,8 @@ Ref<Image> KVViewManager::getImage(int index) {
 }
 
 void KVViewManager::makePortIcons() {
-  for (int type : {0, 1, 2, 4}) _portIcons[type] = makePortIcon(type);
+  using namespace quarlo_primitive;
+  for (int type : {kCvPort, kMidiPort, kAudioPort, kClockPort}) _portIcons[type] = makePortIcon(type);
 }
 
 Ref<Image> KVViewManager::iconForCableType(int portType) const {

@@ -1,7 +1,9 @@
 #include "views/port_icons.h"
 
+#include "model/runtime/primitive/port_ref.h"
 #include "platform/ui/canvas.h"
 
+using enum quarlo_primitive::PortType;
 using ui::Canvas;
 using ui::Color;
 using ui::Path;
@@ -9,21 +11,19 @@ using ui::Rect;
 
 namespace {
 
-enum PortType { ControlVoltage, Midi, Audio, Clock = 4, LevelInput = 6 };
-
 const Color kWhite = Color::white(1);
 
 void drawGlyph(Canvas& canvas, int portType) {
-  if (portType == ControlVoltage) {
+  if (portType == kCvPort) {
     Path wave;
     wave.moveTo({2, 5});
     wave.curveTo({4, 10}, {6, 10}, {7, 7});
     wave.curveTo({7, 3}, {10, 3}, {11, 8});
     canvas.stroke(wave, kWhite);
-  } else if (portType == Midi) {
+  } else if (portType == kMidiPort) {
     for (ui::Point dot : {ui::Point{1.4, 5.4}, {2.4, 8.4}, {5.4, 9.4}, {8.4, 8.4}, {9.4, 5.4}})
       canvas.fill(Path::oval({dot.x, dot.y, 2.2, 2.2}), kWhite);
-  } else if (portType == Audio) {
+  } else if (portType == kAudioPort) {
     for (Rect bar : {Rect{2, 7, 1, 1},
                      {3, 5.5, 1, 3.5},
                      {4, 4.5, 1, 6.3},
@@ -47,15 +47,15 @@ Color colorForPortType(int portType) {
     return Color::hsb(degrees / 360, saturation, brightness);
   };
   switch (portType) {
-    case ControlVoltage:
+    case kCvPort:
       return hue(34, 0.89, 0.62);
-    case Midi:
+    case kMidiPort:
       return hue(143, 0.85, 0.44);
-    case Audio:
+    case kAudioPort:
       return hue(208, 0.75, 0.83);
-    case Clock:
+    case kClockPort:
       return hue(357, 0.92, 0.6);
-    case LevelInput:
+    case kLevelPort:
       return hue(284, 0.65, 0.75);
     default:
       return kWhite;
@@ -63,7 +63,7 @@ Color colorForPortType(int portType) {
 }
 
 ui::Ref<ui::Image> makePortIcon(int portType) {
-  if (portType != ControlVoltage && portType != Midi && portType != Audio && portType != Clock) return nullptr;
+  if (portType != kCvPort && portType != kMidiPort && portType != kAudioPort && portType != kClockPort) return nullptr;
   return ui::Image::draw({13, 13}, [&](Canvas& canvas) {
     canvas.fill(Path::oval({0, 0, 13, 13}), colorForPortType(portType));
     drawGlyph(canvas, portType);

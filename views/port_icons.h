@@ -4,5 +4,5 @@
 
 ui::Color colorForPortType(int portType);  // white for types without a colour
 
-// A round 13-pixel sign: control voltage 0, MIDI 1, audio 2, clock 4; null for others.
+// A round 13-pixel sign for control voltage, MIDI, audio and clock; null for others.
 ui::Ref<ui::Image> makePortIcon(int portType);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "views/fonts.h"
+#include "views/kv_slider_row.h"
 #include "views/palette.h"
 
 using ui::Canvas;
@@ -78,11 +79,11 @@ void drawControlStripes(Canvas& canvas, Size size, double origY, double height, 
     add(stripeHeight, {f + by, f - 2 * u + by, f + u + by, f - u + by});
   };
 
-  if (labelMode >= 3 && labelMode <= 6) {
+  if (labelMode >= KVSliderRow::OneTo16 && labelMode <= KVSliderRow::MidiRange) {
     add(thick, {f - (large ? 4 : 2), f + 2 * u - (large ? 4 : 3), f - 2 * u - (large ? 4 : 3)});
     add(medium, {f + u - 2, f - u - 2});
     quarters(std::trunc(u / 2) - large, thin);
-  } else if (labelMode == 0) {
+  } else if (labelMode == KVSliderRow::OneOctave) {
     const double fifth = std::trunc(7 * semitone), third = std::trunc(4 * semitone);
     if (large) {
       add(1, {f - 1, f + 2 * u - 1, f - 2 * u - 1});
@@ -93,14 +94,14 @@ void drawControlStripes(Canvas& canvas, Size size, double origY, double height, 
       add(medium, {f + 2 * u - 2, f - 2 * u - 2, f + fifth - 2, f - 2 * u + fifth - 2});
       add(1, {f + third - 1, f - 2 * u + third - 1});
     }
-  } else if (labelMode == 1) {
+  } else if (labelMode == KVSliderRow::TwoOctaves) {
     const double a = std::trunc(3.5f * semitone), b = std::trunc(2 * semitone);
     const double low = large ? 4 : 2;
     add(thick, {f - low, f + 2 * u - low, f - 2 * u - low});
     add(large ? medium : thin, {f + u - (large ? 2 : 1), f - u - (large ? 2 : 1)});
     quarters(a - large, large ? thin : 1);
     if (large) quarters(b, 1);
-  } else if (labelMode == 2) {
+  } else if (labelMode == KVSliderRow::FourOctaves) {
     const double a = std::trunc(3 * semitone), b = std::trunc(1.75f * semitone);
     add(thick, {f - (large ? 4 : 2), f + 2 * u - (large ? 4 : 3), f - 2 * u - (large ? 4 : 3)});
     add(medium, {f + u - 2, f - u - 2});

@@ -7,7 +7,7 @@ struct RowBackground {
   enum { kInFours, kInThrees };
   int rowType = kControlRow;
   int clockDivMode = kInFours;
-  int labelDisplayMode = 0;  // of control rows: which values have stripes
+  int labelDisplayMode = 0;  // a KVSliderRow's: which values of a control row have stripes
   int numSliders = 16;       // 16, 24 or 32
   auto operator<=>(const RowBackground&) const = default;
 };

@@ -5,9 +5,10 @@
 #include <string_view>
 
 #include "model/runtime/notes.h"
+#include "platform/midi_bytes.h"
 
 TypedNote::TypedNote(int noteNum) {
-  const int note = std::clamp(noteNum, 0, 127);
+  const int note = std::clamp(noteNum, 0, midi::kHighestNote);
   scalarNote_ = quarlo_model::K2ScalarNoteFromNoteNum(note);
   octave_ = note / 12 - 2;
 }

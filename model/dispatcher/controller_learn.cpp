@@ -23,13 +23,15 @@ void ControllerLearn::answer(Dispatcher& dispatcher, Ref<StandardMessage>& reque
   request = nullptr;
 }
 
-const String* ControllerLearn::getMidiDevice() const { return midi_ ? argument<String>(*midi_, 2) : nullptr; }
+const String* ControllerLearn::getMidiDevice() const {
+  return midi_ ? argument<String>(*midi_, kLearnSource) : nullptr;
+}
 
 bool ControllerLearn::handleMidiLearn(Dispatcher& dispatcher, const MidiEndpoint& source, MidiEvent* event) {
   if (!midi_) return false;
   const unsigned type = event->getEventType();
   const String* device = getMidiDevice();
-  const auto* channel = argument<Integer>(*midi_, 3);
+  const auto* channel = argument<Integer>(*midi_, kLearnChannel);
   const bool anyChannel = !channel || channel->getIntValue() == -1;
   if ((type == kNoteOn || type == kControlChange || type == kProgramChange) && device &&
       device->equals(source.portName) && (anyChannel || unsigned(channel->getIntValue()) == event->getChannel()))
@@ -39,14 +41,14 @@ bool ControllerLearn::handleMidiLearn(Dispatcher& dispatcher, const MidiEndpoint
 
 bool ControllerLearn::handleOscLearn(Dispatcher& dispatcher, OscEvent* event) {
   if (!osc_) return false;
-  const auto* port = argument<Integer>(*osc_, 2);
+  const auto* port = argument<Integer>(*osc_, kLearnSource);
   if (port && unsigned(port->getIntValue()) == event->getPortNum()) answer(dispatcher, osc_, event);
   return true;
 }
 
 void ControllerLearn::setRcsOscLearnCmd(Dispatcher& dispatcher, StandardMessage* request) {
   osc_ = request->getArg() ? request : nullptr;
-  if (const auto* port = argument<Integer>(*request, 2)) listenAt(dispatcher, unsigned(port->getIntValue()));
+  if (const auto* port = argument<Integer>(*request, kLearnSource)) listenAt(dispatcher, unsigned(port->getIntValue()));
 }
 
 void ControllerLearn::listenAt(Dispatcher& dispatcher, unsigned oscPort) {

@@ -6,6 +6,7 @@
 #include "model/engine/app_engine.h"
 #include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/base/text_stream.h"
 
 namespace quarlo_model {
@@ -33,7 +34,7 @@ void addBus(PatchbaySpec* spec, PortType type, unsigned id, const std::string& n
 // The file remembers devices for good, and there are only so many places. When all are taken, a newcomer gets that of
 // the latest device that is gone: the early ones are the musician's own gear, the late ones programs that came by.
 std::optional<size_t> placeForNewDevice(const ArrayList& known, const HashMap& present) {
-  if (known.size() < patchbay_ids::kFirstBus) return known.size();
+  if (known.size() < kFirstBusPort) return known.size();
   for (size_t place = known.size(); place--;) {
     const auto* port = known.get<PortSpec>(place);
     if (!port || !port->deviceName || !present.get(port->deviceName->view())) return place;
@@ -43,7 +44,7 @@ std::optional<size_t> placeForNewDevice(const ArrayList& known, const HashMap& p
 
 void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints) {
   ArrayList& known = *spec->getSpecList(mode, kMidiPort);
-  while (known.size() > patchbay_ids::kFirstBus) known.removeItemAt(known.size() - 1);  // they never had a port
+  while (known.size() > kFirstBusPort) known.removeItemAt(known.size() - 1);  // they never had a port
   const Ref<ArrayList> all = MidiEnvironment::sorted(spec->mm(), endpoints);
   for (size_t i = 0; i < all->size(); ++i) {
     const auto* endpoint = all->get<MidiEndpoint>(i);
@@ -58,7 +59,7 @@ void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const Hash
       continue;
     }
     // The buses of a mixing host keep their numbers.
-    const bool isBus = mode == kOutputPort && endpoint->portId >= int(patchbay_ids::kFirstBus);
+    const bool isBus = mode == kOutputPort && endpoint->portId >= int(kFirstBusPort);
     PortSpec* port = newSpec(spec->mm(), kMidiPort, mode, isBus ? unsigned(endpoint->portId) : unsigned(*place),
                              endpoint->deviceName->str());
     port->deviceName = String::newFromCString(spec->mm(), endpoint->deviceName->view());
@@ -99,24 +100,24 @@ PatchbaySpec* createDefaultPatchbaySpec(MemoryManager* mm, const AudioDevices& a
       spec->addPortSpec(port);
     }
   }
-  for (const char* name : {"Clock Bus A", "Clock Bus B", "Clock Bus C"}) addBus(spec, kClockPort, 0, name, 0);
+  for (const char* name : {"Clock Bus A", "Clock Bus B", "Clock Bus C"})
+    addBus(spec, kClockPort, 0, name, kPlainSignal);
   const struct {
     PortType type;
     const char* name;
     unsigned count;
   } kBuses[] = {{kCvPort, "CV Bus ", 16}, {kMidiPort, "MIDI Bus ", 8}, {kAudioPort, "Audio Bus ", 12}};
   for (const auto& bus : kBuses)
-    for (unsigned i = 0; i < bus.count; ++i)
-      addBus(spec, bus.type, i, bus.name + std::to_string(i + 1), patchbay_ids::kPlainBus);
+    for (unsigned i = 0; i < bus.count; ++i) addBus(spec, bus.type, i, bus.name + std::to_string(i + 1), kPlainBus);
   return spec;
 }
 
 void updateMasterPatchbaySpec(PatchbaySpec* spec, const MidiEnvironment& midi, const AudioDevices& audio) {
   createPortSpecsForMidiDevices(spec, kInputPort, midi.getMidiInputEndpointMap());
   createPortSpecsForMidiDevices(spec, kOutputPort, midi.getMidiOutputEndpointMap());
-  if (!spec->getPortSpec(kBusPort, kAudioPort, patchbay_ids::kMainMix)) {
-    addBus(spec, kAudioPort, patchbay_ids::kMainMix, "Main Mix", patchbay_ids::kMixBus);
-    addBus(spec, kAudioPort, patchbay_ids::kAltMix, "Alt Mix", patchbay_ids::kMixBus);
+  if (!spec->getPortSpec(kBusPort, kAudioPort, kMainMixPort)) {
+    addBus(spec, kAudioPort, kMainMixPort, "Main Mix", kMixBus);
+    addBus(spec, kAudioPort, kAltMixPort, "Alt Mix", kMixBus);
   }
   createAudioIOPortSpecs(spec, kInputPort, audio.getInput());
   createAudioIOPortSpecs(spec, kOutputPort, audio.getOutput());

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <thread>
 
-#include "model/engine/patchbay_ids.h"
+#include "model/rack/port/engine_buses.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -83,7 +84,8 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
   if (!input_) {
     input_ = system_->openInput(
         [](void* queue, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> message) {
-          if (!message.empty() && message[0] < 0xf0) static_cast<MidiInputQueue*>(queue)->write(tag, hostNs, message);
+          if (!message.empty() && message[0] < midi::kSystem)
+            static_cast<MidiInputQueue*>(queue)->write(tag, hostNs, message);
         },
         &queue_);
   }
@@ -92,16 +94,15 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
 
 // Inside a mixing host its buses are devices too. What they send arrives with the audio.
 void MidiEnvironment::addHostBuses(MemoryManager* mm) {
-  constexpr int kFirstInputId = 512000, kFirstOutputId = 512100;
   for (int i = 0; i < int(hostBuses_.size()); ++i) {
     const std::string number = std::to_string(i + 1);
     MidiEndpoint* input = MidiEndpoint::newEndpoint(mm);
     MidiEndpoint* output = MidiOutputEndpoint::newEndpoint(mm, hostBuses_[size_t(i)]);
-    add(inputs_, input, kEndpointInput, {"Kaleidorum4RW In " + number, kFirstInputId + i, 0});
-    add(outputs_, output, kEndpointOutput, {"Kaleidorum4RW Out " + number, kFirstOutputId + i, 0});
+    add(inputs_, input, kEndpointInput, {"Kaleidorum4RW In " + number, platform::kFirstOwnInputId + i, 0});
+    add(outputs_, output, kEndpointOutput, {"Kaleidorum4RW Out " + number, platform::kFirstOwnOutputId + i, 0});
     for (MidiEndpoint* endpoint : {input, output}) {
       endpoint->isReWirePort = 1;
-      endpoint->portId = int(patchbay_ids::kFirstBus) + i;
+      endpoint->portId = int(kFirstBusPort) + i;
     }
   }
 }

@@ -28,7 +28,7 @@ AppEngine::AppEngine(MemoryManager& memory, const UserPrefs& prefs, const platfo
   context.syncSource = this;
   context.reflectLearnedParams = prefs.reflectLearnedCc != 0;
   context.rtaQuantizeMode = unsigned(settings.number("RtaQuantizeMode").value_or(kRtaOnBeat));
-  context.rtaAutoRecordLength = unsigned(settings.number("RtaAutoRecordLength").value_or(4));
+  context.rtaAutoRecordLength = unsigned(settings.number("RtaAutoRecordLength").value_or(kDefaultRtaBeats));
   updateRenderContext(prefs.audioSampleRate, unsigned(prefs.audioBufferSize));
   sessions_.reserve(4);
 }
@@ -60,9 +60,9 @@ void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::Stre
   audioInputs_.resize(device.inputs);
   audioOutputs_.resize(device.outputs);
   setupPatchbayDirectPorts();
-  main_.setup(*getPatchbay(), context, patchbay_ids::kMainMix, "Main", getUserPrefs()->audioMainOutId);
-  alt_.setup(*getPatchbay(), context, patchbay_ids::kAltMix, "Alt", getUserPrefs()->audioAltOutId);
-  setupAudioPreviewModule({kAudioPort, kInputPort, patchbay_ids::kMainMix, quarlo_primitive::kEnginePatchbay});
+  main_.setup(*getPatchbay(), context, kMainMixPort, "Main", getUserPrefs()->audioMainOutId);
+  alt_.setup(*getPatchbay(), context, kAltMixPort, "Alt", getUserPrefs()->audioAltOutId);
+  setupAudioPreviewModule({kAudioPort, kInputPort, kMainMixPort, quarlo_primitive::kEnginePatchbay});
 
   getRemotes().readControllerSpecs(false);
   getCurrMemoryManager()->prepare();
@@ -212,7 +212,8 @@ void AppEngine::checkAutoSaveTimer() {
   autoSaveMs_ += msOfPass();
   if (autoSaveMs_ < kIntervalMs) return;
   const int mode = getUserPrefs()->autoSaveMode;
-  const bool due = mode == 1 || (mode == 2 && !context.transportRunning);
+  const bool due =
+      mode == UserPrefs::kSaveWhenDue || (mode == UserPrefs::kSaveWhileStanding && !context.transportRunning);
   if (!due || sessions_.empty() || getModelLock() || !sessions_[0]->getChanged()) return;
   info("AppEngine: DO AUTO SAVE\n");
   sendCommand(OfflineCommand::newOfflineCmd(mm(), getEntityId(), getEntityId(), getEntityId(), kOlAutoSaveSession,

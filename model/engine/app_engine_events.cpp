@@ -3,6 +3,7 @@
 #include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/model_edit.h"
@@ -146,9 +147,9 @@ void AppEngine::recycleRecBuffer(RecordCommand* command) {
   const Ref<Object> taken = command->takeMediaBuffer();
   auto* buffer = dynamic_cast<MediaBuffer*>(taken.get());
   const unsigned port = command->getPortId();
-  if (port != patchbay_ids::kMainMix && port != patchbay_ids::kAltMix)
+  if (port != kMainMixPort && port != kAltMixPort)
     return error("AppEngine.recycleRecBuffer, no port found, portId: %u\n", port);
-  if (buffer) (port == patchbay_ids::kAltMix ? alt_ : main_).recycleBuffer(buffer);
+  if (buffer) (port == kAltMixPort ? alt_ : main_).recycleBuffer(buffer);
 }
 
 void AppEngine::handleClockMessage(ClockMessage* message) {

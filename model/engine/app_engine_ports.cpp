@@ -1,7 +1,9 @@
 // The devices and buses that stacks connect to.
 #include "model/engine/app_engine.h"
 #include "model/rack/device/midi_direct_port.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/base/values.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -38,7 +40,7 @@ void forEachSpec(const ArrayList* specs, Visit visit) {
 // An engine's ports go by their place in the set-up, not by the ids that they have there.
 unsigned audioPairId(unsigned position) { return 2 * position; }
 unsigned busId(const PortSpec& spec, unsigned position) {
-  return spec.portSubType == patchbay_ids::kMixBus ? spec.portId : patchbay_ids::kFirstBus + position;
+  return spec.portSubType == kMixBus ? spec.portId : kFirstBusPort + position;
 }
 
 // The user has renamed them, or a new device has the place of one that is gone.
@@ -50,7 +52,7 @@ void takePortNames(const PatchbaySpec& setup, const Patchbay& patchbay) {
   };
   for (const PortMode mode : {kInputPort, kOutputPort}) {
     forEachSpec(setup.getSpecList(mode, kMidiPort), [&](PortSpec& spec, unsigned position) {
-      if (position < patchbay_ids::kFirstBus) rename(spec, otherEnd(mode), position);
+      if (position < kFirstBusPort) rename(spec, otherEnd(mode), position);
     });
     if (const AudioDeviceInfo* device = mode == kInputPort ? setup.inputAudioDeviceInfo : setup.outputAudioDeviceInfo)
       forEachSpec(setup.getAudioSpecList(mode, device->getDeviceName()),
@@ -79,7 +81,7 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
   const HashMap* endpoints = input ? midiInputs_ : midiOutputs_;
   Patchbay* patchbay = getPatchbay();
   forEachSpec(patchbaySpec_->getSpecList(deviceMode, kMidiPort), [&](PortSpec& spec, unsigned position) {
-    if (position >= patchbay_ids::kFirstBus) return;  // of an older file
+    if (position >= kFirstBusPort) return;  // of an older file
     auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
     auto* port = dynamic_cast<MidiDirectPort*>(patchbay->ports().get(kMidiPort, otherEnd(deviceMode), position));
     if (port && !endpoint) return;
@@ -119,7 +121,7 @@ void AppEngine::setupAudioPorts(PortMode deviceMode, const AudioDeviceInfo* devi
 
 void AppEngine::createPortsForBusses(PortType type, patchbay_ids::FirstParams params) {
   forEachSpec(patchbaySpec_->getSpecList(quarlo_primitive::kBusPort, type), [&](PortSpec& spec, unsigned position) {
-    const bool master = spec.portSubType == patchbay_ids::kMixBus;
+    const bool master = spec.portSubType == kMixBus;
     const unsigned id = busId(spec, position);
     if (master && getPatchbay()->ports().get(type, kInputPort, id)) return;  // older files name a master bus twice
     BusPort* halves[2];
@@ -148,7 +150,7 @@ void AppEngine::setupMidi(platform::MidiSystem& system) {
   midiInput_ = system.openInput(
       [](void* self, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> bytes) {
         auto& engine = *static_cast<AppEngine*>(self);
-        if (!bytes.empty() && bytes[0] < 0xf0) {
+        if (!bytes.empty() && bytes[0] < midi::kSystem) {
           engine.midiQueue_.write(tag, hostNs, bytes);
         } else if (tag == engine.syncSource_.load(std::memory_order_relaxed)) {
           engine.syncFollower_.bytesArrived(hostNs, bytes);

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "model/engine/input_ring.h"
+#include "model/music/units.h"
 
 namespace quarlo_model {
 
@@ -32,7 +33,7 @@ class AudioHost final : platform::AudioClient {
 
   platform::AudioClient& engine_;
   uint32_t outputDevice_ = 0, inputDevice_ = 0;
-  unsigned frames_ = 512, rate_ = 0;
+  unsigned frames_ = music::kDefaultBlockFrames, rate_ = 0;
   bool running_ = false, inputIsAway_ = false;
   uint64_t nextTryNs_ = 0;
   std::unique_ptr<InputRing> ring_;                        // of a separate input device; made before anything renders

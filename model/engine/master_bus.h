@@ -1,5 +1,6 @@
 #pragma once
 #include "model/engine/patchbay_ids.h"
+#include "model/music/gain.h"
 #include "model/rack/port/bus_port.h"
 
 namespace quarlo_model {
@@ -33,7 +34,7 @@ class MasterBus {
   BusPort* port_ = nullptr;  // the half that is heard; the patchbay's, as the next
   Port* out_ = nullptr;
   PortRef outRef_;
-  float volume_ = 100;  // on the fader, in millimetres
+  float volume_ = music::kUnityFader;  // on the fader, in millimetres
   bool mute_ = false, recEnable_ = false;
 };
 

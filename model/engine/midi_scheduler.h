@@ -6,6 +6,7 @@
 
 #include "model/engine/midi_schedule_command.h"
 #include "model/engine/schedule_cursor.h"
+#include "model/music/units.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/kalei_domain.h"
 #include "platform/audio.h"
@@ -59,8 +60,8 @@ class MidiScheduler final : public KaleiDomain, platform::AudioClient {
   void abandon(Source&);
 
   std::mutex mutex_;  // one run at a time, of the timer or of idle(); only ever tried
-  double sampleRate_ = 44100;
-  unsigned bufferSize_ = 512, controlRate_ = 8;
+  double sampleRate_ = music::kDefaultSampleRate;
+  unsigned bufferSize_ = music::kDefaultBlockFrames, controlRate_ = music::kDefaultControlRate;
   ScheduleCursor cursor_;
   std::vector<Source, quarlo_base::PoolAllocator<Source>> sources_;
   std::atomic<uint64_t> lastRunNs_{0};

@@ -1,13 +1,7 @@
 #pragma once
 
-// How the ports of an engine's patchbay are numbered.
+// The parameters that hold the connections of an engine's patchbay. The ids of its ports are in engine_buses.h.
 namespace quarlo_model::patchbay_ids {
-
-// Devices have the ids below it, by their place in the set-up; the buses follow, and those of a mixing host.
-inline constexpr unsigned kFirstBus = 100;
-inline constexpr unsigned kMainMix = 200, kAltMix = 201;
-
-enum SubType : unsigned { kPlainBus = 6, kMixBus = 7 };
 
 // The parameter of the first port of a kind; the others follow by their place.
 struct FirstParams {

@@ -2,35 +2,18 @@
 #include "model/library/prototype_settings.h"
 
 #include "model/modules/cv/dual_lfo.h"
+#include "model/modules/samplers/players/drum_kit.h"
+#include "model/modules/sequencers/control_seq.h"
+#include "model/modules/sequencers/matrix/matrix_seq.h"
 #include "model/modules/sequencers/sequencer.h"
+#include "model/modules/sequencers/step_edits.h"
+#include "model/modules/sequencers/step_length.h"
 
 namespace quarlo_model {
-namespace {
 
-enum ParamId : unsigned {
-  kClockDiv = 19,
-  kEndStep = 15,
-  kRange = 18,
-  kStepValue = 21,
-  kBaseNote = 36,
-  kBaseOctave = 37,
-  kBaseNoteNumber = 54,
-  kLevel = 112,
-  kWaveform = 124,
-  kFrequency = 127,
-  kPlayMode = 143,
-  kStepInterpMode = 175,
-  kCtlOutSubtype = 216,
-  kGateLen = 238,
-  kQuantize = 330,
-  kLabelMode = 384,
-  kMinNoteNum = 404,
-  kMaxNoteNum = 405,
-  kMidiTranspose = 410,
-  kStepLengthMode = 433,
-  kRecVelocity = 492,
-  kTriggerQuantize = 501,
-};
+using namespace quarlo_module;
+
+namespace {
 
 // One value for `count` items of a parameter, each `step` after the one before.
 struct Setting {
@@ -42,52 +25,52 @@ struct Setting {
 };
 
 constexpr Setting kSettings[] = {
-    {"Qz05_MonoNote", kGateLen, 0.5f, 0, 4, 4},
-    {"Qz05_MonoNote", kStepLengthMode, 0},
-    {"Qz05_MonoNote", kTriggerQuantize, 1},
-    {"Qz05_PolyNote", kStepLengthMode, 0},
-    {"Qz05_PolyNote", kTriggerQuantize, 1},
-    {"Qz05_PolyNote", kGateLen, 0.5f, 0, 16, 1, true},
-    {"Qz05_PolyNote", kBaseOctave, 4, 0, 1, 1, true},
-    {"Qz05_GridSeq", kStepLengthMode, 0},
-    {"Qz05_GridSeq", kTriggerQuantize, 1},
-    {"Qz05_GridSeq", kGateLen, 0.5f, 0, 16, 1, true},
-    {"Qz05_GridSeq", kBaseOctave, 4, 0, 1, 1, true},
-    {"Qz05_ChordSeq", kStepLengthMode, 0},
-    {"Qz05_ChordSeq", kTriggerQuantize, 1},
-    {"Qz05_ChordSeq", kEndStep, 7},
-    {"Qz05_ChordSeq", kClockDiv, 16},
-    {"Qz05_ChordSeq", kGateLen, 0.9f, 0, 16, 1, true},
-    {"Qz05_DrumSeq", kGateLen, 0.5f, 0, 4, 4},
-    {"Qz05_DrumSeq", kStepLengthMode, 0},
-    {"Qz05_DrumSeq", kTriggerQuantize, 1},
-    {"Qz05_DrumSeq", kRecVelocity, 1},
-    {"Qz05_MatrixSeq", kGateLen, 0.5f, 0, 4, 4},
-    {"Qz05_MatrixSeq", kStepLengthMode, 0},
-    {"Qz05_MatrixSeq", kTriggerQuantize, 1},
-    {"Qz05_MatrixSeq", kBaseOctave, 4, 0, 1, 1, true},
-    {"Qz05_MatrixArp", kStepLengthMode, 0},
-    {"Qz05_MatrixArp", kTriggerQuantize, 1},
-    {"Qz05_MatrixArp", kBaseOctave, 4, 0, 1, 1, true},
-    {"Qz05_MatrixArp", kEndStep, 11},
-    {"Qz05_MatrixArp", kMidiTranspose, 6},
-    {"Qz05_MatrixArp", kPlayMode, 8},
-    {"Qz05_PtchSeq", kCtlOutSubtype, 1},
-    {"Qz05_PtchSeq", kLabelMode, 2},
-    {"Qz05_PtchSeq", kTriggerQuantize, 1},
-    {"Qz05_PtchSeq", kQuantize, 1},
-    {"Qz05_GateSeq", kStepValue, 0.5f, 0, 4, 4},
-    {"Qz05_GateSeq", kTriggerQuantize, 1},
-    {"Qz05_VelSeq", kCtlOutSubtype, 4},
-    {"Qz05_VelSeq", kRange, 5},
-    {"Qz05_VelSeq", kTriggerQuantize, 1},
-    {"Qz05_ModSeq", kRange, 4},
-    {"Qz05_ModSeq", kStepInterpMode, 2},
-    {"Qz05_ModSeq", kTriggerQuantize, 1},
-    {"Qz05_Lfo", kLevel, 1, 0, 1, 1, true},
-    {"Qz05_DualLfo", kFrequency, 32, 0},
-    {"Qz05_DualLfo", kFrequency, 4, 1},
-    {"Qz05_DualLfo", kWaveform, 0, 1},
+    {"Qz05_MonoNote", kNsGateLenID, 0.5f, 0, 4, 4},
+    {"Qz05_MonoNote", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_MonoNote", kSeqTriggerQuantizeID, 1},
+    {"Qz05_PolyNote", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_PolyNote", kSeqTriggerQuantizeID, 1},
+    {"Qz05_PolyNote", kNsGateLenID, 0.5f, 0, 16, 1, true},
+    {"Qz05_PolyNote", kNsBasePitchOctaveID, 4, 0, 1, 1, true},
+    {"Qz05_GridSeq", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_GridSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_GridSeq", kNsGateLenID, 0.5f, 0, 16, 1, true},
+    {"Qz05_GridSeq", kNsBasePitchOctaveID, 4, 0, 1, 1, true},
+    {"Qz05_ChordSeq", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_ChordSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_ChordSeq", kSeqEndStepID, 7},
+    {"Qz05_ChordSeq", kSeqClockDivModeID, music::kFourBeatsDiv},
+    {"Qz05_ChordSeq", kNsGateLenID, 0.9f, 0, 16, 1, true},
+    {"Qz05_DrumSeq", kNsGateLenID, 0.5f, 0, 4, 4},
+    {"Qz05_DrumSeq", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_DrumSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_DrumSeq", kNsRecVelocityID, 1},
+    {"Qz05_MatrixSeq", kNsGateLenID, 0.5f, 0, 4, 4},
+    {"Qz05_MatrixSeq", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_MatrixSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_MatrixSeq", kNsBasePitchOctaveID, 4, 0, 1, 1, true},
+    {"Qz05_MatrixArp", kNsStepLengthModeID, kStepLengthByTable},
+    {"Qz05_MatrixArp", kSeqTriggerQuantizeID, 1},
+    {"Qz05_MatrixArp", kNsBasePitchOctaveID, 4, 0, 1, 1, true},
+    {"Qz05_MatrixArp", kSeqEndStepID, 11},
+    {"Qz05_MatrixArp", kSeqMidiTransposeID, MatrixSeq::kSortedChordWithEnd},
+    {"Qz05_MatrixArp", kSeqRunModeID, music::kMidiGated},
+    {"Qz05_PtchSeq", ControlSeq::kOutputType, kIntervalSignal},
+    {"Qz05_PtchSeq", kSeqLabelModeID, 2},
+    {"Qz05_PtchSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_PtchSeq", kSeqQuantizeFlagID, 1},
+    {"Qz05_GateSeq", kSeqStepValueID, 0.5f, 0, 4, 4},
+    {"Qz05_GateSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_VelSeq", ControlSeq::kOutputType, kVelocitySignal},
+    {"Qz05_VelSeq", kSeqRangeID, music::kUnipolarRange},
+    {"Qz05_VelSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_ModSeq", kSeqRangeID, music::kBipolarRange},
+    {"Qz05_ModSeq", ControlSeq::kInterpolation, ControlSeq::kGlides},
+    {"Qz05_ModSeq", kSeqTriggerQuantizeID, 1},
+    {"Qz05_Lfo", DualLfo::kLevel, 1, 0, 1, 1, true},
+    {"Qz05_DualLfo", DualLfo::kFrequency, 32, 0},
+    {"Qz05_DualLfo", DualLfo::kFrequency, 4, 1},
+    {"Qz05_DualLfo", DualLfo::kWaveform, music::kLfoSine, 1},
 };
 
 // A value for each item, from the first on.
@@ -101,13 +84,13 @@ constexpr std::array<float, 12> kKeysFromC4 = {60, 61, 62, 63, 64, 65, 66, 67, 6
 constexpr std::array<float, 12> kDrumPads = {36, 40, 45, 48, 42, 46, 49, 56};
 constexpr std::array<float, 12> kRisingRows = {1, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048};  // a bit for each
 constexpr ItemSettings kItemSettings[] = {
-    {"Qz05_MatrixArp", quarlo_module::kPnPitchBitmap1ID, kRisingRows, 12},
-    {"Qz05_DrumSeq", kBaseNote, {0, 4, 9, 0, 6, 10, 1, 8}},
-    {"Qz05_DrumSeq", kBaseOctave, {3, 3, 3, 4, 3, 3, 4, 4}},
-    {"Qz05_MatrixSeq", kBaseNoteNumber, kKeysFromC4, 12},
-    {"Qz05_MatrixArp", kBaseNoteNumber, kKeysFromC4, 12},
-    {"Qz05_DrumKit", kMinNoteNum, kDrumPads},
-    {"Qz05_DrumKit", kMaxNoteNum, kDrumPads},
+    {"Qz05_MatrixArp", kPnPitchBitmap1ID, kRisingRows, 12},
+    {"Qz05_DrumSeq", kNsBasePitchNoteID, {0, 4, 9, 0, 6, 10, 1, 8}},
+    {"Qz05_DrumSeq", kNsBasePitchOctaveID, {3, 3, 3, 4, 3, 3, 4, 4}},
+    {"Qz05_MatrixSeq", kNsBaseNoteNumID, kKeysFromC4, 12},
+    {"Qz05_MatrixArp", kNsBaseNoteNumID, kKeysFromC4, 12},
+    {"Qz05_DrumKit", DrumKit::kMinNote, kDrumPads},
+    {"Qz05_DrumKit", DrumKit::kMaxNote, kDrumPads},
 };
 
 ParamValue valueOf(const ParamMeta& meta, float value) {
@@ -115,8 +98,8 @@ ParamValue valueOf(const ParamMeta& meta, float value) {
 }
 
 // What follows a sequencer finds its output by its kind; the module itself names it so for other kinds.
-void describeOutput(ModuleMeta& meta, unsigned subType, const char* name) {
-  PortMeta* out = meta.getPortMetaForParamId(quarlo_module::kSeqCtlOutPortID);
+void describeOutput(ModuleMeta& meta, PortSubType subType, const char* name) {
+  PortMeta* out = meta.getPortMetaForParamId(kSeqCtlOutPortID);
   out->portSubType = subType;
   out->name = String::newFromCString(nullptr, name);
 }
@@ -124,7 +107,7 @@ void describeOutput(ModuleMeta& meta, unsigned subType, const char* name) {
 }  // namespace
 
 void describeLfo(ModuleMeta& meta) {
-  using Lfo = quarlo_module::DualLfo;
+  using Lfo = DualLfo;
   const auto text = [](const char* s) { return String::newFromCString(nullptr, s); };
   meta.moduleTitle = text("LFO");
   meta.shortName = text("LFO");
@@ -139,8 +122,8 @@ void describeLfo(ModuleMeta& meta) {
     if (PortMeta* port = meta.getPortMetaForParamId(unused)) port->flags = kPortHidden;
 }
 
-void describeIntervalSeq(ModuleMeta& meta) { describeOutput(meta, 1, "Interval Out"); }
-void describeVelocitySeq(ModuleMeta& meta) { describeOutput(meta, 4, "Velocity Out"); }
+void describeIntervalSeq(ModuleMeta& meta) { describeOutput(meta, kIntervalSignal, "Interval Out"); }
+void describeVelocitySeq(ModuleMeta& meta) { describeOutput(meta, kVelocitySignal, "Velocity Out"); }
 void describeModulationSeq(ModuleMeta& meta) {
   meta.controllerClassName = String::newFromCString(nullptr, "KCModulationSeqCtlr");
 }
@@ -165,7 +148,7 @@ void adjustPrototype(StandardModule* module) {
       set(setting.refString, setting.paramId, setting.first + i * setting.step, setting.value);
   for (const ItemSettings& setting : kItemSettings)
     for (unsigned i = 0; i < setting.count; ++i) set(setting.refString, setting.paramId, i, setting.values[i]);
-  if (auto* sequencer = dynamic_cast<quarlo_module::Sequencer*>(module)) sequencer->calcBeatsPerStep();
+  if (auto* sequencer = dynamic_cast<Sequencer*>(module)) sequencer->calcBeatsPerStep();
 }
 
 }  // namespace quarlo_model

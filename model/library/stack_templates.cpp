@@ -30,7 +30,7 @@ void setUpDivideSeq(StandardModule& sequencer) {
   constexpr int kDivideRange = 3;
   constexpr unsigned kSteps = 16;
   sequencer.setIntParamById(kSeqRangeID, kDivideRange);
-  sequencer.setIntParamById(ControlSeq::kOutputType, ControlSeq::kDivides);
+  sequencer.setIntParamById(ControlSeq::kOutputType, kDivideSignal);
   for (unsigned step = 0; step < kSteps; ++step) sequencer.setFloatParamById(kSeqStepValueID, step, 1.f);
 }
 

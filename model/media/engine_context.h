@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 
+#include "model/music/units.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/namespaces.h"
 #include "model/runtime/events/property.h"
@@ -46,11 +47,13 @@ class EngineContext : public Class<EngineContext, Object> {
   void setRates(double sampleRate, unsigned controlRate, unsigned audioBufferLength);
   RenderSizes getSizes() const { return {sampleRate, controlRate, audioBufferLength}; }
 
-  double sampleRate = 44100;
-  unsigned controlRate = 8;
-  unsigned audioBufferLength = 512;
-  unsigned controlBufferLength = 64;  // control frames in a pass at most
-  double msPerControlFrame = 8000.0 / 44100, msPerAudioFrame = 1000.0 / 44100;
+  double sampleRate = music::kDefaultSampleRate;
+  unsigned controlRate = music::kDefaultControlRate;
+  unsigned audioBufferLength = music::kDefaultBlockFrames;
+  unsigned controlBufferLength =
+      music::kDefaultBlockFrames / music::kDefaultControlRate;  // control frames in a pass at most
+  double msPerControlFrame = 1000.0 * music::kDefaultControlRate / music::kDefaultSampleRate;
+  double msPerAudioFrame = 1000.0 / music::kDefaultSampleRate;
   uint64_t hostTicksPerControlFrame = 0;
   double hostTicksPerAudioFrame = 0;
   unsigned midiSampleOffset = 0;

@@ -5,8 +5,6 @@ namespace quarlo_model {
 
 class VideoModule;
 
-inline constexpr PortType kVideoPort = PortType(3);
-
 // A video port carries no pixels: its buffer says whom to ask for the picture.
 class MediaBufferVideo : public Class<MediaBufferVideo, MediaBuffer> {
  public:

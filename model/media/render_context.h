@@ -1,6 +1,7 @@
 #pragma once
 #include "model/media/engine_context.h"
 #include "model/media/media_buffer.h"
+#include "model/music/units.h"
 
 namespace quarlo_model {
 
@@ -9,6 +10,7 @@ class MidiOutputEndpoint;
 enum RtaRecordState : unsigned { kRtaIdle = 0, kRtaRecording = 2, kRtaEnded = 3 };
 enum RtaQueuedState : unsigned { kRtaNothingQueued = 0, kRtaStartQueued = 1, kRtaStopQueued = 2 };
 enum RtaQuantizeMode : unsigned { kRtaImmediate = 0, kRtaOnBar = 1, kRtaOnBeat = 2 };
+inline constexpr int kDefaultRtaBeats = 4;  // of a take that ends by itself
 
 // The state of the current pass. A stack that changes its preset inside a pass renders it in two parts (PassPart):
 // frame counts, time stamps and the places of beat and bar are then those of the part, and the buffers begin at its
@@ -45,8 +47,8 @@ class RenderContext : public Class<RenderContext, EngineContext> {
     transportChanged = running != transportRunning;
     transportRunning = running;
   }
-  float tempo = 120;
-  unsigned beatsPerBar = 4;
+  float tempo = music::kDefaultTempo;
+  unsigned beatsPerBar = music::kDefaultBeatsPerBar;
   double currentBeat = 1;  // at the first frame of the pass
   double passBeat = 1;     // what automation recording goes by
   bool newBar = false;
@@ -60,7 +62,7 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   double rtaStartTime = 0, rtaEndTime = 0;
   unsigned rtaRecNumber = 0;
   unsigned rtaQuantizeMode = kRtaImmediate;
-  unsigned rtaAutoRecordLength = 4;  // beats
+  unsigned rtaAutoRecordLength = kDefaultRtaBeats;
   unsigned rtaPlayCounter = 0;       // tracks that play in this pass
   bool rtaOverload = false;
   unsigned maxRtaTracksAllowed = 12;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/music/grid_keyboard.h"
+#include "platform/midi_bytes.h"
 
 namespace music {
 
@@ -36,8 +37,7 @@ int barFromMiddleForRow(unsigned row, int padsNow) {
 }
 
 float turnedValue(float now, unsigned knobValue, bool relative, float min, float max, double step) {
-  constexpr unsigned kFirstStepDown = 65;
-  if (!relative) return min + (max - min) * float(knobValue) / 127;
+  if (!relative) return min + (max - min) * float(knobValue) / midi::kHighestDataByte;
   return std::clamp(float(knobValue < kFirstStepDown ? now + step : now - step), min, max);
 }
 

@@ -5,6 +5,7 @@
 // Eight by eight coloured pads, row 0 at the top, and the shapes that several of their pages share.
 namespace music {
 
+inline constexpr unsigned kFirstStepDown = 65;  // of what an endless knob sends; the values below it are steps up
 inline constexpr unsigned kGridSize = 8, kGridPads = kGridSize * kGridSize;
 
 // 16 x green + red + 12, each from 0 to 3. Devices with other palettes translate them last.

@@ -4,6 +4,11 @@
 // Conversions that every module and node shares. Single precision where stored projects depend on the last bit.
 namespace music {
 
+// What holds until a clock, a device or the user says otherwise.
+inline constexpr int kDefaultTempo = 120, kDefaultBeatsPerBar = 4;
+inline constexpr int kDefaultSampleRate = 44100, kDefaultBlockFrames = 512;
+inline constexpr int kDefaultControlRate = 8;  // audio frames in a control frame
+
 // The upper bound wins when the bounds cross, and NaN becomes the lower bound: std::clamp promises neither.
 inline float limitValue(float value, float low, float high) {
   const float raised = value > low ? value : low;

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/gain.h"
 #include "model/nodes/node_graph.h"
 
 namespace quarlo_node {
@@ -33,7 +34,7 @@ class PanVolNode : public Class<PanVolNode, Node> {
 
  private:
   Node* input_ = nullptr;  // of the same graph, which holds it
-  float volume_ = 100, pan_ = 0;
+  float volume_ = music::kUnityFader, pan_ = 0;
   bool muted_ = false;
   unsigned panMode_ = kMonoSource, outputMode_ = kAddToOutput;
   float targets_[2] = {1, 1}, gains_[2] = {};

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/units.h"
 #include "model/nodes/node_graph.h"
 #include "model/nodes/sine_oscillator.h"
 
@@ -15,7 +16,7 @@ class SineOscNode : public Class<SineOscNode, Node> {
   }
   void offlineSetup(EngineContext* context) override {
     Node::offlineSetup(context);
-    oscillator.setSampleRate(context ? context->sampleRate : 44100);
+    oscillator.setSampleRate(context ? context->sampleRate : music::kDefaultSampleRate);
   }
   void reinitializeBuffers(EngineContext* context) override {
     Node::reinitializeBuffers(context);

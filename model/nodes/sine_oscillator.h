@@ -44,7 +44,7 @@ class SineOscillator {
   }
 
   float frequency_ = 220;
-  double radiansPerHertz_ = kCycle / 44100, phase_ = 0, increment_ = 0;
+  double radiansPerHertz_ = kCycle / music::kDefaultSampleRate, phase_ = 0, increment_ = 0;
   double coefficient_ = 0, previous_ = 0, beforePrevious_ = 0;  // silent until prepared
 };
 

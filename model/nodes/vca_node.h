@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/gain.h"
 #include "model/nodes/node_graph.h"
 
 namespace quarlo_node {
@@ -30,7 +31,7 @@ class VcaNode : public Class<VcaNode, Node> {
  private:
   Ref<Node> audioInput_, cvLevel_;
   Ref<MediaBuffer> scratch_;
-  float cvAmount_ = 1, volume_ = 100, volumeRatio_ = 1;
+  float cvAmount_ = 1, volume_ = music::kUnityFader, volumeRatio_ = 1;
   float gain_ = 0;  // the last one, which holds through a block without a control frame
 };
 

@@ -47,7 +47,8 @@ ControllerSpec* KaleiFileUtils::readControllerSpecFile(MemoryManager* mm, const 
 bool KaleiFileUtils::writeControllerSpecFile(ControllerSpec* spec, const std::string& path) {
   quarlo_base::TextFileObjectOutputStream out(path);
   out.writeMagicNumber(getControllerSpecMagicCode());
-  out.writeObject(FileHeader::newFileHeader(spec->mm(), 1, 310, 0, 45));
+  constexpr unsigned kFileVersion = 1, kProductVersion = 310, kBuildVersion = 45;  // that these files have always had
+  out.writeObject(FileHeader::newFileHeader(spec->mm(), kFileVersion, kProductVersion, 0, kBuildVersion));
   out.writeObject(spec);
   const int failure = out.close();
   if (failure) print("ERROR KCRemoteSetupCtlr: can't write file: %s error: %d\n", path.c_str(), failure);

@@ -5,6 +5,7 @@
 
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/osc_event.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -37,7 +38,8 @@ void ControllerSpec::wasRead() {
   if (!midiChannels_) midiChannels_ = ParamValueArray::newArray(mm(), 2);
   if (!eventMetas_) eventMetas_ = ArrayList::newArray(mm(), 64);
   for (size_t i = 0; i < midiChannels_->size(); ++i)
-    if (const int channel = midiChannels_->get(i).asInt(); channel < 0 || channel > 16) midiChannels_->set(i, 0);
+    if (const int channel = midiChannels_->get(i).asInt(); channel < 0 || channel > midi::kChannels)
+      midiChannels_->set(i, 0);
 }
 
 ControllerIo ControllerSpec::io() const {

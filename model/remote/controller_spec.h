@@ -6,6 +6,7 @@
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/hash_map.h"
 #include "model/runtime/primitive/param_value_array.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -118,7 +119,7 @@ class ControllerSpec : public Class<ControllerSpec, Object> {
   void genDefaultMapping(unsigned eventType, int controlsOnPage = 0);
 
  private:
-  static constexpr unsigned kNumbers = 128;
+  static constexpr unsigned kNumbers = midi::kDataValues;
   String* copyOf(const String* text) const { return text ? String::newFromCString(mm(), text->view()) : nullptr; }
   int flip(unsigned number, unsigned offset);
 

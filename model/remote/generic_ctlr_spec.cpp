@@ -2,6 +2,7 @@
 
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -33,8 +34,8 @@ class GenericRemoteManager final : public Class<GenericRemoteManager, RemoteMana
   }
   bool wantsMidiReflectionEvents() const override { return true; }
   void handleMidiReflectionEvent(MidiEvent* event) override {
-    constexpr unsigned kChannels = 16;  // those above are learned from performance controllers
-    if (event->getChannelExt() < kChannels) queueMidiOutput(static_cast<MidiEvent*>(event->clone()));
+    // The channels above those of MIDI are learned from performance controllers.
+    if (event->getChannelExt() < midi::kChannels) queueMidiOutput(static_cast<MidiEvent*>(event->clone()));
   }
 };
 

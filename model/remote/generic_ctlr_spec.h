@@ -8,8 +8,9 @@ namespace quarlo_model {
 class GenericCtlrSpec : public MappedCtlrSpec<GenericCtlrSpec> {
  public:
   static constexpr ClassInfo kClass{typeCode("gncs"), "GenericCtlrSpec", "GenericCtlrSpec"};
-  static constexpr ControlRow kControls[] = {{1, 17, "Global Knob %d\n", 16}, {18, 34, "Global Button %d\n", 16}};
-  static constexpr int kLastKey = 34;
+  enum Key { kKnob = 1, kButton = 18, kLastKey = 34 };
+  static constexpr ControlRow kControls[] = {{kKnob, kButton - 1, "Global Knob %d\n", 16},
+                                             {kButton, kLastKey, "Global Button %d\n", 16}};
 
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;
   RemoteManager* createRemoteManager(bool multipleManagers) override;

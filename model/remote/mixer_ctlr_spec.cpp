@@ -7,6 +7,7 @@
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
 #include "model/runtime/events/engine_ids.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -16,7 +17,7 @@ using quarlo_module::GroupOut;
 
 namespace {
 constexpr unsigned kStacksInBank = 8;    // also where the device has controls for four
-constexpr float kHighestPosition = 127;  // of the main outputs' knobs
+constexpr float kHighestPosition = midi::kHighestDataByte;  // of the main outputs' knobs
 
 enum MixerParam : unsigned {  // parameters of a stack's output, and numbers for all else that a control does
   kMute = GroupOut::kMute,

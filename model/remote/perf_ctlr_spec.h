@@ -14,6 +14,9 @@ class PerfCtlrSpec : public MappedCtlrSpec<PerfCtlrSpec> {
     kModeTranspose,
     kModeThru,
     kModeOps,
+    kModePickStack,
+    kModeReprogram,
+    kModeSeqControl,
     kPrevStack = 48,
     kNextStack,
     kStack,
@@ -36,6 +39,7 @@ class PerfCtlrSpec : public MappedCtlrSpec<PerfCtlrSpec> {
     kStackKnob = 100,
     kStackButton = 116,
     kGlobalKnob = 132,
+    kGlobalButton = 148,
     kLastGlobalButton = 163,
   };
   static constexpr ControlRow kControls[] = {
@@ -45,9 +49,9 @@ class PerfCtlrSpec : public MappedCtlrSpec<PerfCtlrSpec> {
       {kModeTranspose, kModeTranspose, "MODE: Transpose", 1},
       {kModeThru, kModeThru, "MODE: Thru", 1},
       {kModeOps, kModeOps, "MODE: Ops"},
-      {7, 7, "KB MODE: Pick Stack"},
-      {8, 8, "MODE: Re-Prog"},
-      {9, 9, "MODE: Seq Ctl"},
+      {kModePickStack, kModePickStack, "KB MODE: Pick Stack"},
+      {kModeReprogram, kModeReprogram, "MODE: Re-Prog"},
+      {kModeSeqControl, kModeSeqControl, "MODE: Seq Ctl"},
       {kPrevStack, kPrevStack, "NAV: Prev Stack", 1},
       {kNextStack, kNextStack, "NAV: Next Stack", 1},
       {kStack, kLastStack, "NAV: Stack %d\n", 16},
@@ -66,10 +70,10 @@ class PerfCtlrSpec : public MappedCtlrSpec<PerfCtlrSpec> {
       {kNextPreset, kNextPreset, "OP: Next Preset", 1},
       {kDupPreset, kDupPreset, "OP: Dup Preset", 1},
       {kRevertPreset, kRevertPreset, "OP: Revert Preset"},
-      {kStackKnob, 115, "Stack Knob %d\n", 16},
-      {kStackButton, 131, "Stack Button %d\n", 16},
-      {kGlobalKnob, 147, "Global Knob %d\n", 16},
-      {148, kLastGlobalButton, "Global Button %d\n", 16},
+      {kStackKnob, kStackButton - 1, "Stack Knob %d\n", 16},
+      {kStackButton, kGlobalKnob - 1, "Stack Button %d\n", 16},
+      {kGlobalKnob, kGlobalButton - 1, "Global Knob %d\n", 16},
+      {kGlobalButton, kLastGlobalButton, "Global Button %d\n", 16},
   };
 
   RemoteDispatch* createRemoteDispatch(bool multipleManagers, const HashMap* inputs, const HashMap* outputs) override;

@@ -7,6 +7,7 @@
 #include "model/modules/sequencers/param_ids.h"
 #include "model/remote/perf_ctlr_spec.h"
 #include "model/runtime/events/midi_event.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -200,7 +201,7 @@ void PerfRemoteManager::pressKey(int key, bool pressed) {
 void PerfRemoteManager::playKeyboard(const Control& control) {
   auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule());
   if (!sequencer) return;
-  constexpr int kMiddleC = 60, kMostSemitones = 24;
+  constexpr int kMostSemitones = 24;
   const unsigned type = control.firstWord;
   const bool note = type == kNoteOn || type == kNoteOff;
   MidiEvent* event =
@@ -214,8 +215,8 @@ void PerfRemoteManager::playKeyboard(const Control& control) {
       return;
     case PerfKey::kModeTranspose:
       if (type == kNoteOn)
-        sequencer->setIntParamById(kNsSemitoneOffsetID,
-                                   std::clamp(int(control.thirdWord) - kMiddleC, -kMostSemitones, kMostSemitones));
+        sequencer->setIntParamById(
+            kNsSemitoneOffsetID, std::clamp(int(control.thirdWord) - midi::kMiddleC, -kMostSemitones, kMostSemitones));
       return;
     case PerfKey::kModeThru:
       played_.track(event);

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "model/modules/clock/groove_clock.h"
+#include "model/music/gain.h"
+#include "model/music/grid_pads.h"
 #include "model/remote/remote_manager.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/engine_ids.h"
@@ -95,12 +97,13 @@ void RemoteManager::setEngineProperty(unsigned propertyId, Object* value) {
 
 // A knob's position from 0 to 127, or the steps of one without ends: up below 65, else down.
 void RemoteManager::handleMixerVolumeProperty(float value, bool relative, unsigned propertyId) {
-  constexpr float kFirstStepDown = 65, kStep = 0.5f;
-  constexpr float kLoudest = 110, kPerPosition = 0.8661417f;  // 110 / 127
+  constexpr float kStep = 0.5f;
+  constexpr float kPerPosition = 0.8661417f;  // the fader's top in 127 steps
   const auto* current = session_ ? dynamic_cast<Float*>(getDomain()->getProperty(propertyId, 0, nullptr)) : nullptr;
   if (!current) return;
-  const float step = value < kFirstStepDown ? kStep : -kStep;
-  const float volume = relative ? std::clamp(current->getFloatValue() + step, 0.f, kLoudest) : value * kPerPosition;
+  const float step = value < music::kFirstStepDown ? kStep : -kStep;
+  const float volume =
+      relative ? std::clamp(current->getFloatValue() + step, 0.f, music::kFaderTop) : value * kPerPosition;
   setEngineProperty(propertyId, Float::newFloat(mm(), volume));
 }
 

@@ -7,17 +7,17 @@ namespace quarlo_model {
 class TransportCtlrSpec : public MappedCtlrSpec<TransportCtlrSpec> {
  public:
   static constexpr ClassInfo kClass{typeCode("trcs"), "TransportCtlrSpec", "TransCtlrSpec"};
-  enum Key { kStop = 1, kPlay = 2, kRecord = 3, kRtaRecord = 4, kRewind = 5, kPanic = 8, kGroove = 10 };
+  enum Key { kStop = 1, kPlay, kRecord, kRtaRecord, kRewind, kLoop, kExitLoop, kPanic, kExternalSync, kGroove };
   static constexpr ControlRow kControls[] = {
       {kStop, kStop, "Stop", 1, 1},
       {kPlay, kPlay, "Play", 1, 1},
       {kRecord, kRecord, "Record", 1, 1},
       {kRtaRecord, kRtaRecord, "RTA Rec", 1, 1},
       {kRewind, kRewind, "Rewind", 1, 1},
-      {6, 6, "Loop"},
-      {7, 7, "Exit Loop"},
+      {kLoop, kLoop, "Loop"},
+      {kExitLoop, kExitLoop, "Exit Loop"},
       {kPanic, kPanic, "Panic", 1, 1},
-      {9, 9, "External Sync"},
+      {kExternalSync, kExternalSync, "External Sync"},
       {kGroove, kGroove, "Groove", 1, 1},
   };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "model/music/units.h"
 #include "model/runtime/primitive/param_value.h"
 
 namespace quarlo_model {
@@ -14,7 +15,9 @@ constexpr int kLegalBufferSizes[] = {32, 64, 128, 256, 512, 1024, 2048};
 constexpr int kKeep = INT32_MIN;  // a missing key leaves the field as it is
 
 int legalControlRate(int rate) { return rate == 44 ? 32 : rate < 4 ? 4 : rate; }
-int legalBufferSize(int frames) { return UserPrefs::isLegalBufferSize(unsigned(frames)) ? frames : 512; }
+int legalBufferSize(int frames) {
+  return UserPrefs::isLegalBufferSize(unsigned(frames)) ? frames : music::kDefaultBlockFrames;
+}
 int legalDepth(int bits) { return bits == 24 ? 24 : 16; }
 int legalFormat(int format) { return format == 2 ? 2 : 1; }
 
@@ -28,8 +31,8 @@ struct Row {
   bool written = true;
 };
 constexpr Row kRows[] = {
-    {"ControlRate", &UserPrefs::controlRate, kNumber, 8, legalControlRate},
-    {"AudioBufferSize", &UserPrefs::audioBufferSize, kNumber, 512, legalBufferSize},
+    {"ControlRate", &UserPrefs::controlRate, kNumber, music::kDefaultControlRate, legalControlRate},
+    {"AudioBufferSize", &UserPrefs::audioBufferSize, kNumber, music::kDefaultBlockFrames, legalBufferSize},
     {"AudioRecordDepth", &UserPrefs::audioRecordDepth, kNumber, 16, legalDepth},
     {"AudioInputClockSourceID", &UserPrefs::audioInputClockSource, kNumber, 0},
     {"AudioOutputClockSourceID", &UserPrefs::audioOutputClockSource, kNumber, 0},
@@ -42,12 +45,12 @@ constexpr Row kRows[] = {
     {"DisableAutoRouting", &UserPrefs::autoRouting, kFlag, 0},
     {"EnableLaunchpad", &UserPrefs::enableLaunchpad, kFlag, 1},
     {"AudioMainOutId", &UserPrefs::audioMainOutId, kNumber, 0, nullptr, false},
-    {"AudioAltOutId", &UserPrefs::audioAltOutId, kNumber, -999, nullptr, false},
+    {"AudioAltOutId", &UserPrefs::audioAltOutId, kNumber, UserPrefs::kNoOutput, nullptr, false},
     {"EnableStyleEditor", &UserPrefs::enableStyleEditor, kFlag, 0},
     {"PrimarySeed", &UserPrefs::primarySeed, kNumber, 0},
     {"EnableReWire", &UserPrefs::enableReWire, kFlag, 1},
     {"LogLevel", &UserPrefs::logLevel, kNumber, 1},
-    {"CaClockMode", &UserPrefs::caClockMode, kNumber, 1},
+    {"CaClockMode", &UserPrefs::caClockMode, kNumber, UserPrefs::kByAudioDevice},
     {"ReflectLearnedCc", &UserPrefs::reflectLearnedCc, kNumber, 0},
     {"EnableOsc", &UserPrefs::enableOsc, kFlag, 0},
     {"OscInboundPortNumber", &UserPrefs::oscInboundPortNumber, kNumber, kKeep},
@@ -61,7 +64,7 @@ constexpr Row kRows[] = {
     {"SchedulingFineAdjust", &UserPrefs::schedulingFineAdjust, kNumber, 0},
     {"CheckForUpdates", &UserPrefs::checkForUpdates, kFlag, 1},
     {"AutoSendCrashReports", &UserPrefs::autoSendCrashReports, kFlag, 1},
-    {"AutoSaveMode", &UserPrefs::autoSaveMode, kNumber, 2},
+    {"AutoSaveMode", &UserPrefs::autoSaveMode, kNumber, UserPrefs::kSaveWhileStanding},
     {"KeyboardLayout", &UserPrefs::keyboardLayout, kNumber, kKeep},
 };
 constexpr const char *kInputDevice = "AudioInputDevice", *kOutputDevice = "AudioOutputDevice",
@@ -85,7 +88,7 @@ void UserPrefs::readPrefs(const platform::Settings& settings) {
   audioInputDevice = text(kInputDevice);
   audioOutputDevice = text(kOutputDevice);
   const double rate = settings.number(kSampleRate).value_or(0);
-  audioSampleRate = isCommonSampleRate(rate) ? float(rate) : 44100;
+  audioSampleRate = isCommonSampleRate(rate) ? float(rate) : music::kDefaultSampleRate;
   for (const Row& row : kRows) {
     std::optional<int> value;
     if (row.form == kFlag) {
@@ -132,7 +135,7 @@ void UserPrefs::fields(Fields& f) {
         &UserPrefs::logLevel, &UserPrefs::caClockMode, &UserPrefs::reflectLearnedCc, &UserPrefs::enableLaunchpad,
         &UserPrefs::oscOutboundPortNumber})
     f.s32(this->*field);
-  f.s32(startupAction, 2);
+  f.s32(startupAction, kStartLastProject);
   for (int32_t UserPrefs::*field :
        {&UserPrefs::oscInboundPortNumber, &UserPrefs::disableAudioUnitIoChecking, &UserPrefs::audioRecordFormat,
         &UserPrefs::enableMidiScheduling, &UserPrefs::schedulingDeviceId, &UserPrefs::schedulingAutoAdjust,

@@ -1,11 +1,13 @@
 #include "oc_ctl/app/kc_app_ctlr.h"
 
 #include "model/media/files/file_header.h"
+#include "model/music/units.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/document/group.h"
 #include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
+#include "model/runtime/user_prefs.h"
 #include "oc_ctl/app/installation.h"
 #include "oc_ctl/app/kc_prefs_ctlr.h"
 #include "oc_ctl/app/kc_session_ctlr.h"
@@ -58,11 +60,11 @@ void KCAppCtlr::start(const std::string& path) {
   askForPorts();
   if (!path.empty()) return openProject(path);
   if (offerRecovery("")) return;
-  enum StartupAction { DoNothing, NewProject, LastProject, Navigator };
-  const int action = int(settings().number("StartupAction").value_or(Navigator));
-  if (const auto paths = getRecentProjectPaths(); action == LastProject && !paths.empty())
+  using quarlo_model::UserPrefs;
+  const int action = int(settings().number("StartupAction").value_or(UserPrefs::kStartNavigator));
+  if (const auto paths = getRecentProjectPaths(); action == UserPrefs::kStartLastProject && !paths.empty())
     openProject(paths.front());
-  else if (action == NewProject || (action != DoNothing && recentProjects().empty()))
+  else if (action == UserPrefs::kStartNewProject || (action != UserPrefs::kStartIdle && recentProjects().empty()))
     newProject();
   else
     showNavigator();  // the menu needs a window
@@ -130,7 +132,7 @@ void KCAppCtlr::animate(int blinkPhase) {
   updateMenu();
 }
 
-float KCAppCtlr::tempo() const { return session_ ? session_->transportCtlr().tempo() : 120; }
+float KCAppCtlr::tempo() const { return session_ ? session_->transportCtlr().tempo() : music::kDefaultTempo; }
 
 KCRemoteCtlr& KCAppCtlr::remoteCtlr() {
   if (remoteCtlr_) return *remoteCtlr_;

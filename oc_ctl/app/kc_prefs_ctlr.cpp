@@ -4,6 +4,8 @@
 
 #include "model/dispatcher/audio_devices.h"
 #include "model/engine/app_engine.h"
+#include "model/media/files/k_audio_file.h"
+#include "model/music/units.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/tab_view.h"
@@ -40,7 +42,7 @@ const Choice kChoices[] = {
     {"controlRateMenuBtn",
      &UserPrefs::controlRate,
      {{"1/32", 32}, {"1/16", 16}, {"1/8", 8}, {"1/4", 4}},
-     8,
+     music::kDefaultControlRate,
      "Sets the sample rate for CV signals as a fraction of the audio sample rate."},
     {"recordDepthMenuBtn",
      &UserPrefs::audioRecordDepth,
@@ -50,8 +52,8 @@ const Choice kChoices[] = {
      false},
     {"recordFormatMenuBtn",
      &UserPrefs::audioRecordFormat,
-     {{"AIFF", 1}, {"WAV", 2}},
-     1,
+     {{"AIFF", kAiffFile}, {"WAV", kWaveFile}},
+     kAiffFile,
      "Sets the audio file format for all audio recordings",
      false},
     {"reflectLearnedCcMenuBtn",
@@ -61,21 +63,26 @@ const Choice kChoices[] = {
      "When on, Kaleidorum will send MIDI CCs messages to connected controllers."},
     {"startupActionMenuBtn",
      &UserPrefs::startupAction,
-     {{"Do Nothing", 0}, {"New Project", 1}, {"Open Last Project", 2}, {"Show Project Navigator", 3}},
-     2,
+     {{"Do Nothing", UserPrefs::kStartIdle},
+      {"New Project", UserPrefs::kStartNewProject},
+      {"Open Last Project", UserPrefs::kStartLastProject},
+      {"Show Project Navigator", UserPrefs::kStartNavigator}},
+     UserPrefs::kStartLastProject,
      "Sets what Kaleidorum will do right after it starts.",
      false},
     {"autoSaveMenuBtn",
      &UserPrefs::autoSaveMode,
-     {{"Never", 0}, {"Always", 1}, {"Not While Playing", 2}},
-     0,
+     {{"Never", UserPrefs::kSaveNever},
+      {"Always", UserPrefs::kSaveWhenDue},
+      {"Not While Playing", UserPrefs::kSaveWhileStanding}},
+     UserPrefs::kSaveNever,
      "Sets if and when Kaleidorum saves a copy of your project automatically.",
      false},
     {"logLevelMenuBtn", &UserPrefs::logLevel, {{"Off", 0}, {"Low", 1}, {"High", 2}}, 1, nullptr},
     {"caClockModeMenuBtn",
      &UserPrefs::caClockMode,
-     {{"Audio Device", 1}, {"CPU", 2}},
-     1,
+     {{"Audio Device", UserPrefs::kByAudioDevice}, {"CPU", UserPrefs::kByComputerTime}},
+     UserPrefs::kByAudioDevice,
      "Set to CPU if you are having any problems getting Kaleidorum to work with your audio device."},
     {"keyboardLayoutMenuBtn",
      &UserPrefs::keyboardLayout,

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/utf8.h"
+
 namespace {
 
 ui::MenuEntry item(std::string title, int tag, std::string keys = {}, bool enabled = true) {
@@ -24,7 +26,7 @@ ui::MenuEntry menuOf(std::string title, std::vector<ui::MenuEntry> items) {
 std::string titled(const char* verb, const std::string& what) {
   constexpr size_t kLongest = 60;  // the end of it names what was changed
   size_t from = what.size() > kLongest ? what.size() - kLongest : 0;
-  while (from && from < what.size() && (what[from] & 0xC0) == 0x80) ++from;  // never inside a character
+  while (from && from < what.size() && platform::continuesCharacter(what[from])) ++from;  // never inside a character
   return verb + std::string(what.empty() ? "" : from ? " …" : " ") + what.substr(from);
 }
 

@@ -346,9 +346,10 @@ void KCBindingCtlr::propertyChanged(PropertyChangedMessage& change) {
   switch (change.propertyId) {
     case kPropChangedParams: {
       const auto* batch = dynamic_cast<const ParamValueArray*>(change.value.get());
-      for (unsigned i = 0; batch && i + 3 < batch->size(); i += 4) {
-        if (batch->get(i + 3).asInt() != refNum_)
-          paramReported(batch->get(i).asInt(), batch->get(i + 1).asInt(), batch->get(i + 2), 0);
+      for (unsigned i = 0; batch && i + ChangedParam::kSize - 1 < batch->size(); i += ChangedParam::kSize) {
+        if (batch->get(i + ChangedParam::kRefNum).asInt() != refNum_)
+          paramReported(batch->get(i + ChangedParam::kId).asInt(), batch->get(i + ChangedParam::kIndex).asInt(),
+                        batch->get(i + ChangedParam::kValue), 0);
       }
       return;
     }

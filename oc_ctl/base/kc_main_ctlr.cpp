@@ -137,7 +137,7 @@ void KCMainCtlr::portsChanged(PortMenus::PortMode mode, const quarlo_base::Array
   portMenus_.setPorts(mode, ports);
   for (const int type : {kCvPort, kMidiPort, kAudioPort, kClockPort})
     ui_.notifyPropertyChanged(uiDomainEid(), kPortMenusChanged, nullptr,
-                              quarlo_base::Integer::newInteger(mm(), type * 10 + (mode == kOutputPort)));
+                              quarlo_base::Integer::newInteger(mm(), portMenuKey(type, mode == kOutputPort)));
 }
 
 const ui::Ref<KVMenu>& KCMainCtlr::externalMidiInputMenu() {
@@ -167,7 +167,9 @@ void KCMainCtlr::showUserMessages() {
   }
   static constexpr const char* kTitles[] = {"Debug Message", "Info Message", "Warning Message", "Error Message",
                                             "Warning",       "Error",        "Panic!"};
-  showInfoMessage(text, level >= 2 && level <= 8 ? std::string("Kaleidorum ") + kTitles[level - 2] : "");
+  using quarlo_base::kLogDebug, quarlo_base::kLogPanic;
+  showInfoMessage(
+      text, level >= kLogDebug && level <= kLogPanic ? std::string("Kaleidorum ") + kTitles[level - kLogDebug] : "");
 }
 
 void KCMainCtlr::showInfoMessage(const std::string& message, const std::string& title) {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "model/music/units.h"
 #include "model/runtime/base/domain.h"
 #include "oc_ctl/base/kc_controller.h"
 #include "oc_ctl/base/port_menus.h"
@@ -85,7 +86,7 @@ class KCMainCtlr : public KCController {
   const ui::Ref<KVMenu>& midiInputMenu() const { return midiInputMenu_; }
   const ui::Ref<KVMenu>& midiOutputMenu() const { return midiOutputMenu_; }
   StackLibrary& stackLibrary();
-  virtual float tempo() const { return 120; }                            // beats a minute
+  virtual float tempo() const { return music::kDefaultTempo; }           // beats a minute
   const ui::Ref<KVMenu>& oscPortsMenu() const { return oscPortsMenu_; }  // of the running controllers, by number
   void updateOscPortsMenu();
   void editControllerSetup();  // in the one window for it, wherever that is open

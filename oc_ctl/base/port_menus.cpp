@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "model/engine/patchbay_ids.h"
 #include "model/rack/module/port_meta.h"
 
 using quarlo_model::PortMeta;
@@ -29,11 +28,11 @@ void PortMenus::setPorts(PortMode mode, const quarlo_base::ArrayList& portMetas)
   ports.clear();
   for (const auto& item : portMetas)
     if (const auto* port = dynamic_cast<const PortMeta*>(item.get()); port && port->name)
-      ports.push_back({port->name->str(),
-                       {uint16_t(port->portType), uint16_t(mode), int16_t(port->portId), int16_t(port->patchbayLevel)},
-                       (port->flags & quarlo_model::kPortOffline) != 0,
-                       port->portSubType == quarlo_model::patchbay_ids::kPlainBus ||
-                           port->portSubType == quarlo_model::patchbay_ids::kMixBus});
+      ports.push_back(
+          {port->name->str(),
+           {uint16_t(port->portType), uint16_t(mode), int16_t(port->portId), int16_t(port->patchbayLevel)},
+           (port->flags & quarlo_model::kPortOffline) != 0,
+           port->portSubType == quarlo_primitive::kPlainBus || port->portSubType == quarlo_primitive::kMixBus});
   for (const auto& [key, menu] : menus_)
     if (key.mode == mode) fill(key, *menu);
 }

@@ -6,6 +6,7 @@
 #include "platform/ui/indicators.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
+#include "platform/utf8.h"
 #include "views/palette.h"
 #include "views/resources.h"
 
@@ -39,7 +40,8 @@ KCMessageCtlr::KCMessageCtlr() : KCDialog("MessageProto", "messagePanel") {
 }
 
 Confirmation KCMessageCtlr::runModalWithMessage(const std::string& message) {
-  const auto length = std::ranges::count_if(message, [](char c) { return (c & 0xC0) != 0x80; });  // in characters
+  const auto length =
+      std::ranges::count_if(message, [](char c) { return !platform::continuesCharacter(c); });  // in characters
   const bool big = length > kLongestSmallMessage;
   const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
   out<TextView>(big ? "bigMessageField" : "messageField")->setText(message);

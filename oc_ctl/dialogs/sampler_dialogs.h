@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/units.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "platform/settings.h"
 #include "views/view_delegate.h"
@@ -33,7 +34,7 @@ class KCNewAudioBufferCtlr : public KCDialog, private ViewDelegate {
   float secondsForBeats(float beats) const { return beats * 60 / tempo_; }
   float beatsForSeconds(float seconds) const { return seconds * tempo_ / 60; }
 
-  float tempo_ = 120;
+  float tempo_ = music::kDefaultTempo;
 };
 
 // How much room the files of undo and auto-save may take, and whether takes are saved with the project.

@@ -21,7 +21,7 @@ class PlaceholderEditor : public ModuleEditor<Self, Base> {
   }
   bool isPlaceholder() const override { return true; }
   bool isPlaceholderFor(const std::string& refString) const override {
-    return type_ > 0 && type_ <= 3 && Self::slotFor(type_).takes(refString);
+    return type_ > 0 && type_ <= kNumTypes && Self::slotFor(type_).takes(refString);
   }
 
  protected:
@@ -29,6 +29,7 @@ class PlaceholderEditor : public ModuleEditor<Self, Base> {
 
  private:
   static constexpr double kHeight = 100;
+  static constexpr int kNumTypes = 3;
   int type_ = 0;  // 1 for a note sequencer, 2 an instrument, 3 an effect; unknown until the module has answered
 };
 

@@ -1,6 +1,7 @@
 #include "oc_ctl/editors/kv_mapping_list_item.h"
 
 #include "model/rack/module/param_detail.h"
+#include "platform/midi_bytes.h"
 #include "views/decorations.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
@@ -52,7 +53,7 @@ void KVMappingListItem::layout() {
   midiDataNumBox_->setMode(KVView::Whole);
   midiDataNumBox_->setValueYOffset(3);
   midiDataNumBox_->setMinValue(0);
-  midiDataNumBox_->setMaxValue(127);
+  midiDataNumBox_->setMaxValue(midi::kHighestDataByte);
   addControl(midiLearnBtn_, MidiLearn, {374, y, 48, 18}, midi);
   addControl(oscTypeMenuBtn_, OscOn, {442, y, 50, 18}, row);
   oscTypeMenuBtn_->setKVMenu(KVViewManager::instance().getMenu("onOff"));

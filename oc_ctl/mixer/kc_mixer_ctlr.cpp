@@ -1,9 +1,12 @@
 #include "oc_ctl/mixer/kc_mixer_ctlr.h"
 
+#include "model/music/gain.h"
 #include "model/rack/document/list_edits.h"
+#include "model/runtime/events/document_ids.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/primitive/param_value_array.h"
+#include "model/runtime/user_prefs.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/mixer/kc_group_mix_channel_ctlr.h"
 #include "oc_ctl/mixer/kv_mix_channel_scroll_view.h"
@@ -33,12 +36,12 @@ constexpr MasterMix kMasterMixes[] = {
     {masterOutputMenu("_mainOutMenu", kMainOut).tip("The audio output for the Main mix"),
      toggle("_mainMuteBtn", property(kMainMute), "MUTE").noBorder().tip("Mutes the main audio output"),
      toggle("_mainRecBtn", property(kMainRecEnable), "REC").noBorder().tip("Record-enable the main mix"),
-     slider("_mainVolumeSlider", property(kMainVolume), 0, mix::kFaderTop).tip("Volume control for the main mix"),
+     slider("_mainVolumeSlider", property(kMainVolume), 0, music::kFaderTop).tip("Volume control for the main mix"),
      "_mainOutMeter", "AudioMainOutId"},
     {masterOutputMenu("_altOutMenu", kAltOut).tip("The audio output for the Alternate mix"),
      toggle("_altMuteBtn", property(kAltMute), "MUTE").noBorder().tip("Mutes the alternate audio output"),
      toggle("_altRecBtn", property(kAltRecEnable), "REC").noBorder().tip("Record-enable the alternate mix"),
-     slider("_altVolumeSlider", property(kAltVolume), 0, mix::kFaderTop).tip("Volume control for the alternate mix"),
+     slider("_altVolumeSlider", property(kAltVolume), 0, music::kFaderTop).tip("Volume control for the alternate mix"),
      "_altOutMeter", "AudioAltOutId"},
 };
 
@@ -101,11 +104,11 @@ void KCMixerCtlr::propertyChanged(PropertyChangedMessage& change) {
   KCBindingCtlr::propertyChanged(change);
 }
 
-// Records of mix, channel and decibels.
 void KCMixerCtlr::handleMasterAudioLevelChanges(const ParamValueArray& levels) {
-  for (unsigned i = 0; i + 2 < levels.size(); i += 3)
-    out<KVAudioMeter>(kMasterMixes[levels.get(i).asInt() != 0].meter)
-        .setFloatValueIndexForTag(levels.get(i + 2).asFloat(), levels.get(i + 1).asInt(), 0);
+  for (unsigned i = 0; i + LevelRecord::kSize - 1 < levels.size(); i += LevelRecord::kSize)
+    out<KVAudioMeter>(kMasterMixes[levels.get(i + LevelRecord::kSource).asInt() != 0].meter)
+        .setFloatValueIndexForTag(levels.get(i + LevelRecord::kDecibels).asFloat(),
+                                  levels.get(i + LevelRecord::kChannel).asInt(), 0);
 }
 
 void KCMixerCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
@@ -115,11 +118,11 @@ void KCMixerCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value
 
 void KCMixerCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, int index, const ObjectValue& value,
                                                                    int selectionType, unsigned modFlags) {
-  constexpr int kNoOutput = -999;
   const auto port = value.as<KMPortRef>();
   for (const MasterMix& bus : kMasterMixes)
     if (port && tag == tagOf(bus.output.outlet))
-      mainCtlr()->settings().set(bus.outputSetting, namesPort(port->ref) ? int(port->ref.portId) : kNoOutput);
+      mainCtlr()->settings().set(bus.outputSetting,
+                                 namesPort(port->ref) ? int(port->ref.portId) : quarlo_model::UserPrefs::kNoOutput);
   KCBindingCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(tag, index, value, selectionType, modFlags);
 }
 
@@ -182,11 +185,11 @@ bool KCMixerCtlr::moveGroupChannelFrom(int from, int to, int groupId) {
   return true;
 }
 
-// Records of stack, channel and decibels.
 void KCMixerCtlr::handleAudioMetering(const ParamValueArray& levels, int mode) {
-  for (unsigned i = 0; i + 2 < levels.size(); i += 3)
-    if (KCGroupMixChannelCtlr* strip = groupMixCtlrForGroup(levels.get(i).asInt()))
-      strip->meterAudioForMode(mode, levels.get(i + 2).asFloat(), levels.get(i + 1).asInt());
+  for (unsigned i = 0; i + LevelRecord::kSize - 1 < levels.size(); i += LevelRecord::kSize)
+    if (KCGroupMixChannelCtlr* strip = groupMixCtlrForGroup(levels.get(i + LevelRecord::kSource).asInt()))
+      strip->meterAudioForMode(mode, levels.get(i + LevelRecord::kDecibels).asFloat(),
+                               levels.get(i + LevelRecord::kChannel).asInt());
 }
 
 void KCMixerCtlr::animate(int blinkPhase) {

@@ -14,7 +14,6 @@ namespace mix {
 
 using quarlo_module::GroupOut;
 
-inline constexpr float kFaderTop = 110;  // millimetres
 inline constexpr Control kMute = toggle("_muteBtn", GroupOut::kMute, "M");
 inline constexpr Control kSolo = toggle("_soloBtn", GroupOut::kSolo, "S");
 inline constexpr Control kOnOff =  // the property says "bypassed": 1 is off

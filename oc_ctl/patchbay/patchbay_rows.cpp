@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/engine/patchbay_ids.h"
+#include "model/rack/port/engine_buses.h"
 #include "oc_ctl/base/kc_controller.h"
 
 namespace patchbay {
@@ -27,7 +27,7 @@ ArrayList* specsOf(const PatchbaySpec& spec, const PortList& list) {
 }
 
 std::string busTitle(const PortList& list, const PortSpec& bus, size_t row) {
-  if (bus.portSubType == patchbay_ids::kMixBus) return bus.portId == patchbay_ids::kAltMix ? "Alt Mix" : "Main Mix";
+  if (bus.portSubType == kMixBus) return bus.portId == kAltMixPort ? "Alt Mix" : "Main Mix";
   return list.title + (" " + std::to_string(row + 1));
 }
 

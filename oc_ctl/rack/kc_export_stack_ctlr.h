@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "model/music/units.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "views/view_delegate.h"
 
@@ -9,7 +10,7 @@ class StackLibrary;
 // What the library shall say of a stack that goes there.
 struct StackExport {
   std::string stackName, author, description;
-  float origBpm = 120;
+  float origBpm = music::kDefaultTempo;
 };
 
 class KCExportStackCtlr : public KCDialog, private ViewDelegate {

@@ -1,5 +1,6 @@
 #include "oc_ctl/rack/kc_group_detail_ctlr.h"
 
+#include "platform/midi_bytes.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_menu_button.h"
@@ -31,7 +32,7 @@ KCPresetSettingsDialog::KCPresetSettingsDialog(const std::string& fileName, cons
   number->setTag(AssignNumber);
   number->setMode(KVView::Whole);
   number->setMinValue(0);
-  number->setMaxValue(127);
+  number->setMaxValue(midi::kHighestDataByte);
 }
 
 void KCPresetSettingsDialog::setupMenu(const char* outlet, int tag, const ui::Ref<KVMenu>& items) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "model/rack/document/preset_detail.h"
 #include "oc_ctl/dialogs/kc_dialog.h"
 #include "platform/ui/color.h"
 #include "views/view_delegate.h"
@@ -12,9 +13,9 @@ struct StackEdit {
   std::string name;
   ui::Color color;
   int resetOnPresetChange = 0;
-  // Presets answer MIDI by their order: notes (1) or program changes (2) from a number on. Channels count from 0.
+  // Presets answer MIDI by their order: notes or program changes from a number on. Channels count from 0.
   struct AutoAssign {
-    int on = 0, type = 1, number = 0, channel = 0;
+    int on = 0, type = quarlo_model::kPresetOnNote, number = 0, channel = 0;
   } presets;
 };
 

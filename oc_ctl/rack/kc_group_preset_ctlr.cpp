@@ -1,5 +1,6 @@
 #include "oc_ctl/rack/kc_group_preset_ctlr.h"
 
+#include "model/rack/document/group.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/mixer/small_mix_strips.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
@@ -135,7 +136,7 @@ void KCGroupPresetCtlr::init() {
   block->setCornerRadius(10);
 
   mainCtlr()->setupController(*this, modelEid().scope);
-  setArrangeMode(0);
+  setArrangeMode(quarlo_model::kLive);
   if (!modelEid().domain) return;
   subscribeToPropertyChange(kGroupPresetSyncMode);
   getProperty(kGroupPresetSyncMode);

@@ -1,6 +1,7 @@
 #include "oc_ctl/rack/kc_preset_detail_ctlr.h"
 
 #include "model/runtime/notes.h"
+#include "platform/midi_bytes.h"
 #include "platform/ui/app.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
@@ -43,7 +44,7 @@ KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_prese
     box->setMinValue(min);
     box->setMaxValue(max);
   };
-  number("_midiAssnNumBox", MidiNumber, 0, 127);
+  number("_midiAssnNumBox", MidiNumber, 0, midi::kHighestDataByte);
   number("_lenInBeatsNumBox", Length, 1, 999999);
   out<TextField>("_keyAssnField")->textChanged = [this] { keyFieldChanged(); };
   file_.onAction("learnAction", [this] {

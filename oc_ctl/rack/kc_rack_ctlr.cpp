@@ -7,12 +7,14 @@
 #include "model/modules/cv/processors/param_mod.h"
 #include "model/modules/sequencers/control_seq.h"
 #include "model/modules/sequencers/param_ids.h"
+#include "model/modules/sequencers/step_length.h"
 #include "model/rack/document/list_edits.h"
 #include "model/rack/document/session.h"
 #include "model/rack/module/module_meta.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/string.h"
 #include "model/runtime/events/dispatcher_ids.h"
+#include "model/runtime/events/document_ids.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/param_change.h"
 #include "model/runtime/events/remote_events.h"
@@ -350,19 +352,20 @@ void KCRackCtlr::animate(int blinkPhase) {
   if (undoHistoryCtlr_) undoHistoryCtlr_->update();
 }
 
-// Records of stack, channel and decibels.
 void KCRackCtlr::handleAudioMetering(const ParamValueArray& levels, int mode) {
-  for (unsigned i = 0; i + 2 < levels.size(); i += 3)
-    if (KCGroupCtlr* group = groupCtlrForGroup(levels.get(i).asInt()))
-      group->meterAudioForMode(mode, levels.get(i + 2).asFloat(), levels.get(i + 1).asInt());
+  for (unsigned i = 0; i + LevelRecord::kSize - 1 < levels.size(); i += LevelRecord::kSize)
+    if (KCGroupCtlr* group = groupCtlrForGroup(levels.get(i + LevelRecord::kSource).asInt()))
+      group->meterAudioForMode(mode, levels.get(i + LevelRecord::kDecibels).asFloat(),
+                               levels.get(i + LevelRecord::kChannel).asInt());
 }
 
-// Records of stack, type, number, value and channel, counted from 1.
 void KCRackCtlr::handleMidiMetering(const ParamValueArray& events, int mode) {
-  for (unsigned i = 0; i + 4 < events.size(); i += 5)
-    if (KCGroupCtlr* group = groupCtlrForGroup(events.get(i).asInt()))
-      group->meterMidiForMode(mode, {events.get(i + 1).asInt(), events.get(i + 2).asInt(), events.get(i + 3).asFloat(),
-                                     events.get(i + 4).asInt() - 1});
+  using Record = MidiActivityRecord;
+  for (unsigned i = 0; i + Record::kSize - 1 < events.size(); i += Record::kSize)
+    if (KCGroupCtlr* group = groupCtlrForGroup(events.get(i + Record::kStack).asInt()))
+      group->meterMidiForMode(mode,
+                              {events.get(i + Record::kType).asInt(), events.get(i + Record::kNumber).asInt(),
+                               events.get(i + Record::kValue).asFloat(), events.get(i + Record::kChannel).asInt() - 1});
 }
 
 // Dialogs, menu and keys ----------------------------------------------------------------------------------------------
@@ -514,9 +517,8 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
   };
   int position = std::max(current_->stackCtlr().positionOf(target.moduleEid()), 1);
   if (types.size() > 1) {
-    constexpr int kQuarter = 12;
     insertModuleWithRef(types[1], position++, 0,
-                        eventsOf(types[1], {{kSeqClockDivModeID, kQuarter}}, "Trigger Envelope"));
+                        eventsOf(types[1], {{kSeqClockDivModeID, music::kOneBeatDiv}}, "Trigger Envelope"));
   }
   Values values{{kModFirstVoiceMute, 0},
                 {kModTargetModule, target.moduleId()},

@@ -13,11 +13,11 @@ std::string midiAssignment(const PresetDetail& preset) {
   const std::string number = std::to_string(preset.midiAssnNum),
                     channel = ", c" + std::to_string(preset.midiAssnChannel + 1);
   switch (preset.midiAssnType) {
-    case 1:
+    case quarlo_model::kPresetOnNote:
       return quarlo_model::K2NoteNameFromNum(preset.midiAssnNum) + channel;
-    case 2:
+    case quarlo_model::kPresetOnProgramChange:
       return "p" + number + channel;
-    case 3:
+    case quarlo_model::kPresetOnController:
       return "c" + number + channel;
     default:
       return "";

@@ -627,7 +627,7 @@ void KCRemoteSetupCtlr::handleCtlrLearn(StandardMessage& reply) {
   const auto row = controlRow(learningRow_);
   const auto* event = dynamic_cast<const Event*>(reply.getValue());
   const auto* request = dynamic_cast<const ArrayList*>(reply.getArg());
-  if (!row || !event || !currSpec() || !request || intOf(request->get<Integer>(1), -1) != row->key) return;
+  if (!row || !event || !currSpec() || !request || intOf(request->get<Integer>(kLearnKey), -1) != row->key) return;
   if (lastLearned_ && lastLearned_->matches(*event)) return startCtlrLearn(learningRow_);  // the last one still moves
 
   EventMeta* meta = nullptr;

@@ -5,6 +5,7 @@
 #include "model/remote/event_meta.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/osc_event.h"
+#include "platform/midi_bytes.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
@@ -53,7 +54,7 @@ void KVControlListItem::layout() {
   midiDataNumBox_->setMode(KVView::Whole);
   midiDataNumBox_->setValueYOffset(3);
   midiDataNumBox_->setMinValue(0);
-  midiDataNumBox_->setMaxValue(127);
+  midiDataNumBox_->setMaxValue(midi::kHighestDataByte);
   addControl(learnBtn_, LearnTag, {width - 58, y, 48, 18}, background);
   learnBtn_->setLabel("Learn");
   learnBtn_->setMainColor(paletteColor("KaleiBrightBlueClr"));

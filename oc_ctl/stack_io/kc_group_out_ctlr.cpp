@@ -1,6 +1,7 @@
 #include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 
 #include "model/media/files/file_utils.h"
+#include "model/music/gain.h"
 #include "model/rack/document/group.h"
 #include "model/rack/stack_io/kau_group_out.h"
 #include "model/runtime/base/array_list.h"
@@ -30,7 +31,7 @@ constexpr Control kOutControls[] = {
     mix::kMidiRec.body(),
     label("_recLbl", "Rec"),
     label("_volumeLbl", "Vol"),
-    mix::volume(0, mix::kFaderTop),
+    mix::volume(0, music::kFaderTop),
     label("_panLbl", "Pan"),
     slider("_panSlider", GroupOut::kPan, -1, 1),
     label("_audioOutLbl", "Audio Out"),

@@ -151,11 +151,11 @@ void KCTracksCtlr::setEnableArrangement(bool enable) {
   bodyBgView_->setNeedsDisplay();  // the clips' colours
 }
 
-// Records of stack, channel and decibels.
 void KCTracksCtlr::handleAudioLevelChanges(const ParamValueArray& levels) {
-  for (unsigned i = 0; i + 2 < levels.size(); i += 3)
-    if (KCGroupTrackCtlr* track = groupTrackCtlrForGroup(levels.get(i).asInt()))
-      track->meterAudioLevel(levels.get(i + 2).asFloat(), levels.get(i + 1).asInt());
+  for (unsigned i = 0; i + LevelRecord::kSize - 1 < levels.size(); i += LevelRecord::kSize)
+    if (KCGroupTrackCtlr* track = groupTrackCtlrForGroup(levels.get(i + LevelRecord::kSource).asInt()))
+      track->meterAudioLevel(levels.get(i + LevelRecord::kDecibels).asFloat(),
+                             levels.get(i + LevelRecord::kChannel).asInt());
 }
 
 // The clock -----------------------------------------------------------------------------------------------------------
@@ -187,12 +187,12 @@ void KCTracksCtlr::propertyChanged(PropertyChangedMessage& change) {
   KCBindingCtlr::propertyChanged(change);
 }
 
-// Records of parameter, index, value and sender.
 void KCTracksCtlr::clockParamsChanged(const ParamValueArray& changes) {
   constexpr double kLongestStep = 4;  // beats. A clock that follows another one tells of a jump only when it is over.
-  for (unsigned i = 0; i + 3 < changes.size(); i += 4) {
-    if (changes.get(i).asInt() != quarlo_module::GrooveClock::kRawBeat || locateScheduled_) continue;
-    const double beat = changes.get(i + 2).asFloat();
+  for (unsigned i = 0; i + ChangedParam::kSize - 1 < changes.size(); i += ChangedParam::kSize) {
+    if (changes.get(i + ChangedParam::kId).asInt() != quarlo_module::GrooveClock::kRawBeat || locateScheduled_)
+      continue;
+    const double beat = changes.get(i + ChangedParam::kValue).asFloat();
     setCurrBeat(beat, std::abs(beat - currBeat_) > kLongestStep);
   }
 }

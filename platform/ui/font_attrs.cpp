@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/utf8.h"
+
 namespace ui {
 namespace {
 TextMeasure measure = fixedTextSize;
 }
 
 Size fixedTextSize(std::string_view text, const FontAttrs& attrs) {
-  const auto characters = std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; });
+  const auto characters =
+      std::count_if(text.begin(), text.end(), [](char c) { return !platform::continuesCharacter(c); });
   return {8.0 * double(characters), attrs.size + 2};
 }
 

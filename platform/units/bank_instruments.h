@@ -4,11 +4,13 @@
 #include <span>
 #include <string>
 
+#include "platform/midi_bytes.h"
+
 // The instruments of a sound bank, and the numbers that projects know them by.
 namespace platform {
 
 constexpr uint32_t instrumentNumber(unsigned bankMsb, unsigned bankLsb, unsigned program) {
-  return (bankMsb & 0x7F) << 16 | (bankLsb & 0x7F) << 8 | (program & 0x7F);
+  return (bankMsb & midi::kDataBits) << 16 | (bankLsb & midi::kDataBits) << 8 | (program & midi::kDataBits);
 }
 inline constexpr unsigned kKitBankMsb = 120, kKitChannel = 9;  // as General MIDI has them
 

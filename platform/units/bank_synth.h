@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "platform/midi_bytes.h"
 #include "platform/units/bank_instruments.h"
 #include "platform/units/unit.h"
 
@@ -12,7 +13,7 @@ class BankSynth : public Unit {
  public:
   static constexpr UnitId kId{kInstrumentUnit, 0x646c7320, 0x6170706c};  // 'dls ', 'appl'
   static constexpr const char* kBuiltInBank = "/usr/share/sounds/sf2/default-GM.sf2";
-  static constexpr unsigned kParts = 16;
+  static constexpr unsigned kParts = midi::kChannels;
   static constexpr int kBestQuality = 4;
 
   // A state as its file holds it. With a bank that can't be read, it is refused, or the synth keeps what it has.

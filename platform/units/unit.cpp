@@ -5,24 +5,24 @@
 #include <numeric>
 #include <thread>
 
+#include "platform/midi_bytes.h"
+
 namespace platform {
 
 namespace {
 unsigned channelsOfAll(const std::vector<unsigned>& buses) { return std::accumulate(buses.begin(), buses.end(), 0u); }
 
 bool endsNotes(const UnitMidi& message) {
-  constexpr uint8_t kNoteOff = 0x80, kNoteOn = 0x90, kController = 0xB0;
-  constexpr uint8_t kSustain = 64, kPedalDown = 64, kAllSoundOff = 120, kAllNotesOff = 123;
-  const uint8_t kind = message.status & 0xF0;
-  if (kind != kController) return kind == kNoteOff || (kind == kNoteOn && message.data2 == 0);
-  return message.data1 == kAllSoundOff || message.data1 == kAllNotesOff ||
-         (message.data1 == kSustain && message.data2 < kPedalDown);
+  const uint8_t kind = message.status & midi::kKindBits;
+  if (kind != midi::kController) return kind == midi::kNoteOff || (kind == midi::kNoteOn && message.data2 == 0);
+  return message.data1 == midi::kAllSoundOff || message.data1 == midi::kAllNotesOff ||
+         (message.data1 == midi::kSustainPedal && message.data2 < midi::kPedalDown);
 }
 
 // Both end notes.
 bool endTheSame(const UnitMidi& a, const UnitMidi& b) {
-  const auto isNote = [](const UnitMidi& message) { return (message.status & 0xE0) == 0x80; };
-  return isNote(a) == isNote(b) && (a.status & 0x0F) == (b.status & 0x0F) && a.data1 == b.data1;
+  return midi::isNoteOnOrOff(a.status) == midi::isNoteOnOrOff(b.status) &&
+         midi::channelOf(a.status) == midi::channelOf(b.status) && a.data1 == b.data1;
 }
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/hosted_units.h"
+#include "platform/midi_bytes.h"
 #include "platform/property_list.h"
 
 namespace platform {
@@ -44,7 +45,7 @@ struct UnitTransport {
 struct UnitMidi {
   uint32_t frame;
   uint8_t status, data1, data2;
-  unsigned size() const { return (status & 0xE0) == 0xC0 ? 2 : 3; }  // program change and pressure have one data byte
+  unsigned size() const { return midi::hasOneDataByte(status) ? 2 : 3; }
 };
 
 // An instrument or effect that is open, at one rate for life. This class is what a host sees, and does what all formats

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "platform/midi_bytes.h"
 #include "plugins/core/c_text.h"
 
 namespace quarlo_plugin {
@@ -15,16 +16,6 @@ constexpr const char* kStackKey = "Quarlo_Stack";
 constexpr size_t kStatePadding = 1;
 constexpr double kTailSeconds = 3000;  // a stack may play on without any input
 constexpr int16_t kNumChannels = 2;
-
-enum MidiKind : uint8_t {
-  kMidiNoteOff = 0x80,
-  kMidiNoteOn = 0x90,
-  kMidiKeyPressure = 0xa0,
-  kMidiController = 0xb0,
-  kMidiProgram = 0xc0,
-  kMidiSystem = 0xf0
-};
-constexpr uint8_t kHighestData = 127, kChannelBits = 15;
 }  // namespace
 
 // Life ----------------------------------------------------------------------------------------------------------------
@@ -256,31 +247,32 @@ Status QuarloSynthAU::queue(const HostMidi& message) {
 }
 
 Status QuarloSynthAU::midiEvent(uint32_t status, uint32_t data1, uint32_t data2, uint32_t frame) {
-  constexpr uint32_t kIgnoredControllers[] = {120, 121, 123};  // all sound off, reset, all notes off
-  const uint32_t kind = status & ~uint32_t{kChannelBits};
-  if (kind < kMidiNoteOff || kind >= kMidiSystem || kind == kMidiKeyPressure) return au::kOk;
-  if (kind == kMidiController && std::ranges::count(kIgnoredControllers, data1)) return au::kOk;
-  if (kind == kMidiNoteOff) data2 = 0;
-  return queue({kind == kMidiProgram ? 0 : frame,
-                {uint8_t(status), uint8_t(data1 & kHighestData), uint8_t(data2 & kHighestData)}});
+  constexpr uint32_t kIgnoredControllers[] = {midi::kAllSoundOff, midi::kResetControllers, midi::kAllNotesOff};
+  const uint32_t kind = status & ~uint32_t{midi::kChannelBits};
+  if (kind < midi::kNoteOff || kind >= midi::kSystem || kind == midi::kKeyPressure) return au::kOk;
+  if (kind == midi::kController && std::ranges::count(kIgnoredControllers, data1)) return au::kOk;
+  if (kind == midi::kNoteOff) data2 = 0;
+  return queue({kind == midi::kProgram ? 0 : frame,
+                {uint8_t(status), uint8_t(data1 & midi::kDataBits), uint8_t(data2 & midi::kDataBits)}});
 }
 
 // A note is known by its key.
 Status QuarloSynthAU::startNote(uint32_t, uint32_t group, uint32_t* note, uint32_t frame,
                                 const au::NoteParams* params) {
-  const auto isData = [](float value) { return value >= 0 && value < kHighestData + 1; };
+  const auto isData = [](float value) { return value >= 0 && value < midi::kDataValues; };
   if (!params || !isData(params->pitch) || !isData(params->velocity)) return au::kBadArgument;
   const auto key = uint8_t(params->pitch);
   if (note) *note = key;
-  const float detune = detunes_[group & kChannelBits][key] = params->pitch - key;
-  return queue({frame, {uint8_t(kMidiNoteOn | (group & kChannelBits)), key, uint8_t(params->velocity)}, detune});
+  const float detune = detunes_[group & midi::kChannelBits][key] = params->pitch - key;
+  return queue(
+      {frame, {uint8_t(midi::kNoteOn | (group & midi::kChannelBits)), key, uint8_t(params->velocity)}, detune});
 }
 
 Status QuarloSynthAU::stopNote(uint32_t group, uint32_t note, uint32_t frame) {
-  if (note > kHighestData) return au::kBadArgument;
+  if (note > midi::kHighestNote) return au::kBadArgument;
   return queue({frame,
-                {uint8_t(kMidiNoteOff | (group & kChannelBits)), uint8_t(note), 0},
-                detunes_[group & kChannelBits][note]});
+                {uint8_t(midi::kNoteOff | (group & midi::kChannelBits)), uint8_t(note), 0},
+                detunes_[group & midi::kChannelBits][note]});
 }
 
 HostPosition QuarloSynthAU::askHost() const {

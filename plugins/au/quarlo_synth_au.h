@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/midi_bytes.h"
 #include "plugins/au/au_midi_output.h"
 #include "plugins/au/unit_base.h"
 #include "plugins/core/plugin_editor.h"
@@ -57,7 +58,7 @@ class QuarloSynthAU final : public au::UnitBase {
   std::shared_ptr<PluginInstance> instance_;
   std::atomic<PluginInstance*> published_{nullptr};
   bool runs_ = false;
-  float detunes_[16][128] = {};  // of the notes that were started, by channel and key: each ends at its own pitch
+  float detunes_[midi::kChannels][midi::kNotes] = {};  // of the notes that were started: each ends at its own pitch
   AuMidiOutput midiOut_;
   std::array<const char*, 2> midiOutputNames_{};
   mutable unsigned numParamsDescribed_ = 0;  // a stack may arrive between the size of their list and the list

@@ -42,7 +42,7 @@ void AuEngine::setupForRendering(AudioFormat format) {
   context.pluginMidi = this;
   context.reflectLearnedParams = prefs->reflectLearnedCc != 0;
   context.rtaQuantizeMode = unsigned(settings_.number("RtaQuantizeMode").value_or(kRtaOnBeat));
-  context.rtaAutoRecordLength = unsigned(settings_.number("RtaAutoRecordLength").value_or(4));
+  context.rtaAutoRecordLength = unsigned(settings_.number("RtaAutoRecordLength").value_or(kDefaultRtaBeats));
   applyFormat(format);
 
   info("AuEngine.pluginSetupRemoteControllers\n");

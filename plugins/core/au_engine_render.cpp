@@ -6,6 +6,7 @@
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/events/clock_message.h"
 #include "platform/host_time.h"
+#include "platform/midi_bytes.h"
 #include "plugins/core/au_engine.h"
 
 namespace quarlo_model {
@@ -182,8 +183,8 @@ void AuEngine::writeAudio(const HostBlock& block, Part part) {
 
 // For learning, and for the parameters that have learned. Learning changes lists, which the dispatcher may be reading.
 void AuEngine::hearHostMidi(const HostMidi& message) {
-  constexpr uint8_t kHeard[] = {0x90, 0xb0, 0xc0};  // notes, controllers, programs
-  MidiEvent* event = std::ranges::count(kHeard, message.bytes[0] & 0xf0) ? newEventOf(mm(), message) : nullptr;
+  constexpr uint8_t kHeard[] = {midi::kNoteOn, midi::kController, midi::kProgram};
+  MidiEvent* event = std::ranges::count(kHeard, midi::kindOf(message.bytes[0])) ? newEventOf(mm(), message) : nullptr;
   if (!event) return;
   getModelLock() ? getNotificationManager().notifyEventLocal(event, getEntityId()) : domainHandleMidiLearnEvent(event);
 }

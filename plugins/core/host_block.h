@@ -1,15 +1,17 @@
 #pragma once
 #include <cstdint>
 
+#include "model/music/units.h"
 #include "plugins/core/host_transport.h"
 
 namespace quarlo_plugin {
 
 struct AudioFormat {
-  double sampleRate = 44100;
+  double sampleRate = music::kDefaultSampleRate;
   unsigned maxFrames = 1024;  // of a block, as the host has announced it; longer ones are played all the same
 
-  bool isPossible() const { return sampleRate >= 1000 && sampleRate <= 1536000 && maxFrames > 0; }
+  static constexpr double kLowestRate = 1000, kHighestRate = 1536000;
+  bool isPossible() const { return sampleRate >= kLowestRate && sampleRate <= kHighestRate && maxFrames > 0; }
   bool operator==(const AudioFormat&) const = default;
 };
 

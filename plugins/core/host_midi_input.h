@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_plugin {
 
 // A channel message from the host, for its next block.
@@ -13,7 +15,9 @@ struct HostMidi {
   std::array<uint8_t, 3> bytes;
   float detune = 0;  // semitones above the note of the bytes
 
-  bool endsNote() const { return (bytes[0] & 0xf0) == 0x80 || ((bytes[0] & 0xf0) == 0x90 && bytes[2] == 0); }
+  bool endsNote() const {
+    return midi::kindOf(bytes[0]) == midi::kNoteOff || (midi::kindOf(bytes[0]) == midi::kNoteOn && bytes[2] == 0);
+  }
 };
 
 // The host's MIDI on its way to the control frames of a pass. One thread adds, the one that renders does the rest;

@@ -2,6 +2,8 @@
 #include <optional>
 #include <span>
 
+#include "model/music/units.h"
+
 namespace quarlo_plugin {
 
 // What a host says of the first frame of a block. It need not say anything, and what it says need not be sane.
@@ -20,8 +22,8 @@ class HostTransport {
 
   struct Block {
     bool playing = false, starts = false, stops = false, locates = false;
-    double beat = 0, tempo = 120;
-    unsigned beatsPerBar = 4;
+    double beat = 0, tempo = music::kDefaultTempo;
+    unsigned beatsPerBar = music::kDefaultBeatsPerBar;
   };
   const Block& beginBlock(const HostPosition&, double secondsAhead = 0);
 
@@ -42,8 +44,8 @@ class HostTransport {
   double beatsPerFrame() const { return block_.tempo / (60 * sampleRate_); }
   double barOf(double beat) const;
 
-  double sampleRate_ = 44100;
-  unsigned controlRate_ = 8;
+  double sampleRate_ = music::kDefaultSampleRate;
+  unsigned controlRate_ = music::kDefaultControlRate;
   Block block_;
   bool moves_ = false;  // it plays, and says where
   unsigned framesDone_ = 0, framesToTick_ = 0;

@@ -43,7 +43,6 @@ PluginMidiOutputs::~PluginMidiOutputs() {
 }
 
 void PluginMidiOutputs::publishOwnSource(size_t numDevices) {
-  constexpr int32_t kFirstOwnId = 512100;
   const std::string name = takeFreeSourceName(system_.sources());
   std::unique_ptr<platform::MidiOut> out = system_.publishSource(name);
   if (!out) {
@@ -51,7 +50,7 @@ void PluginMidiOutputs::publishOwnSource(size_t numDevices) {
     return quarlo_base::print("ENG : error creating MIDI Virtual Source!\n");
   }
   own_ = &ways_.emplace_back();
-  own_->desc = {name, kFirstOwnId + int32_t(numDevices), 0};
+  own_->desc = {name, platform::kFirstOwnOutputId + int32_t(numDevices), 0};
   own_->out = std::move(out);
   own_->isOpen = true;
 }

@@ -146,7 +146,7 @@ void KCPluginCtlr::midiDevicesChanged(const ArrayList& endpoints, bool outputs) 
         device && !(outputs && device->isVirtual))
       menu.addItemWithTitle(textOf(device->deviceName), int(i));
   uiDomain().notifyPropertyChanged(uiDomainEid(), kPortMenusChanged, nullptr,
-                                   Integer::newInteger(mm(), quarlo_primitive::kMidiPort * 10 + !outputs));
+                                   Integer::newInteger(mm(), portMenuKey(quarlo_primitive::kMidiPort, !outputs)));
 }
 
 void KCPluginCtlr::buildAudioOutputMenu(const ArrayList& devices) {

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "model/runtime/events/midi_event.h"
+#include "platform/midi_bytes.h"
 #include "plugins/core/c_text.h"
 
 namespace quarlo_plugin {
@@ -10,7 +11,7 @@ namespace quarlo_plugin {
 using quarlo_base::print;
 
 namespace {
-constexpr int32_t kNumChannels = 2, kNumMidiChannels = 16, kSynthCategory = 2;
+constexpr int32_t kNumChannels = 2, kSynthCategory = 2;
 constexpr int32_t kVendorVersion = 1054, kInterfaceVersion = 2400;
 constexpr size_t kChunkPadding = 4096;
 
@@ -126,7 +127,7 @@ intptr_t QuarloVST::dispatch(int32_t op, int32_t index, intptr_t value, void* pt
       return kInterfaceVersion;
     case vst::kGetNumMidiInputChannels:
     case vst::kGetNumMidiOutputChannels:
-      return kNumMidiChannels;
+      return midi::kChannels;
     default:
       return ptr ? dispatchWithPointer(op, index, value, ptr) : 0;
   }

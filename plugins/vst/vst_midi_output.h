@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/midi_bytes.h"
 #include "plugins/core/host_block.h"
 #include "plugins/vst/abi.h"
 
@@ -16,7 +17,7 @@ class VstMidiOutput final : public HostMidiOutput {
   void add(unsigned frame, std::span<const uint8_t> bytes) override {
     constexpr size_t kLongest = 3, kNrpn = 12;
     if (bytes.size() == 2 || bytes.size() == kLongest) return addMessage(frame, bytes);
-    if (bytes.size() != kNrpn || bytes[0] >= kSystem) return;
+    if (bytes.size() != kNrpn || bytes[0] >= midi::kSystem) return;
     for (size_t at = 0; at < kNrpn; at += kLongest) addMessage(frame, bytes.subspan(at, kLongest));
   }
 
@@ -24,7 +25,7 @@ class VstMidiOutput final : public HostMidiOutput {
   void endBlock(double seconds) {
     if (silentSeconds_ += seconds; spoke_) silentSeconds_ = 0;
     if (silentSeconds_ > 1) {
-      addMessage(0, kActiveSensing);
+      addMessage(0, kSignOfLife);
       silentSeconds_ = 0;
     }
     spoke_ = false;
@@ -38,7 +39,7 @@ class VstMidiOutput final : public HostMidiOutput {
   }
 
  private:
-  static constexpr uint8_t kSystem = 0xf0, kActiveSensing[] = {0xfe};
+  static constexpr uint8_t kSignOfLife[] = {midi::kActiveSensing};
 
   void addMessage(unsigned frame, std::span<const uint8_t> bytes) {
     if (list_.count == vst::Events::kRoom) flush();

@@ -1,9 +1,11 @@
 #pragma once
 #include <algorithm>
 
+#include "platform/midi_bytes.h"
+
 // The keys and velocities that a zone answers to, and what a drag in the key map makes of them.
 struct KeyRange {
-  static constexpr int kHighestNote = 127, kVelocitySteps = 127;
+  static constexpr int kHighestNote = midi::kHighestNote, kVelocitySteps = midi::kHighestDataByte;
   static constexpr float kLeastVelocityRange = 0.05f;
   enum Grip { NoGrip, Move, LeftEdge, RightEdge, TopEdge, BottomEdge };
 

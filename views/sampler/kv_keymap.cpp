@@ -1,5 +1,6 @@
 #include "views/sampler/kv_keymap.h"
 
+#include "platform/midi_bytes.h"
 #include "views/fonts.h"
 #include "views/palette.h"
 
@@ -56,7 +57,7 @@ void KVKeymap::goToActiveZone(int firstStep, int step) {
 // Drawing -------------------------------------------------------------------------------------------------------------
 
 void KVKeymap::drawKeys(ui::Canvas& canvas) {
-  constexpr int kMiddleC = 60, kNumVelSubdivs = 8;
+  constexpr int kNumVelSubdivs = 8;
   constexpr std::string_view kOctave = "|b b |b b b ";  // a black key, or a line between two white ones
   const Rect map{0, kBottomMargin, bounds().w, bounds().h - kBottomMargin};
   const ui::Color black = paletteColor("Gray2Clr");
@@ -64,7 +65,8 @@ void KVKeymap::drawKeys(ui::Canvas& canvas) {
     const double x = note * xGridWidth();
     const char key = kOctave[size_t(note % 12)];
     if (key != ' ')
-      canvas.fill(Rect{x, map.y, key == 'b' ? xGridWidth() : 1, map.h}, note == kMiddleC ? ui::Color{1, 0, 0} : black);
+      canvas.fill(Rect{x, map.y, key == 'b' ? xGridWidth() : 1, map.h},
+                  note == midi::kMiddleC ? ui::Color{1, 0, 0} : black);
     if (note % 12 == 0) drawString(canvas, "C" + std::to_string(note / 12 - 2), {x, 2});
   }
   if (!_detail1Color) return;

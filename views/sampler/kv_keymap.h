@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "platform/midi_bytes.h"
 #include "views/kv_view.h"
 #include "views/sampler/keymap_drag.h"
 
@@ -48,7 +49,7 @@ class KVKeymap : public KVView {
   void mouseUp(const ui::Event&) override { _grip = KeyRange::NoGrip; }
 
  private:
-  static constexpr int kNumNotes = 128;
+  static constexpr int kNumNotes = midi::kNotes;
   static constexpr double kBottomMargin = 15;
 
   KeymapDelegate* zones() const { return dynamic_cast<KeymapDelegate*>(delegate()); }

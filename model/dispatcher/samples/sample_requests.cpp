@@ -44,21 +44,22 @@ void answer(SampleService& service, StandardMessage* message, unsigned type, Obj
 template <class Draw>
 void drawWaveform(SampleService& service, StandardMessage* message, unsigned answer, Draw draw) {
   auto* list = dynamic_cast<ArrayList*>(message->getArg());
-  if (!list || !draw(list->get<MediaBufferAudio>(1), dynamic_cast<MediaBuffer*>(message->getValue()))) return;
-  list->set(1, nullptr);
+  if (!list || !draw(list->get<MediaBufferAudio>(kWaveAudio), dynamic_cast<MediaBuffer*>(message->getValue()))) return;
+  list->set(kWaveAudio, nullptr);
   service.reply(message, answer);
 }
 
 void getAudioWaveSegment(SampleService& service, StandardMessage* message) {
   drawWaveform(service, message, kAudioWaveSegment, [&](const MediaBufferAudio* audio, MediaBuffer* waveform) {
-    return getWaveformSegment(audio, waveform, intAt(message, 1), intAt(message, 2), intAt(message, 3));
+    return getWaveformSegment(audio, waveform, intAt(message, kSegmentIndex), intAt(message, kSegmentZoom),
+                              intAt(message, kSegmentPairs));
   });
 }
 
 void getAudioWaveUpdate(SampleService& service, StandardMessage* message) {
   drawWaveform(service, message, kAudioWaveUpdate, [&](const MediaBufferAudio* audio, MediaBuffer* waveform) {
-    return getWaveformUpdate(audio, waveform, intAt(message, 1), intAt(message, 2), intAt(message, 3),
-                             intAt(message, 5));
+    return getWaveformUpdate(audio, waveform, intAt(message, kUpdateFirstFrame), intAt(message, kUpdateFrames),
+                             intAt(message, kUpdateZoom), intAt(message, kUpdateFloats));
   });
 }
 
@@ -97,7 +98,8 @@ void autoSaveRecordingToFile(SampleService& service, StandardMessage* message) {
 
 // What lets a loop be multiplied while it plays. Its length is a fraction of the buffer's.
 MediaBufferAudio* newMultiplyBuffer(SampleService& service, int frames, int channels, int fraction) {
-  if (frames <= 0 || fraction < 2 || fraction > 32) return nullptr;
+  constexpr int kLeastFraction = 2, kMostFraction = 32;
+  if (frames <= 0 || fraction < kLeastFraction || fraction > kMostFraction) return nullptr;
   return service.getSampleFiles().newBuffer(unsigned(frames / fraction), unsigned(channels), false);
 }
 
@@ -111,12 +113,12 @@ void readAudioFile(SampleService& service, StandardMessage* message) {
   auto* numbers = list ? list->get<ParamValueArray>(kReadNumbers) : nullptr;
   const auto* paths = list ? list->get<ArrayList>(kReadPaths) : nullptr;
   if (!numbers || !paths) return;
-  const int action = intAt(message, 3), minimumLength = intAt(message, 4);
+  const int action = intAt(message, kReadAction), minimumLength = intAt(message, kReadLeastFrames);
   SampleFiles::Request request;
   for (size_t i = 0; i < paths->size(); ++i)
     if (const auto* path = paths->get<String>(i)) request.paths.push_back(path->str());
   if (const auto* project = list->get<String>(kReadProject)) request.project = project->str();
-  request.recordable = intAt(message, 1);
+  request.recordable = intAt(message, kReadForSampler);
   request.minimumLength = unsigned(std::max(minimumLength, 0));
   if (action == kAppendToBuffer || action == kAppendToBufferWithZones)
     request.appendTo = dynamic_cast<MediaBufferAudio*>(message->getValue());
@@ -125,10 +127,11 @@ void readAudioFile(SampleService& service, StandardMessage* message) {
   std::vector<SampleFiles::Zone> zones;
   MediaBufferAudio* audio = service.getSampleFiles().readAudioFilesForMSamp(request, sampleRate, zones);
   if (!audio) return;
-  addMultiplyBuffer(service, audio, std::max(minimumLength, int(audio->getNumActiveElements())), 2, intAt(message, 6));
+  addMultiplyBuffer(service, audio, std::max(minimumLength, int(audio->getNumActiveElements())), 2,
+                    intAt(message, kReadMultiplyFraction));
   numbers->set(kReadSampleRate, sampleRate);
   if (!request.recordable) list->set(kReadPeaks, WholeSample::newPeakTable(service.mm(), *audio));
-  const int buffer = intAt(message, 2);
+  const int buffer = intAt(message, kReadBuffer);
   answer(service, message, kReadAudioFile, audio);
   if (action != kNewBufferAndZones && action != kAppendToBufferWithZones) return;
   for (const auto& [start, end] : zones) {
@@ -157,35 +160,38 @@ void deleteTmpFiles(SampleService& service, StandardMessage* message) {
 void copyBufferSegment(SampleService& service, StandardMessage* message) {
   const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
   if (!audio) return;
-  if (auto* segment = service.getSampleFiles().copyBufferSegment(*audio, floatAt(message, 0), floatAt(message, 1)))
+  if (auto* segment = service.getSampleFiles().copyBufferSegment(*audio, floatAt(message, kStretchStart),
+                                                                 floatAt(message, kStretchEnd)))
     answer(service, message, kBufferSegmentCopied, segment);
 }
 
 void allocNGSampleBuffer(SampleService& service, StandardMessage* message) {
-  const int frames = intAt(message, 1), channels = intAt(message, 2);
+  const int frames = intAt(message, kBlankFrames), channels = intAt(message, kBlankChannels);
   auto* buffer = service.getSampleFiles().newBuffer(unsigned(std::max(frames, 0)), unsigned(channels), true);
   if (!buffer) return;
-  addMultiplyBuffer(service, buffer, frames, channels, intAt(message, 4));
+  addMultiplyBuffer(service, buffer, frames, channels, intAt(message, kBlankMultiplyFraction));
   answer(service, message, kAllocNGSampleBuffer, buffer);
 }
 
 void allocLoopMultiplyBuffer(SampleService& service, StandardMessage* message) {
   answer(service, message, kNewLoopMultiplyBuffer,
-         newMultiplyBuffer(service, intAt(message, 1), intAt(message, 2), intAt(message, 4)));
+         newMultiplyBuffer(service, intAt(message, kBlankFrames), intAt(message, kBlankChannels),
+                           intAt(message, kBlankMultiplyFraction)));
 }
 
 // Slices --------------------------------------------------------------------------------------------------------------
 
 void runSliceAnalysis(SampleService& service, StandardMessage* message) {
-  const int buffer = intAt(message, 0), count = intAt(message, 2);
+  const int buffer = intAt(message, kSlicingBuffer), count = intAt(message, kSlicingCount);
   const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
   std::vector<float> slices;
-  if (intAt(message, 1)) {
+  if (intAt(message, kSlicingByGrid)) {
     slices = runSliceAnalysisGrid(count);
   } else if (audio) {
     const double rate = service.getSampleRate();
-    const int minLength = quarlo_primitive::clampToInt(0.001 * double(floatAt(message, 4)) * rate);
-    slices = runSliceAnalysisAuto(audio, rate, floatAt(message, 3), unsigned(count), unsigned(std::max(minLength, 0)));
+    const int minLength = quarlo_primitive::clampToInt(0.001 * double(floatAt(message, kSlicingLeastMs)) * rate);
+    slices = runSliceAnalysisAuto(audio, rate, floatAt(message, kSlicingThreshold), unsigned(count),
+                                  unsigned(std::max(minLength, 0)));
   } else {
     return service.error("MultiSampler.sliceSample2, buff: %d NO AUDIO\n", buffer);
   }
@@ -199,7 +205,7 @@ void runSliceAnalysis(SampleService& service, StandardMessage* message) {
 }
 
 void writeSliceClip(SampleService& service, StandardMessage* message) {
-  constexpr unsigned kTicksPerQuarter = 960, kNumbersInNote = 4;
+  constexpr unsigned kTicksPerQuarter = 960;
   constexpr float kVelocity = 0.7f;
   const auto* arguments = dynamic_cast<ArrayList*>(message->getArg());
   const auto* notes = dynamic_cast<ParamValueArray*>(message->getValue());
@@ -217,11 +223,13 @@ void writeSliceClip(SampleService& service, StandardMessage* message) {
   KMidiFile* file = KMidiFile::newMidiFile(mm, String::newFromCString(mm, path), kTicksPerQuarter, 0);
   if (const int failure = file->openForWrite()) return service.error("err opening midi file: %d\n", failure);
   service.lendTemporaryFile(path);
-  for (size_t i = 0; i + kNumbersInNote <= notes->size(); i += kNumbersInNote) {
-    const auto channel = unsigned(notes->get(i).asInt());
-    const float note = notes->get(i + 1).asFloat();
-    file->writeMidiEvent(MidiEvent::newNoteOnEvent(mm, channel, note, kVelocity), notes->get(i + 2).asFloat());
-    file->writeMidiEvent(MidiEvent::newNoteOffEvent(mm, channel, note, kVelocity), notes->get(i + 3).asFloat());
+  for (size_t i = 0; i + kNumbersInClipNote <= notes->size(); i += kNumbersInClipNote) {
+    const auto channel = unsigned(notes->get(i + kClipNoteChannel).asInt());
+    const float note = notes->get(i + kClipNoteKey).asFloat();
+    file->writeMidiEvent(MidiEvent::newNoteOnEvent(mm, channel, note, kVelocity),
+                         notes->get(i + kClipNoteStart).asFloat());
+    file->writeMidiEvent(MidiEvent::newNoteOffEvent(mm, channel, note, kVelocity),
+                         notes->get(i + kClipNoteEnd).asFloat());
   }
   if (!file->updateTrackSizeAndClose(intAt(message, kClipBeats)))
     answer(service, message, kWriteSliceClip, String::newFromCString(mm, path));

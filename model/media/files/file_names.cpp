@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/utf8.h"
+
 namespace quarlo_model {
 namespace {
 
@@ -28,7 +30,7 @@ std::string pathComponent(std::string name) {
   std::ranges::replace(name, '/', '_');
   if (name.size() > kLongestName) {
     size_t end = kLongestName;
-    while (end > 0 && (name[end] & 0xc0) == 0x80) --end;  // keep UTF-8 characters whole
+    while (end > 0 && platform::continuesCharacter(name[end])) --end;  // keep UTF-8 characters whole
     name.resize(end);
   }
   return name.find_first_not_of('.') == std::string::npos ? "_" : name;

@@ -72,7 +72,8 @@ bool FileUtils::copyFileToTmpDir(const std::string& path) {
 }
 
 std::string FileUtils::uniqueify(const std::string& folder, const std::string& name, std::string_view extension) {
-  for (int k = 1; k < 9999; ++k) {
+  constexpr int kMostNames = 9999;
+  for (int k = 1; k < kMostNames; ++k) {
     const std::string numbered = name + "-" + std::to_string(k);
     if (!platform::factsOf(folder + "/" + numbered + "." + std::string(extension)).exists) return numbered;
   }

@@ -11,6 +11,7 @@ class MemoryManager;
 
 namespace quarlo_model {
 
+// The functions that speak of these are defined on their floors, and only called from there upwards.
 class ControllerSpec;
 class Module;
 

@@ -3,16 +3,27 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/runtime/base/type_code.h"
+#include "platform/midi_bytes.h"
+
 namespace quarlo_model {
 namespace {
 
+constexpr uint8_t kMeta = 0xff;  // in a status byte's place; one of these follows
+constexpr uint8_t kMetaTrackName = 0x03, kMetaInstrument = 0x04, kMetaLastText = 0x07, kMetaEndOfTrack = 0x2f,
+                  kMetaTempo = 0x51, kMetaSmpteOffset = 0x54, kMetaMetre = 0x58, kMetaKey = 0x59, kMetaPrivate = 0x7f;
+constexpr uint32_t kHeaderChunk = quarlo_base::typeCode("MThd"), kTrackChunk = quarlo_base::typeCode("MTrk");
+constexpr int64_t kLongestDelta = 0x0fffffff;  // ticks
+
+// clang-format off
 constexpr uint8_t kPrologue[] = {
-    0, 0xff, 0x03, 5, 't', 'r',  'a',  'c', 'k',  // track name
-    0, 0xff, 0x04, 4, 'n', 'o',  'n',  'e',       // instrument name
-    0, 0xff, 0x58, 4, 4,   2,    24,   8,         // 4/4, 24 clocks a click, 8 thirty-seconds a quarter
-    0, 0xff, 0x59, 2, 0,   0,                     // C major
-    0, 0xff, 0x51, 3, 7,   0xa1, 0x20,            // 500000 microseconds a quarter
+    0, kMeta, kMetaTrackName,  5, 't', 'r', 'a', 'c', 'k',
+    0, kMeta, kMetaInstrument, 4, 'n', 'o', 'n', 'e',
+    0, kMeta, kMetaMetre,      4, 4, 2, 24, 8,    // 4/4, 24 clocks a click, 8 thirty-seconds a quarter
+    0, kMeta, kMetaKey,        2, 0, 0,           // C major
+    0, kMeta, kMetaTempo,      3, 7, 0xa1, 0x20,  // 500000 microseconds a quarter
 };
+// clang-format on
 
 constexpr double kMaxTick = 1e15;  // exact in a double, and far beyond any recording
 
@@ -22,8 +33,8 @@ int64_t tickFor(double beat, double ticksPerQuarter) {
 }
 
 int dataBytes(uint8_t status) {
-  if (status < 0xf0) return (status & 0xe0) == 0xc0 ? 1 : 2;
-  return status == 0xf2 ? 2 : status == 0xf1 || status == 0xf3 ? 1 : 0;
+  if (status < midi::kSystem) return midi::hasOneDataByte(status) ? 1 : 2;
+  return status == midi::kSongPosition ? 2 : status == midi::kQuarterFrame || status == midi::kSongSelect ? 1 : 0;
 }
 
 }  // namespace
@@ -53,41 +64,42 @@ void MidiTrackBytes::addHeader() {
 
 void MidiTrackBytes::addDelta(double beat) {
   int64_t tick = std::max(tickFor(beat, ticksPerQuarter_), lastTick_);
-  length_ += uint32_t(appendVariableInt(bytes, uint32_t(std::min<int64_t>(tick - lastTick_, 0x0fffffff))));
+  length_ += uint32_t(appendVariableInt(bytes, uint32_t(std::min<int64_t>(tick - lastTick_, kLongestDelta))));
   lastTick_ = tick;
 }
 
-void MidiTrackBytes::addMessage(double beat, std::span<const uint8_t> midi) {
-  if (midi.empty()) return;
+void MidiTrackBytes::addMessage(double beat, std::span<const uint8_t> message) {
+  if (message.empty()) return;
   addDelta(beat);
-  append(midi);
-  if (midi.size() < 3 || midi[0] >= 0xa0 || midi[1] > 127) return;
-  uint8_t& count = notesOn_[size_t(midi[0] & 15) * 128 + midi[1]];
-  const bool on = midi[0] >= 0x90 && midi[2] > 0;
-  if (on && count < 255) ++count;
+  append(message);
+  if (message.size() < 3 || message[0] >= midi::kKeyPressure || message[1] > midi::kHighestNote) return;
+  uint8_t& count = notesOn_[size_t(midi::channelOf(message[0])) * midi::kNotes + message[1]];
+  const bool on = message[0] >= midi::kNoteOn && message[2] > 0;
+  if (on && count < UINT8_MAX) ++count;
   if (!on && count > 0) --count;
 }
 
 void MidiTrackBytes::addNoteOffs(double beat) {
   for (size_t i = 0; i < notesOn_.size(); ++i) {
-    const uint8_t noteOff[] = {uint8_t(0x80 | i / 128), uint8_t(i % 128), 64};
+    const uint8_t noteOff[] = {uint8_t(midi::kNoteOff | i / midi::kNotes), uint8_t(i % midi::kNotes),
+                               midi::kPlainVelocity};
     while (notesOn_[i] > 0) addMessage(beat, noteOff);
   }
 }
 
 void MidiTrackBytes::addRaw(double beat, std::span<const uint8_t> stream) {
   if (stream.empty()) return;
-  bool exclusive = stream.front() == 0xf0;
+  bool exclusive = stream.front() == midi::kSysEx;
   if (exclusive) stream = stream.subspan(1);
   addDelta(beat);
-  const uint8_t start = exclusive ? 0xf0 : 0xf7;
+  const uint8_t start = exclusive ? midi::kSysEx : midi::kSysExEnd;
   append({&start, 1});
   length_ += uint32_t(appendVariableInt(bytes, uint32_t(stream.size())));
   append(stream);
 }
 
 void MidiTrackBytes::addEnd() {
-  const uint8_t end[kEndSize] = {0, 0xff, 0x2f, 0};
+  const uint8_t end[kEndSize] = {0, kMeta, kMetaEndOfTrack, 0};
   append(end);
 }
 
@@ -125,7 +137,7 @@ void MidiFileParser::skip(uint32_t count) {
 }
 
 bool MidiFileParser::readHeader() {
-  if (number(4) != 0x4d546864) return false;  // "MThd"
+  if (number(4) != kHeaderChunk) return false;
   uint32_t length = number(4);
   format = number(2);
   numTracks = number(2);
@@ -149,7 +161,7 @@ bool MidiFileParser::openTrack() {
     uint32_t id = number(4), length = number(4);
     bool cut = length > end_ - at_;
     trackEnd_ = cut ? end_ : at_ + length;
-    if (id == 0x4d54726b) {  // "MTrk"
+    if (id == kTrackChunk) {
       end_ = trackEnd_;
       tick_ = 0;
       running_ = 0;
@@ -167,25 +179,26 @@ MidiFileParser::Found MidiFileParser::next() {
   longestVariableInt = 0;
   tick_ += variableInt();
   uint8_t status = byte();
-  if (status == 0xff) {
+  if (status == kMeta) {
     running_ = 0;
     kind = byte();
     size = variableInt();
     skip(size);
     if (over_) return Found::end;
-    if (kind == 0x2f) {
+    if (kind == kMetaEndOfTrack) {
       at_ = end_;
       return Found::end;
     }
-    bool known = kind <= 0x07 || kind == 0x7f || kind == 0x51 || kind == 0x54 || kind == 0x58 || kind == 0x59;
+    bool known = kind <= kMetaLastText || kind == kMetaPrivate || kind == kMetaTempo || kind == kMetaSmpteOffset ||
+                 kind == kMetaMetre || kind == kMetaKey;
     return known ? Found::nothing : Found::unexpectedMeta;
   }
-  if (status == 0xf0 || status == 0xf7) {
+  if (status == midi::kSysEx || status == midi::kSysExEnd) {
     skip(variableInt());
     return over_ ? Found::end : Found::nothing;
   }
 
-  const bool repeated = status < 0x80;
+  const bool repeated = status < midi::kNoteOff;
   kind = status;
   uint8_t first = status;
   if (repeated) {
@@ -196,11 +209,13 @@ MidiFileParser::Found MidiFileParser::next() {
   if (!repeated) first = count > 0 ? byte() : 0;
   const uint8_t second = count > 1 ? byte() : 0;
   if (over_) return Found::end;
-  if (status >= 0xf0) return Found::unexpectedStatus;
+  if (status >= midi::kSystem) return Found::unexpectedStatus;
   running_ = status;
 
-  const bool note = status < 0xa0;
-  if ((status & 0xf0) == 0xa0 || (repeated && !note) || first > 127 || second > 127) return Found::unexpectedStatus;
+  const bool note = status < midi::kKeyPressure;
+  if (midi::kindOf(status) == midi::kKeyPressure || (repeated && !note) || first > midi::kHighestDataByte ||
+      second > midi::kHighestDataByte)
+    return Found::unexpectedStatus;
   event = {double(tick_) * quartersPerTick, status, first, second};
   return Found::event;
 }

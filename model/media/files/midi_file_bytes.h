@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_model {
 
 // The bytes of a standard MIDI file with one track, made while events arrive. Knows ticks and bytes, no file.
@@ -33,7 +35,8 @@ class MidiTrackBytes {
   double ticksPerQuarter_;
   int64_t lastTick_;
   uint32_t length_ = 0;
-  std::array<uint8_t, 16 * 128> notesOn_ = {};  // how often each note was started and not yet ended
+  std::array<uint8_t, midi::kChannels* midi::kNotes> notesOn_ =
+      {};  // how often each note was started and not yet ended
 };
 
 // Appends a variable-length quantity: 7 bits a byte, most significant first. Returns its size.

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/units.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/string.h"
 
@@ -15,7 +16,7 @@ class StackInfo : public quarlo_base::Class<StackInfo, quarlo_base::Object> {
     f.ref(authorName);
     f.ref(description);
     f.ref(tags);
-    f.f32(origBpm, 120);
+    f.f32(origBpm, music::kDefaultTempo);
     f.ref(url);
   }
   quarlo_base::Object* clone() override {  // the name alone

@@ -1,5 +1,7 @@
 #include "model/media/midi/midi_tracker.h"
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_model {
 
 namespace {
@@ -45,9 +47,9 @@ void MidiTracker::addMidiMeteringInfoToList(ParamValueArray* list, int tag) {
 
 uint32_t MidiTracker::getActivityAsInt() {
   if (!changed_) return 0;
-  uint32_t activity = held_.numNotes() ? byte(held_.getNoteList().back().velocity * 127.0) : 0;
+  uint32_t activity = held_.numNotes() ? byte(held_.getNoteList().back().velocity * double(midi::kHighestDataByte)) : 0;
   if (noteModifier_) activity |= byte((noteModifier_->value + 1.0) * 63.5) << 8;
-  if (control_) activity |= byte(control_->value * 127.0) << 16;
+  if (control_) activity |= byte(control_->value * double(midi::kHighestDataByte)) << 16;
   if (program_) activity |= 1u << 24;
   readEnds();
   return activity;

@@ -47,7 +47,7 @@ void UdpTool::notifyError(unsigned eventType, int error) {
 
 void UdpTool::startServerOnPort(unsigned port) {
   int error = 0;
-  const bool possible = port >= 1 && port <= 65535 && !isRunning();
+  const bool possible = port >= 1 && port <= UINT16_MAX && !isRunning();
   if (!possible || !setupSocketConnectedToAddress(nullptr, port, error)) return stopWithError(kServerNotSetUp);
   port_ = port;
   debug("UdpTool did start w/ address\n");
@@ -55,7 +55,7 @@ void UdpTool::startServerOnPort(unsigned port) {
 }
 
 void UdpTool::startConnectedTo(String* hostName, unsigned port) {
-  if (!hostName || port < 1 || port > 65535 || isRunning() || hostLookup_) return;
+  if (!hostName || port < 1 || port > UINT16_MAX || isRunning() || hostLookup_) return;
   hostName_ = hostName;
   port_ = port;
   hostLookup_.emplace(*loop_, hostName->str(), uint16_t(port), [this, port](int error, const auto& addresses) {

@@ -6,41 +6,39 @@ namespace quarlo_model {
 // render. [ ] is a ParamValueArray. A request without an answer has failed, and the user was told why.
 // Audio that the module plays on goes out as a clone (see MediaBufferAudioNg).
 enum SampleEvent : unsigned {
-  // A window asks the module for a waveform: arg (ArrayList): [buffer, segment, zoom, pairs], the value takes the
-  // picture. The module adds the audio to the list and sends the message on. The answer goes to the window.
+  // A window asks the module for a waveform: arg (ArrayList): [SegmentNumber], the value takes the picture.
+  // The module adds the audio to the list and sends the message on. The answer goes to the window.
   kGetAudioWaveSegment = 1721,
   kAudioWaveSegment = 1722,
-  kGetAudioWaveUpdate = 1723,  // the same with [buffer, first frame, frames, zoom, segment, floats]
+  kGetAudioWaveUpdate = 1723,  // the same with [UpdateNumber]
   kAudioWaveUpdate = 1724,
 
   kAutoSaveRecordingToFile = 1725,  // [SaveNumber], audio or a snapshot of it
   kRecordingWasSaved = 1745,  // the same list, and the path. Who has sent a ticket also hears of a failure: no path
 
-  // Arg (ArrayList): [sample rate, for a multi-sampler, buffer, load action, least number of frames, undo, fraction of
-  // the multiply buffer], paths, and the project that "./" stands for. Value: what a load action 2 or 3 appends to.
+  // Arg (ArrayList): [ReadNumber], paths, and the project that "./" stands for. Value: what a LoadAction appends to.
   // The answer is the same message with the new buffer and its sample rate.
   kReadAudioFile = 1726,
-  kAddSampleZone = 1727,  // [start %, end %, buffer] of each file read, for the load actions 1 and 3
+  kAddSampleZone = 1727,  // [StretchNumber] of each file read, where the LoadAction wants zones
 
-  kCopyBufferSegment = 1729,  // [start %, end %], audio
+  kCopyBufferSegment = 1729,  // [StretchNumber] without the buffer, audio
   kBufferSegmentCopied = 1730,
 
-  kAllocNGSampleBuffer =
-      1731,                    // [buffer, frames, channels, seconds, fraction of the multiply buffer]; so is the answer
-  kFreeNGSampleBuffer = 1732,  // audio
-  kAllocLoopMultiplyBuffer = 1740,  // as 1731; the answer has no buffer where the fraction is not from 2 to 32
+  kAllocNGSampleBuffer = 1731,      // [BlankNumber]; so is the answer
+  kFreeNGSampleBuffer = 1732,       // audio
+  kAllocLoopMultiplyBuffer = 1740,  // [BlankNumber]; the answer has no buffer unless the fraction is 2 to 32
   kNewLoopMultiplyBuffer = 1741,
 
-  kRunSliceAnalysis = 1742,  // [buffer, grid, slices, sensitivity, least length in ms], audio
-  kSliceAnalysis = 1743,     // [buffer, 0], Floats in percent
+  kRunSliceAnalysis = 1742,  // [SliceNumber], audio
+  kSliceAnalysis = 1743,     // [AnalysisNumber], Floats in percent
 
   kUsedSampleRamMB = 1747,  // Float; the engine hears what is left (kAvailableSampleRam)
   kSampleRamGone = 1749,    // the module has no samples any more
   kDeleteTmpFiles = 1750,   // paths; others than our own temporary files stay
 
   kPrepareForModule = 1752,  // a Preparable; so is the answer
-  // Arg (ArrayList): see ClipArgument. Value: [channel, note, first beat, end beat] of one note after the other. The
-  // answer has the path in its place.
+  // Arg (ArrayList): see ClipArgument. Value: [ClipNote] of one note after the other.
+  // The answer has the path in its place.
   kWriteSliceClip = 1753,
 };
 
@@ -57,12 +55,35 @@ enum SaveNumber : unsigned {
   kSaveIsLoop,  // then undo needs the file, even if the user keeps it
 };
 enum BlankNumber : unsigned { kBlankBuffer, kBlankFrames, kBlankChannels, kBlankSeconds, kBlankMultiplyFraction };
+enum WaveArgument : unsigned { kWaveNumbers, kWaveAudio };
+enum SegmentNumber : unsigned { kSegmentBuffer, kSegmentIndex, kSegmentZoom, kSegmentPairs, kSegmentSerial };
+enum UpdateNumber : unsigned {
+  kUpdateBuffer,
+  kUpdateFirstFrame,
+  kUpdateFrames,
+  kUpdateZoom,
+  kUpdateSegment,
+  kUpdateFloats,
+  kUpdateSerial
+};
+enum StretchNumber : unsigned { kStretchStart, kStretchEnd, kStretchBuffer };  // the first two in percent
+enum SliceNumber : unsigned { kSlicingBuffer, kSlicingByGrid, kSlicingCount, kSlicingThreshold, kSlicingLeastMs };
+enum AnalysisNumber : unsigned { kAnalysisBuffer, kAnalysisWasSaved };
+enum ClipNote : unsigned { kClipNoteChannel, kClipNoteKey, kClipNoteStart, kClipNoteEnd, kNumbersInClipNote };  // beats
 enum ClipArgument : unsigned { kClipNumbers, kClipStackName, kClipModuleName, kClipPath };  // no path: a new file
 enum ClipNumber : unsigned { kClipBuffer, kClipBeats, kClipSerial };
 
 // Places in the argument of kReadAudioFile. The answer for a module that is no multi-sampler brings a table of peaks.
 enum ReadArgument : unsigned { kReadNumbers, kReadPaths, kReadProject, kReadPeaks };
-enum ReadNumber : unsigned { kReadSampleRate = 0, kReadBuffer = 2, kReadAction, kReadLeastFrames, kReadIsUndo };
+enum ReadNumber : unsigned {
+  kReadSampleRate,
+  kReadForSampler,
+  kReadBuffer,
+  kReadAction,
+  kReadLeastFrames,
+  kReadIsUndo,
+  kReadMultiplyFraction
+};
 
 enum LoadAction {
   kNewBuffer = 0,

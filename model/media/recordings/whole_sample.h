@@ -2,6 +2,7 @@
 #include <string>
 
 #include "model/media/media_buffer.h"
+#include "model/music/units.h"
 #include "model/runtime/primitive/param_value_array.h"
 
 namespace quarlo_model {
@@ -34,7 +35,7 @@ struct WholeSample {
 
   Ref<MediaBufferAudio> audio;  // null: none
   Ref<MediaBufferAudio> peaks;  // a short sample needs none
-  float rate = 44100;
+  float rate = music::kDefaultSampleRate;
 };
 
 }  // namespace quarlo_model

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/units.h"
 #include "platform/audio.h"
 
 namespace music {
@@ -39,8 +40,8 @@ class BeatClock {
 
  private:
   uint64_t sample_ = 0;
-  double rate_ = 44100;  // at which the samples from there on have passed
-  double beat_ = 0, tempo_ = 120;
+  double rate_ = kDefaultSampleRate;  // at which the samples from there on have passed
+  double beat_ = 0, tempo_ = kDefaultTempo;
   bool running_ = false;
 };
 

@@ -28,7 +28,10 @@ inline bool isHardSyncBeat(long long beat, int hardSync) {
 }
 
 // A jump that nobody announced, between the ends of two blocks.
-inline bool isSurpriseLocate(double previous, double beat) { return beat < previous - 0.125 || beat > previous + 1; }
+inline bool isSurpriseLocate(double previous, double beat) {
+  constexpr double kMostBeatsBack = 0.125, kMostBeatsAhead = 1;
+  return beat < previous - kMostBeatsBack || beat > previous + kMostBeatsAhead;
+}
 
 struct BlockBeats {
   double start, perFrame;

@@ -5,6 +5,7 @@
 
 #include "model/media/engine_domain.h"
 #include "model/modules/clock/clock_position.h"
+#include "model/music/units.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/module/module_stack.h"
 #include "model/runtime/base/domain.h"
@@ -59,14 +60,13 @@ bool GrooveClock::getIsMasterClock() const {
 }
 
 void GrooveClock::initProductionData() {
-  constexpr int kByAudioDevice = 1;
   ModuleType::initProductionData();
   isMaster_ = getIsMasterClock();
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
   hostLeads_ = context && context->rewireMode;
   if (isMaster_) {
     const UserPrefs* prefs = context && context->engine ? context->engine->getUserPrefs() : nullptr;
-    byComputerTime_ = prefs && prefs->caClockMode != kByAudioDevice;
+    byComputerTime_ = prefs && prefs->caClockMode != UserPrefs::kByAudioDevice;
     setIntParamById(kLockToMaster, 0);
     if (intValue(kSetAsDefault)) restoreSyncSettings();
   } else if (Domain* domain = getDomain()) {
@@ -86,7 +86,7 @@ void GrooveClock::deInitProductionData() {
 void GrooveClock::autoConnect() {
   constexpr const char* kStackOutput = "Qz05_GroupOut";
   if (!getGroup() || !getIsMasterClock()) return;
-  Port* port = getGroup()->searchForPort(this, kClockPort, 0, kInputPort, kStackOutput);
+  Port* port = getGroup()->searchForPort(this, kClockPort, kPlainSignal, kInputPort, kStackOutput);
   if (!port) return;
   addPortRefParam(kGrooveOut, port->getPortRef());
   updateConnections(kGrooveOut);
@@ -98,7 +98,8 @@ int GrooveClock::beatsPerBar() const { return std::max(1, intValue(kBeatsPerBar)
 
 float GrooveClock::getCurrentTempo() const {
   const float tempo = music::effectiveTempo(floatValue(kTempo), floatValue(kBpmAdjust));
-  return music::limitValue(tempo, 0.1f, 10000);
+  constexpr float kSlowest = 0.1f, kFastest = 10000;
+  return music::limitValue(tempo, kSlowest, kFastest);
 }
 
 void GrooveClock::tempoChanged() {
@@ -329,7 +330,7 @@ void GrooveClock::handleEvent(Event* event) {
 
 platform::BlockTime GrooveClock::blockTime() const {
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
-  if (!context) return {0, 0, 44100};
+  if (!context) return {0, 0, music::kDefaultSampleRate};
   return {context->sampleTime, context->passHostTime, context->sampleRate};
 }
 

@@ -1,7 +1,9 @@
 // How a clock follows another program or device, and leads others.
 #include "model/media/engine_domain.h"
 #include "model/modules/clock/groove_clock.h"
+#include "model/modules/clock/smpte.h"
 #include "model/modules/clock/sync_source.h"
+#include "model/music/units.h"
 #include "model/rack/device/midi_direct_port.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/standard.h"
@@ -19,11 +21,14 @@ struct Remembered {
   const char* key;
   int fallback;
 };
-constexpr Remembered kRemembered[] = {
-    {GrooveClock::kSyncIn, "MidiSyncIn", -1},        {GrooveClock::kSyncOut1, "MidiSyncOut1", -1},
-    {GrooveClock::kSyncOut2, "MidiSyncOut2", -1},    {GrooveClock::kSyncOut3, "MidiSyncOut3", -1},
-    {GrooveClock::kSyncOut4, "MidiSyncOut4", -1},    {GrooveClock::kSyncModeIn, "SyncModeIn", 0},
-    {GrooveClock::kSyncModeOut1, "SyncModeOut1", 0}, {GrooveClock::kSmpteFormat, "SmpteFormat", 3}};
+constexpr Remembered kRemembered[] = {{GrooveClock::kSyncIn, "MidiSyncIn", -1},
+                                      {GrooveClock::kSyncOut1, "MidiSyncOut1", -1},
+                                      {GrooveClock::kSyncOut2, "MidiSyncOut2", -1},
+                                      {GrooveClock::kSyncOut3, "MidiSyncOut3", -1},
+                                      {GrooveClock::kSyncOut4, "MidiSyncOut4", -1},
+                                      {GrooveClock::kSyncModeIn, "SyncModeIn", 0},
+                                      {GrooveClock::kSyncModeOut1, "SyncModeOut1", 0},
+                                      {GrooveClock::kSmpteFormat, "SmpteFormat", music::kDefaultSmpteFormat}};
 constexpr unsigned kNumPorts = 5;  // the first of them
 
 }  // namespace
@@ -72,7 +77,7 @@ void GrooveClock::disableMidiSyncReception() {
 }
 
 void GrooveClock::setExternalSync(music::SyncKind kind, const MidiEndpoint* source) {
-  constexpr float kSlowest = 1, kFastest = 500, kUsual = 120;
+  constexpr float kSlowest = 1, kFastest = 500, kUsual = music::kDefaultTempo;
   if (SyncSource* engine = engineContext_ ? engineContext_->syncSource : nullptr; engine && (follower_ || source)) {
     music::SyncFollower& follower = engine->followSync(source);
     follower.follow(kind, intValue(kSmpteFormat));

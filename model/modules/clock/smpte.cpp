@@ -1,5 +1,7 @@
 #include "model/modules/clock/smpte.h"
 
+#include <iterator>
+
 namespace music {
 namespace {
 
@@ -13,7 +15,9 @@ constexpr Format kFormats[] = {{24, 0, false, 24}, {25, 1, false, 25},    {30, 2
                                {30, 3, false, 30}, {30, 3, false, kNtsc}, {30, 2, true, kNtsc}};
 constexpr int kPerMinute = 30 * 60 - 2, kPerTenMinutes = 10 * kPerMinute + 2;
 
-const Format& formatOf(int format) { return kFormats[format >= 0 && format < 6 ? format : 3]; }
+const Format& formatOf(int format) {
+  return kFormats[format >= 0 && format < int(std::size(kFormats)) ? format : kDefaultSmpteFormat];
+}
 
 }  // namespace
 

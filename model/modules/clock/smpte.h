@@ -5,6 +5,8 @@
 // 3 30, 4 29.97, 5 29.97 drop frame.
 namespace music {
 
+inline constexpr int kDefaultSmpteFormat = 3;
+
 struct TimeCode {
   int hours, minutes, seconds, frames;
   bool operator==(const TimeCode&) const = default;

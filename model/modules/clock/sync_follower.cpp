@@ -4,20 +4,20 @@
 #include <cstdlib>
 
 #include "model/modules/clock/smpte.h"
+#include "platform/midi_bytes.h"
 
 namespace music {
 namespace {
 
-constexpr uint8_t kQuarterFrame = 0xF1, kSongPosition = 0xF2, kTick = 0xF8, kStart = 0xFA, kContinue = 0xFB,
-                  kStop = 0xFC, kSysEx = 0xF0;
 constexpr uint64_t kFreewheelNs = 250'000'000;
 
 bool isSync(uint8_t status) {
-  return status == kQuarterFrame || status == kSongPosition || status == kTick || status == kStart ||
-         status == kContinue || status == kStop;
+  return status == midi::kQuarterFrame || status == midi::kSongPosition || status == midi::kTick ||
+         status == midi::kStart || status == midi::kContinue || status == midi::kStop;
 }
 bool isFullTimeCode(std::span<const uint8_t> m) {
-  return m.size() == 10 && m[0] == kSysEx && m[1] == 0x7F && m[3] == 1 && m[4] == 1;
+  return m.size() == 10 && m[0] == midi::kSysEx && m[1] == midi::kRealTimeSysEx && m[3] == midi::kTimeCode &&
+         m[4] == midi::kFullTimeCode;
 }
 
 }  // namespace
@@ -72,26 +72,26 @@ void SyncFollower::locate(int64_t nextTick, SyncNotice& notice) {
 
 void SyncFollower::handleClock(const Message& message, SyncNotice& notice) {
   switch (message.bytes[0]) {
-    case kTick:
+    case midi::kTick:
       fit_.add(message.hostNs);
       if (startsWithNextTick_) start(notice);
       startsWithNextTick_ = false;
       if (running_) ++tick_;
       break;
-    case kStart:
+    case midi::kStart:
       tick_ = -1;
       startsWithNextTick_ = true;
       locate(0, notice);
       break;
-    case kContinue:
+    case midi::kContinue:
       startsWithNextTick_ = true;
       break;
-    case kStop:
+    case midi::kStop:
       notice.stopped = running_ || notice.stopped;
       running_ = startsWithNextTick_ = false;
       break;
-    case kSongPosition:  // in sixteenths
-      tick_ = 6 * (message.bytes[1] + 128 * message.bytes[2]) - 1;
+    case midi::kSongPosition:  // in sixteenths
+      tick_ = midi::kTicksPerSixteenth * (message.bytes[1] + midi::kDataValues * message.bytes[2]) - 1;
       locate(tick_ + 1, notice);
       break;
   }
@@ -99,12 +99,12 @@ void SyncFollower::handleClock(const Message& message, SyncNotice& notice) {
 
 void SyncFollower::handleTimeCode(const Message& message, SyncNotice& notice) {
   const auto& bytes = message.bytes;
-  if (bytes[0] == kSysEx) {  // the sender has moved; it is not playing
+  if (bytes[0] == midi::kSysEx) {  // the sender has moved; it is not playing
     placeTimeCode(bytes[5], bytes[6], bytes[7], bytes[8], -1, notice);
     nextPiece_ = 0;
     return;
   }
-  if (bytes[0] != kQuarterFrame) return;
+  if (bytes[0] != midi::kQuarterFrame) return;
   fit_.add(message.hostNs);
   ++tick_;
   const int piece = bytes[1] >> 4;
@@ -113,11 +113,12 @@ void SyncFollower::handleTimeCode(const Message& message, SyncNotice& notice) {
     if (piece != 0) return;
   }
   pieces_[piece] = bytes[1] & 15;
-  nextPiece_ = (piece + 1) % 8;
-  if (piece != 7) return;
+  nextPiece_ = (piece + 1) % midi::kTimeCodePieces;
+  constexpr int kLastPiece = midi::kTimeCodePieces - 1;
+  if (piece != kLastPiece) return;
 
   const auto value = [&](int low) { return pieces_[low] + 16 * pieces_[low + 1]; };
-  placeTimeCode(value(6), value(4), value(2), value(0), 7, notice);  // it names the frame in which piece 0 was sent
+  placeTimeCode(value(6), value(4), value(2), value(0), kLastPiece, notice);  // the frame in which piece 0 was sent
   if (!running_) start(notice);
 }
 
@@ -132,14 +133,15 @@ void SyncFollower::placeTimeCode(int hoursAndRate, int minutes, int seconds, int
 }
 
 double SyncFollower::ticksPerBeat() const {
-  return kind_ == SyncKind::timeCode ? 4 * smpteFramesPerSecond(receivedFormat_) * 60 / tempo_ : 24;
+  return kind_ == SyncKind::timeCode ? 4 * smpteFramesPerSecond(receivedFormat_) * 60 / tempo_ : midi::kTicksPerBeat;
 }
 
 double SyncFollower::tempo() const { return fit_.isReady() ? fit_.ticksPerSecond() * 60 / ticksPerBeat() : tempo_; }
 
 double SyncFollower::beatAt(const platform::BlockTime& time) const {
   if (!running_) return static_cast<double>(tick_ + 1) / ticksPerBeat();
-  const double sinceTick = std::clamp(fit_.ticksAt(time.hostNs), -24.0, 24.0);
+  constexpr double kMostTicksGuessed = 24;
+  const double sinceTick = std::clamp(fit_.ticksAt(time.hostNs), -kMostTicksGuessed, kMostTicksGuessed);
   return std::max(static_cast<double>(tick_) + sinceTick, 0.0) / ticksPerBeat();
 }
 

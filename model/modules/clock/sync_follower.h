@@ -4,8 +4,11 @@
 #include <cstdint>
 #include <span>
 
+#include "model/modules/clock/smpte.h"
 #include "model/modules/clock/tick_fit.h"
+#include "model/music/units.h"
 #include "platform/audio.h"
+#include "platform/midi_bytes.h"
 
 namespace music {
 
@@ -50,12 +53,12 @@ class SyncFollower {
   std::atomic<uint32_t> written_{0}, read_{0};
 
   SyncKind kind_ = SyncKind::none;
-  int smpteFormat_ = 3, receivedFormat_ = 3;
-  double tempo_ = 120;
+  int smpteFormat_ = kDefaultSmpteFormat, receivedFormat_ = kDefaultSmpteFormat;
+  double tempo_ = kDefaultTempo;
   TickFit fit_;
   int64_t tick_ = -1;  // number of the newest tick since position 0; stopped, the next one plays
   bool running_ = false, startsWithNextTick_ = false;
-  std::array<uint8_t, 8> pieces_{};
+  std::array<uint8_t, midi::kTimeCodePieces> pieces_{};
   int nextPiece_ = 0;
 };
 

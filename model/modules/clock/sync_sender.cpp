@@ -5,6 +5,7 @@
 
 #include "model/modules/clock/clock_position.h"
 #include "model/modules/clock/smpte.h"
+#include "platform/midi_bytes.h"
 
 namespace music {
 namespace {
@@ -28,7 +29,7 @@ void SyncSender::start(SyncKind kind, int smpteFormat, std::span<platform::MidiO
 }
 
 void SyncSender::stop(uint64_t hostNs) {
-  constexpr uint8_t kStop[] = {0xFC};
+  constexpr uint8_t kStop[] = {midi::kStop};
   if (kind_ == SyncKind::midiClock) post(hostNs, kStop);
   numOutputs_ = 0;
 }
@@ -40,10 +41,11 @@ void SyncSender::post(uint64_t dueNs, std::span<const uint8_t> message) {
 void SyncSender::locate(double beat, double tempo) {
   beat_ = std::clamp(beat, 0.0, 1e9);
   // Others can only start on a sixteenth: the next one.
-  startTick_ = nextTick_ = 6 * static_cast<int64_t>(std::ceil(beat_ * 4 - 1e-6));
+  startTick_ = nextTick_ = midi::kTicksPerSixteenth * static_cast<int64_t>(std::ceil(beat_ * 4 - 1e-6));
   seconds_ = beat_ * 60 / tempo;
   // A group of eight quarter frames starts on an even frame.
-  nextQuarter_ = 8 * static_cast<int64_t>(std::ceil(seconds_ * smpteFramesPerSecond(smpteFormat_) / 2 - 1e-6));
+  nextQuarter_ =
+      midi::kTimeCodePieces * static_cast<int64_t>(std::ceil(seconds_ * smpteFramesPerSecond(smpteFormat_) / 2 - 1e-6));
   saysPosition_ = true;
 }
 
@@ -54,7 +56,7 @@ void SyncSender::block(const platform::BlockTime& time, std::span<const double> 
   for (size_t i = 0; i < beats.size(); ++i) {
     const double dueNs = static_cast<double>(time.hostNs) + static_cast<double>(i) * frameNs;
     if (isSurpriseLocate(beat_, beats[i])) {
-      constexpr uint8_t kStop[] = {0xFC};
+      constexpr uint8_t kStop[] = {midi::kStop};
       if (kind_ == SyncKind::midiClock) post(before(dueNs, 2 * kLeadNs), kStop);
       locate(beats[i], tempo);
     }
@@ -65,13 +67,14 @@ void SyncSender::block(const platform::BlockTime& time, std::span<const double> 
 }
 
 void SyncSender::sendClock(double dueNs, double frameNs, double beat) {
-  constexpr uint8_t kTick[] = {0xF8}, kStart[] = {0xFA}, kContinue[] = {0xFB};
-  for (; static_cast<double>(nextTick_) <= beat * 24; ++nextTick_) {
-    const double late = beat - static_cast<double>(nextTick_) / 24, step = beat - beat_;
+  constexpr uint8_t kTick[] = {midi::kTick}, kStart[] = {midi::kStart}, kContinue[] = {midi::kContinue};
+  for (; static_cast<double>(nextTick_) <= beat * midi::kTicksPerBeat; ++nextTick_) {
+    const double late = beat - static_cast<double>(nextTick_) / midi::kTicksPerBeat, step = beat - beat_;
     const double tickNs = dueNs - (step > 0 ? std::min(late / step, 1.0) * frameNs : 0);
     if (nextTick_ == startTick_) {
-      const int64_t sixteenths = std::min<int64_t>(startTick_ / 6, 16383);
-      const uint8_t position[] = {0xF2, static_cast<uint8_t>(sixteenths % 128), static_cast<uint8_t>(sixteenths / 128)};
+      const int64_t sixteenths = std::min<int64_t>(startTick_ / midi::kTicksPerSixteenth, midi::kHighestWideValue);
+      const uint8_t position[] = {midi::kSongPosition, static_cast<uint8_t>(sixteenths % midi::kDataValues),
+                                  static_cast<uint8_t>(sixteenths / midi::kDataValues)};
       if (sixteenths > 0) post(before(tickNs, kLeadNs + 1), position);
       post(before(tickNs, kLeadNs), sixteenths > 0 ? kContinue : kStart);
       startTick_ = -1;
@@ -86,12 +89,12 @@ void SyncSender::sendTimeCode(double dueNs, double frameNs) {
   const double quartersPerSecond = 4 * smpteFramesPerSecond(smpteFormat_);
   const double end = seconds_ + frameNs * 1e-9;
   for (; static_cast<double>(nextQuarter_) < end * quartersPerSecond; ++nextQuarter_) {
-    const int piece = static_cast<int>(nextQuarter_ % 8);
-    const TimeCode code = timeCodeOfFrame(nextQuarter_ / 8 * 2, smpteFormat_);
+    const int piece = static_cast<int>(nextQuarter_ % midi::kTimeCodePieces);
+    const TimeCode code = timeCodeOfFrame(nextQuarter_ / midi::kTimeCodePieces * 2, smpteFormat_);
     const int hours = code.hours | smpteRateBits(smpteFormat_) << 5;
     const int values[] = {code.frames, code.seconds, code.minutes, hours};
     const int nibble = values[piece / 2] >> (piece % 2 * 4) & 15;
-    const uint8_t message[] = {0xF1, static_cast<uint8_t>(piece << 4 | nibble)};
+    const uint8_t message[] = {midi::kQuarterFrame, static_cast<uint8_t>(piece << 4 | nibble)};
     const double wait = static_cast<double>(nextQuarter_) / quartersPerSecond - seconds_;
     post(before(dueNs + std::max(wait, 0.0) * 1e9, 0), message);
   }
@@ -100,16 +103,16 @@ void SyncSender::sendTimeCode(double dueNs, double frameNs) {
 
 void SyncSender::sendFullTimeCode(uint64_t dueNs) {
   const TimeCode code = timeCodeOfFrame(nextQuarter_ / 4, smpteFormat_);
-  const uint8_t message[] = {0xF0,
-                             0x7F,
-                             0x7F,
-                             1,
-                             1,
+  const uint8_t message[] = {midi::kSysEx,
+                             midi::kRealTimeSysEx,
+                             midi::kAllDevices,
+                             midi::kTimeCode,
+                             midi::kFullTimeCode,
                              static_cast<uint8_t>(code.hours | smpteRateBits(smpteFormat_) << 5),
                              static_cast<uint8_t>(code.minutes),
                              static_cast<uint8_t>(code.seconds),
                              static_cast<uint8_t>(code.frames),
-                             0xF7};
+                             midi::kSysExEnd};
   post(dueNs, message);
 }
 

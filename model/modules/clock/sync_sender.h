@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "model/modules/clock/smpte.h"
 #include "model/modules/clock/sync_follower.h"
 #include "platform/audio.h"
 #include "platform/midi.h"
@@ -28,7 +29,7 @@ class SyncSender {
   void sendFullTimeCode(uint64_t dueNs);
 
   SyncKind kind_ = SyncKind::none;
-  int smpteFormat_ = 3;
+  int smpteFormat_ = kDefaultSmpteFormat;
   std::array<platform::MidiOut*, kMaxOutputs> outputs_{};
   size_t numOutputs_ = 0;
 

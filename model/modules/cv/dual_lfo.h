@@ -87,7 +87,7 @@ class DualLfo final : public ModuleType<DualLfo> {
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void moduleWillBeDeleted(StandardModule*) override;
-  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, kPlainSignal, kOutputPort); }
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWillBeSet(unsigned n) override;

@@ -3,12 +3,13 @@
 #include "model/rack/module/module_stack.h"
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/domain.h"
+#include "model/runtime/events/module_ids.h"
 
 // What all modules share that can drive a parameter of another one: its address and range are parameters of theirs.
 namespace quarlo_module {
 
 enum ParamModParam : unsigned {
-  kModTargetModule = 120,
+  kModTargetModule = quarlo_event::kModuleIdParam,
   kModTargetParam = 121,
   kModTargetIndex = 123,
   kModMute = 381,

@@ -122,7 +122,7 @@ void CvInterfaceAu::olh_addAllPropertiesForUi(Domain* domain, entityId ui, Array
 }
 
 void CvInterfaceAu::autoConnect() {
-  if (unit()) autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort);
+  if (unit()) autoConnectPort(kMidiIn, kMidiPort, kPlainSignal, kOutputPort);
 }
 
 // A unit with many inputs ramps by itself to the end of the block; the others take its beginning.

@@ -190,8 +190,8 @@ std::optional<StandardModule::InsertPorts> GenericAuModule::insertPorts() const 
 void GenericAuModule::autoConnect() {
   if (!unit_) return;
   if (auMeta_->isEffect()) return ModuleType::autoConnect();
-  autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort);
-  autoConnectPort(kAudioOut, kAudioPort, 0, kInputPort);
+  autoConnectPort(kMidiIn, kMidiPort, kPlainSignal, kOutputPort);
+  autoConnectPort(kAudioOut, kAudioPort, kPlainSignal, kInputPort);
 }
 
 // A new effect changes the sound of no preset but the one that plays.

@@ -3,6 +3,7 @@
 #include <bitset>
 
 #include "model/runtime/events/midi_event.h"
+#include "platform/midi_bytes.h"
 #include "platform/units/unit.h"
 
 namespace quarlo_module {
@@ -17,12 +18,11 @@ class UnitMidiSender {
   unsigned numHeldNotes() const;
 
  private:
-  static constexpr unsigned kChannels = 16, kNotes = 128;
   void sendString(platform::Unit&, const quarlo_event::MidiEvent&, unsigned frame);
   void sendBytes(platform::Unit&, unsigned frame, unsigned status, int data1, int data2);
 
-  std::array<std::array<uint8_t, kNotes>, kChannels> held_{};  // how often each was struck
-  std::bitset<kChannels> played_, sustained_;
+  std::array<std::array<uint8_t, midi::kNotes>, midi::kChannels> held_{};  // how often each was struck
+  std::bitset<midi::kChannels> played_, sustained_;
 };
 
 }  // namespace quarlo_module

@@ -20,7 +20,7 @@ class AudioEndpointModule : public Declared<AudioEndpointModule, Class<AudioEndp
   void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
-  void autoConnect() override { autoConnectPort(kAudioIn, kAudioPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kAudioIn, kAudioPort, kPlainSignal, kOutputPort); }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWasSet(unsigned n) override;
   void render(RenderContext*) override;

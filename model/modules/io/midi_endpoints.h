@@ -57,7 +57,7 @@ class MidiOut final : public ModuleType<MidiOut, MidiEndpointModule> {
       extend(StandardModule::kParams, {kActivityRow, portParam(kMidiIn, "MIDI Src Port", 0),
                                        portParam(kMidiOut, "MIDI Dest Port", 0, kOutside), kMuteRow, kEffMuteRow});
   static constexpr PortDecl kPorts[] = {kIn, kOut.hidden()};
-  void autoConnect() override { autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kMidiIn, kMidiPort, kPlainSignal, kOutputPort); }
 };
 
 }  // namespace quarlo_module

@@ -4,6 +4,7 @@
 
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/transport_ids.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -29,7 +30,7 @@ void ControllerGen::renderInputs(Type& self, RenderContext* context, Resolution 
     const float low = self.floatValue(kLow, n) * resolution.perUnit,
                 high = self.floatValue(kHigh, n) * resolution.perUnit;
     const auto valueFor = [&, mode = self.intValue(kScaleMode, n)](float x) {
-      if (mode == kAsMidiValue) return music::limitValue(x / kHighestDataByte, low, high);
+      if (mode == kAsMidiValue) return music::limitValue(x / midi::kHighestDataByte, low, high);
       const float share = mode == kFromMinusOne ? x * 0.5f + 0.5f : x;
       return (resolution.keepsInRange ? music::limitValue(share, 0, 1) : share) * (high - low) + low;
     };
@@ -47,24 +48,23 @@ void ControllerGen::renderInputs(Type& self, RenderContext* context, Resolution 
 }
 
 void CcGen::render(RenderContext* context) {
-  renderInputs(*this, context, {1.f / kHighestDataByte, false, wireValueOf},
+  renderInputs(*this, context, {1.f / midi::kHighestDataByte, false, wireValueOf},
                [this](unsigned n, unsigned channel, float value) {
                  return MidiEvent::newCcEvent(mm(), channel, dataByteOf(intValue(kController, n)), value);
                });
 }
 
 void NrpnGen::render(RenderContext* context) {
-  constexpr int kHighestValue = 16383;
-  const Resolution resolution{1.f / (kHighestDataByte * kHighestDataByte), true,
-                              [](float value) { return int(value * kHighestValue); }};
+  const Resolution resolution{1.f / (midi::kHighestDataByte * midi::kHighestDataByte), true,
+                              [](float value) { return int(value * midi::kHighestWideValue); }};
   renderInputs(*this, context, resolution, [this](unsigned n, unsigned channel, float value) {
     return MidiEvent::newNrpnEvent(mm(), channel, dataByteOf(intValue(kMsb, n)), dataByteOf(intValue(kLsb, n)), value);
   });
 }
 
 void PitchBender::autoConnect() {
-  autoConnectPort(kCvIn, kCvPort, 0, kOutputPort);
-  autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort);
+  autoConnectPort(kCvIn, kCvPort, kPlainSignal, kOutputPort);
+  autoConnectPort(kMidiOut, kMidiPort, kPlainSignal, kInputPort);
 }
 
 void PitchBender::render(RenderContext* context) {

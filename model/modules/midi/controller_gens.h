@@ -30,7 +30,7 @@ class ControllerGen : public StandardModule {
                                         {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
 
   void initProductionData() override;
-  void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort); }
+  void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, kPlainSignal, kInputPort); }
   void handleEvent(Event*) override;
 
  protected:

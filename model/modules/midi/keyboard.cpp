@@ -5,6 +5,7 @@
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/object_stream.h"
 #include "model/runtime/events/transport_ids.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -110,7 +111,7 @@ void Keyboard::followSlots(MidiEvent*& out) {
   for (std::optional<int>& filled : unheard_) {  // a key that went down and up between two passes
     const std::optional<int> offset = std::exchange(filled, std::nullopt);
     const float velocity = music::limitValue(floatValue(kVelocity), 0, 1);
-    if (!offset || silent || slotWith(*offset) || *offset > kHighestDataByte - first || velocity == 0) continue;
+    if (!offset || silent || slotWith(*offset) || *offset > midi::kHighestNote - first || velocity == 0) continue;
     const unsigned channel = channelField(intValue(kChannel));
     addMidiEvent(out, MidiEvent::newNoteOnEvent(mm(), channel, float(first + *offset), velocity));
     addMidiEvent(out, MidiEvent::newNoteOffEvent(mm(), channel, float(first + *offset), velocity));
@@ -118,7 +119,7 @@ void Keyboard::followSlots(MidiEvent*& out) {
   for (unsigned slot = 0; slot < kSlots && !silent; ++slot) {
     const int offset = intValue(kSlotOffset, slot);
     const float velocity = music::limitValue(floatValue(kSlotVelocity, slot), 0, 1);
-    if (offset < 0 || offset > kHighestDataByte - first || velocity == 0) continue;
+    if (offset < 0 || offset > midi::kHighestNote - first || velocity == 0) continue;
     const auto note = float(first + offset);
     if (std::ranges::find(sounding_, note, &NoteTracker::NoteInfo::noteNum) != sounding_.end()) continue;
     MidiEvent* event = MidiEvent::newNoteOnEvent(mm(), channelField(intValue(kChannel)), note, velocity);

@@ -38,7 +38,7 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
 
   void fields(Fields&) override;
   void initProductionData() override;
-  void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort); }
+  void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, kPlainSignal, kInputPort); }
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWillBeSet(unsigned n) override;

@@ -36,7 +36,7 @@ class MidiSwitch final : public ModuleType<MidiSwitch, NoteSource> {
       {"MIDI In B", kMidiPort, kInputPort, 1, kInB},      {"MIDI In C", kMidiPort, kInputPort, 2, kInC},
       {"MIDI In D", kMidiPort, kInputPort, 3, kInD},      {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
 
-  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, kPlainSignal, kOutputPort); }
   void handleEvent(Event*) override;
   void reset() override;
   void render(RenderContext*) override;

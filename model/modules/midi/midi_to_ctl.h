@@ -1,5 +1,6 @@
 #pragma once
 #include "model/rack/module/module_type.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -49,7 +50,7 @@ class MidiToCtl final : public ModuleType<MidiToCtl> {
       {"CC Value C", kCvPort, kOutputPort, 7, kCcCOut},    {"CC Value D", kCvPort, kOutputPort, 8, kCcDOut}};
 
   void initProductionData() override;
-  void autoConnect() override { autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kMidiIn, kMidiPort, kPlainSignal, kOutputPort); }
   void handleEvent(Event*) override;
   void render(RenderContext*) override;
 
@@ -68,7 +69,7 @@ class MidiToCtl final : public ModuleType<MidiToCtl> {
   void closeGate() { values_[kGate] = values_[kVelocity] = 0; }
   void showLights(float elapsedMs);
 
-  float values_[kOutputs] = {60, 0, 0, 0.5f};
+  float values_[kOutputs] = {midi::kMiddleC, 0, 0, 0.5f};
   float litMs_[kOutputs] = {}, anyCcLitMs_ = 0;  // still to go
   int channel_ = 0;                              // that the notes were counted on
 };

@@ -6,6 +6,7 @@
 #include "model/music/units.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/clock_message.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -31,11 +32,10 @@ void NoteGen::willBeDeleted() {
 }
 
 void NoteGen::autoConnect() {
-  enum SubType : unsigned { kInterval = 1, kGate = 2, kVelocity = 4 };
-  autoConnectPort(kIntervalIn, kCvPort, kInterval, kOutputPort);
-  autoConnectPort(kGateIn, kCvPort, kGate, kOutputPort);
-  autoConnectPort(kVelocityIn, kCvPort, kVelocity, kOutputPort);
-  autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort);
+  autoConnectPort(kIntervalIn, kCvPort, kIntervalSignal, kOutputPort);
+  autoConnectPort(kGateIn, kCvPort, kGateSignal, kOutputPort);
+  autoConnectPort(kVelocityIn, kCvPort, kVelocitySignal, kOutputPort);
+  autoConnectPort(kMidiOut, kMidiPort, kPlainSignal, kInputPort);
 }
 
 void NoteGen::handleEvent(Event* event) {
@@ -82,16 +82,17 @@ void NoteGen::release(MidiEvent** out, unsigned frame, Voices& voices) {
 }
 
 float NoteGen::voicePitch(float note) const {
-  const float pitch = music::limitValue(note, 0, 127);
+  const float pitch = music::limitValue(note, 0, midi::kHighestNote);
   const int scale = intValue(kQuantizeMode);
-  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kKey)), 0, 127) : pitch;
+  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kKey)), 0, midi::kHighestNote)
+                   : pitch;
 }
 
 void NoteGen::startNotes(RenderContext* context, MidiEvent** out, unsigned frame, float note, float velocity,
                          Voices& ending) {
   const int mainChannel = intValue(kChannel);
   const auto start = [&](unsigned voice, int channel, float pitch) {
-    const Held& held = heldNotes_[voice].emplace(Held{unsigned(channel - 1) & 15, pitch, velocity});
+    const Held& held = heldNotes_[voice].emplace(Held{unsigned(channel - 1) & midi::kChannelBits, pitch, velocity});
     Voices replaced;  // ended afterwards, they would take the new note with them
     for (size_t v = 0; v < ending.size(); ++v)
       if (ending[v] && ending[v]->channel == held.channel && ending[v]->note == pitch) replaced[v].swap(ending[v]);

@@ -5,6 +5,7 @@
 #include "model/modules/midi/midi_numbers.h"
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/transport_ids.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -32,16 +33,15 @@ void ProgChange::presetWasSet(unsigned n) {
 }
 
 void ProgChange::render(RenderContext* context) {
-  constexpr unsigned kBankSelectMsb = 0, kBankSelectLsb = 32;
   if (!context->controlFrames) return;
   if (!std::exchange(hasPlayed_, true) && !numPending_ && intValue(kSendOnPreset) == 1) sendProgramChange();
   MidiEvent*& out = midiOf(context, kMidiOut)[0];
   for (const Change& change : std::span(pending_).first(std::exchange(numPending_, 0))) {
     if (change.withBank) {
-      addMidiEvent(out,
-                   MidiEvent::newCcEvent(mm(), change.channel, kBankSelectMsb, float(change.msb) / kHighestDataByte));
-      addMidiEvent(out,
-                   MidiEvent::newCcEvent(mm(), change.channel, kBankSelectLsb, float(change.lsb) / kHighestDataByte));
+      addMidiEvent(out, MidiEvent::newCcEvent(mm(), change.channel, midi::kBankSelectMsb,
+                                              float(change.msb) / midi::kHighestDataByte));
+      addMidiEvent(out, MidiEvent::newCcEvent(mm(), change.channel, midi::kBankSelectLsb,
+                                              float(change.lsb) / midi::kHighestDataByte));
     }
     addMidiEvent(out, MidiEvent::newProgChangeEvent(mm(), change.channel, change.program));
   }

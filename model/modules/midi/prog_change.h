@@ -32,7 +32,7 @@ class ProgChange final : public ModuleType<ProgChange> {
               intParam(kWithBank, "SendMode", 0, 0, 1, 1), portParam(kMidiOut, "MIDI Dest Port", 0)});
   static constexpr PortDecl kPorts[] = {{"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
 
-  void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort); }
+  void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, kPlainSignal, kInputPort); }
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void presetWasSet(unsigned n) override;

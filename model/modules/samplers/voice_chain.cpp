@@ -1,6 +1,7 @@
 #include "model/modules/samplers/voice_chain.h"
 
 #include "model/nodes/rate_nodes.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -62,7 +63,7 @@ void VoiceChain::trigger(float note, float velocity) const {
   secondEnvelope->triggerEnv();
   lfo->oscillator.takeUpTempo();                     // else each voice would keep that of its first note
   for (unsigned slot = 0; slot < kModSlots; ++slot)  // from -1 to 1; note 60 is the middle
-    noteValues[slot]->setConstValue(sources[slot] == kFromVelocity ? velocity * 2 - 1 : note / 60 - 1);
+    noteValues[slot]->setConstValue(sources[slot] == kFromVelocity ? velocity * 2 - 1 : note / midi::kMiddleC - 1);
 }
 
 void VoiceChain::release() const {

@@ -40,8 +40,8 @@ void ControlSeq::moduleWillBeDeleted(StandardModule* module) {
 }
 
 void ControlSeq::autoConnect() {
-  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
-  if (autoConnectCV_) autoConnectPort(kSeqCtlOutPortID, kCvPort, 0, kInputPort);
+  autoConnectPort(kSeqClockInPortID, kClockPort, kPlainSignal, kOutputPort);
+  if (autoConnectCV_) autoConnectPort(kSeqCtlOutPortID, kCvPort, kPlainSignal, kInputPort);
 }
 
 void ControlSeq::handleEvent(Event* event) {
@@ -60,7 +60,7 @@ void ControlSeq::handleEvent(Event* event) {
 
 // Parameters ----------------------------------------------------------------------------------------------------------
 
-bool ControlSeq::rounds() const { return intValue(kSeqQuantizeFlagID) || intValue(kOutputType) == kIntervals; }
+bool ControlSeq::rounds() const { return intValue(kSeqQuantizeFlagID) || intValue(kOutputType) == kIntervalSignal; }
 
 float ControlSeq::stepValue(int step) const { return floatValue(kSeqStepValueID, step); }
 
@@ -69,10 +69,10 @@ void ControlSeq::updateOutputPort() {
   Port* port = getPortByParamId(kSeqCtlOutPortID);
   if (!port) return;
   const int type = intValue(kOutputType);
-  const char* name = type == kIntervals    ? "Interval Out"
-                     : type == kVelocities ? "Velocity Out"
-                     : type == kDivides    ? "Divide Out"
-                                           : "CV Out";
+  const char* name = type == kIntervalSignal   ? "Interval Out"
+                     : type == kVelocitySignal ? "Velocity Out"
+                     : type == kDivideSignal   ? "Divide Out"
+                                               : "CV Out";
   port->getPortMeta()->portSubType = unsigned(type);
   port->getPortMeta()->name = String::newFromCString(mm(), name);
 }

@@ -39,7 +39,6 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
                                         {"CV Out", kCvPort, kOutputPort, 0, kSeqCtlOutPortID},
                                         {"Trigger Out", kCvPort, kOutputPort, 2, kSeqTriggerOutPortID},
                                         {"Step Num Out", kCvPort, kOutputPort, 3, kSeqStepOutPortID}};
-  enum OutputType : int { kIntervals = 1, kVelocities = 4, kDivides = 5 };  // "CtlOutSubtype", and the port's sub type
   enum Interpolation : int { kUnset, kSteps, kGlides };
 
   void fields(Fields&) override;

@@ -46,13 +46,13 @@ double GateGenerator::calcTimeForStep() const {
   const auto value = static_cast<float>(gateStepValue_);
   const double shape = value == 1.f ? 0.99f : value;
   switch (pattern_.getPatternType()) {
-    case 0:
+    case kGateDivide:
       return fraction * (isOff ? stepTime_ - gateTime_ : gateTime_);
-    case 2:
+    case kArpeggiate:
       return fraction * stepTime_ * (isOff ? 2 - 2 * shape : 2 * shape);
   }
-  // The last pulse shares its time by the value. Type 1 plays as fast as the tempo allows and waits before that pulse.
-  const bool isFast = pattern_.getPatternType() == 1;
+  // The last pulse shares its time by the value. A strum plays as fast as the tempo allows and waits before that pulse.
+  const bool isFast = pattern_.getPatternType() == kStrum;
   const double unit = isFast ? std::min<double>(tempo_ * 0.0025f, stepTime_) : stepTime_;
   const double share = isFast ? value : shape;
   if (i + 2 == size) {

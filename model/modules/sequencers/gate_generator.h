@@ -1,6 +1,7 @@
 #pragma once
 #include "model/media/clock_watcher.h"
 #include "model/modules/sequencers/gate_pattern.h"
+#include "model/music/units.h"
 
 namespace quarlo_model {
 
@@ -32,7 +33,7 @@ class GateGenerator {
   unsigned currStepIndex_ = 0, divide_ = 1;
   double gateTime_ = 0, stepTime_ = 0;
   GatePattern pattern_;
-  float tempo_ = 120;
+  float tempo_ = music::kDefaultTempo;
   double gateStepValue_ = 0, prevGateStepValue_ = 0;
 };
 

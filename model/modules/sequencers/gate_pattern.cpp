@@ -18,7 +18,7 @@ double GatePattern::timeForStep(unsigned segment, unsigned divide) const {
   }
   const unsigned size = firstPatternSize();
   if (segment >= size) return 0;
-  const unsigned remainder = type_ == 1 || type_ == 3 ? size - 2 : size - 1;
+  const unsigned remainder = type_ == kStrum || type_ == kBrokenChord ? size - 2 : size - 1;
   return segment == remainder ? 1 - static_cast<float>(size - 1) * fraction_ : fraction_;
 }
 

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "model/modules/sequencers/param_ids.h"
+#include "model/modules/sequencers/step_length.h"
 #include "model/rack/libraries/transformations.h"
 
 namespace quarlo_module {
@@ -29,7 +30,7 @@ constexpr GeneratorStep once(unsigned type, int a, int b) { return {type, 1, 1, 
 constexpr GeneratorStep once(unsigned type, int a, int b, int c) { return {type, 1, 1, 3, {a, b, c}}; }
 constexpr GeneratorStep level(unsigned type, int paramId, float value) { return {type, 1, 1, 1, {paramId}, value}; }
 
-constexpr GeneratorStep kAcid01[] = {once(kEvoSetParam2, kSeqClockDivModeID, 6),
+constexpr GeneratorStep kAcid01[] = {once(kEvoSetParam2, kSeqClockDivModeID, music::kQuarterBeatDiv),
                                      once(kEvoSetParam2, kSeqStartStepID, 0),
                                      once(kEvoSetParam2, kSeqEndStepID, 15),
                                      level(kEvoSetAllItems, kNsGateLenID, 0.5f),
@@ -44,7 +45,7 @@ constexpr GeneratorStep kAcid01[] = {once(kEvoSetParam2, kSeqClockDivModeID, 6),
                                      tries(kEvoMovePitchBy1, 0.25f, 3),
                                      tries(kEvoTieStep, 0.8f, 7),
                                      tries(kEvoAccentStep, 0.8f, 4)};
-constexpr GeneratorStep kAcid02[] = {once(kEvoSetParam2, kSeqClockDivModeID, 6),
+constexpr GeneratorStep kAcid02[] = {once(kEvoSetParam2, kSeqClockDivModeID, music::kQuarterBeatDiv),
                                      once(kEvoSetParam2, kSeqStartStepID, 0),
                                      once(kEvoSetParam2, kSeqEndStepID, 15),
                                      level(kEvoSetAllItems, kNsGateLenID, 0.5f),
@@ -60,7 +61,7 @@ constexpr GeneratorStep kAcid02[] = {once(kEvoSetParam2, kSeqClockDivModeID, 6),
                                      tries(kEvoMovePitchBy, 0.7f, 12, 2),
                                      tries(kEvoTieStep, 0.8f, 7),
                                      tries(kEvoAccentStep, 0.8f, 4)};
-constexpr GeneratorStep kBerlin01[] = {once(kEvoSetParam2, kSeqClockDivModeID, 9),
+constexpr GeneratorStep kBerlin01[] = {once(kEvoSetParam2, kSeqClockDivModeID, music::kHalfBeatDiv),
                                        once(kEvoSetParam2, kSeqStartStepID, 0),
                                        once(kEvoSetParam2, kSeqEndStepID, 7),
                                        level(kEvoSetAllItems, kNsGateLenID, 0.5f),
@@ -75,20 +76,20 @@ constexpr GeneratorStep kSeq357[] = {
     level(kEvoSetAllItems, kNsGateLenID, 0.5f), once(kEvoOddCellLength, 3, 7),
     level(kEvoFillCell, kSeqStepValueID, 1.0f), level(kEvoFillCell, kNsVelocityID, 1.0f),
     once(kEvoRepeatCell, kSeqStepValueID),      once(kEvoRepeatCell, kNsVelocityID)};
-constexpr GeneratorStep kCell[] = {once(kEvoSetParam2, kSeqClockDivModeID, 6),
+constexpr GeneratorStep kCell[] = {once(kEvoSetParam2, kSeqClockDivModeID, music::kQuarterBeatDiv),
                                    level(kEvoSetAllItems, kNsGateLenID, 0.5f),
                                    once(kEvoAnyCellLength, 3, 7),
                                    level(kEvoFillCell, kSeqStepValueID, 1.0f),
                                    level(kEvoFillCell, kNsVelocityID, 1.0f),
                                    once(kEvoRepeatCell, kSeqStepValueID),
                                    once(kEvoRepeatCell, kNsVelocityID)};
-constexpr GeneratorStep kMinmal[] = {once(kEvoSetParam2, kSeqClockDivModeID, 6),
+constexpr GeneratorStep kMinmal[] = {once(kEvoSetParam2, kSeqClockDivModeID, music::kQuarterBeatDiv),
                                      level(kEvoSetAllItems, kNsGateLenID, 0.8f),
                                      once(kEvoAnyCellLength, 2, 8),
                                      level(kEvoFillCell, kSeqStepValueID, 1.0f),
                                      level(kEvoFillCell, kNsVelocityID, 1.0f),
                                      once(kEvoRepeatCellPieces, kSeqStepValueID, kNsVelocityID, kNsStepLenID)};
-constexpr GeneratorStep kObliq[] = {once(kEvoSetParam2, kSeqClockDivModeID, 12),
+constexpr GeneratorStep kObliq[] = {once(kEvoSetParam2, kSeqClockDivModeID, music::kOneBeatDiv),
                                     level(kEvoSetAllItems, kNsGateLenID, 0.5f),
                                     once(kEvoAnyCellLength, 3, 7),
                                     level(kEvoFillCell, kSeqStepValueID, 1.0f),

@@ -1,5 +1,7 @@
 #include "model/modules/sequencers/grid_rows.h"
 
+#include "model/modules/sequencers/step_length.h"
+
 namespace music {
 namespace {
 
@@ -43,7 +45,7 @@ GridPlace getRowAndColForSeqRate(int clockDiv) {
 }
 
 int clockDivForRowAndCol(int row, int column) {
-  return (row == 1 || row == 2) && isRow(column) ? kClockDivs[row - 1][column] : 6;
+  return (row == 1 || row == 2) && isRow(column) ? kClockDivs[row - 1][column] : music::kQuarterBeatDiv;
 }
 
 }  // namespace music

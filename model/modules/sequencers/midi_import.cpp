@@ -10,7 +10,7 @@ namespace {
 constexpr struct {
   unsigned clockDiv;
   float beats;
-} kCandidates[] = {{6, 0.25f}, {4, 0.125f}};
+} kCandidates[] = {{music::kQuarterBeatDiv, 0.25f}, {music::kEighthBeatDiv, 0.125f}};
 constexpr struct {
   float steps;
   int stepLen;

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "model/modules/sequencers/step_length.h"
 #include "model/runtime/base/memory_pool.h"
 
 // How the notes of a MIDI file become the steps of a sequence. It runs on the render thread.
@@ -33,7 +34,7 @@ float splitStepTime(float beats, float beatsPerStep, int& stepLen);
 struct ImportedSteps {
   static constexpr int kMaxSteps = 128;
   struct Step {
-    int stepLen = 12;  // index into the step-length table; 12 is a whole step
+    int stepLen = music::kWholeStepByTable;
     float gate = 0, groove = 0;
   };
   struct Note {
@@ -41,7 +42,7 @@ struct ImportedSteps {
     float number = 0, velocity = 0;
   };
 
-  unsigned clockDiv = 6;
+  unsigned clockDiv = music::kQuarterBeatDiv;
   int numSteps = 0;  // no notes: no steps, and nothing should change
   std::array<Step, kMaxSteps> steps;
   std::vector<Note, quarlo_base::PoolAllocator<Note>> notes;

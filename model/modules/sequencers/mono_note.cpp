@@ -52,8 +52,8 @@ void MonoNote::handleEvent(Event* event) {
     case kSeqZeroPitches:
       return setAllStepValues(kSeqStepValueID, 0.f);
     case kSeqNormalizeTimbre:
-      if (const int mode = intValue(kNsTimbreEditModeID); mode >= 0 && mode <= 7)
-        setAllStepValues(timbreLane(), resetValueOf(timbreLane(), 0));
+      if (const int mode = intValue(kNsTimbreEditModeID); mode >= 0 && mode < kNumEditModes)
+        setAllStepValues(timbreLane(), resetValueOf(timbreLane(), kStepLengthByTable));
       return;
   }
   ModuleType::handleEvent(event);

@@ -4,6 +4,7 @@
 #include "model/modules/sequencers/mono_note.h"
 #include "model/modules/sequencers/note_step.h"
 #include "model/music/scale.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -123,9 +124,11 @@ void MonoNote::realtimeRecNewStep(int step) {
 // MIDI files ---------------------------------------------------------------------------------------------------------
 
 float MonoNote::pitchTotalForStep(int step) const {
-  const float pitch = music::limitValue(floatValue(kSeqStepValueID, step) + float(getBaseNoteNumber()), 0, 127);
+  const float pitch =
+      music::limitValue(floatValue(kSeqStepValueID, step) + float(getBaseNoteNumber()), 0, midi::kHighestNote);
   const int scale = intValue(kMnQuantizeModeID);
-  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kNsBasePitchNoteID)), 0, 127)
+  return scale > 0 ? music::limitValue(music::quantizePitch(pitch, scale, intValue(kNsBasePitchNoteID)), 0,
+                                       midi::kHighestNote)
                    : pitch;
 }
 

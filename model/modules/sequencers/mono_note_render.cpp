@@ -3,6 +3,7 @@
 #include "model/modules/sequencers/mono_note.h"
 #include "model/modules/sequencers/note_step.h"
 #include "model/music/scale.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -46,9 +47,10 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i)
   sendThru(b, i);
 
   const GateEdges edges = gateEdges(gate);
-  const float transpose = intValue(kSeqMidiTransposeID) == 1 ? float(getMidiTransOffset()) : 0;
+  const float transpose = intValue(kSeqMidiTransposeID) == kTransposeByKeys ? float(getMidiTransOffset()) : 0;
   const float interval = floatValue(kSeqStepValueID, step) + b.intervalIn[i];
-  const float pitch = music::limitValue(interval + float(intValue(kNsBaseNoteNumID)) + transpose, 0, 127);
+  const float pitch =
+      music::limitValue(interval + float(intValue(kNsBaseNoteNumID)) + transpose, 0, midi::kHighestNote);
   renderNoteEvents(context,
                    {i, edges.noteOn, edges.noteOff, gate, pitch, b.velocity[i], intValue(kMnLegatoModeID) != 0,
                     intValue(kNsBasePitchNoteID), intValue(kMnQuantizeModeID), b.channel, step, state.isNew,
@@ -91,7 +93,7 @@ void MonoNote::sendStepControllers(const Buffers& b, unsigned i, int step) {
   for (unsigned k = 0; k < values.size(); ++k) {
     const int number = intValue(kMnCcNumID, k);
     const float value = values[k];
-    if (number <= 0 || number > 127 || value == lastCcValueSent_[k]) continue;
+    if (number <= 0 || number > midi::kHighestDataByte || value == lastCcValueSent_[k]) continue;
     lastCcValueSent_[k] = value;
     addMidiOutputEvent(b.midiOut, i, MidiEvent::newCcEvent(mm(), b.channel, unsigned(number), value));
   }
@@ -104,7 +106,8 @@ void MonoNote::sendStepControllers(const Buffers& b, unsigned i, int step) {
 // Notes --------------------------------------------------------------------------------------------------------------
 
 void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent** out, NoteList& sounding) {
-  if (f.quantizeMode > 0) f.pitch = music::limitValue(music::quantizePitch(f.pitch, f.quantizeMode, f.root), 0, 127);
+  if (f.quantizeMode > 0)
+    f.pitch = music::limitValue(music::quantizePitch(f.pitch, f.quantizeMode, f.root), 0, midi::kHighestNote);
   const bool own = &sounding == &soundingNotes_;
   if (own && f.gate > 0 && f.legato && f.pitch != lastNotePitch_)
     f.noteOn = f.noteOff = true;  // a gate that stays open while the pitch moves
@@ -130,11 +133,11 @@ void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent**
 void MonoNote::playManualNotes(RenderContext* context) {
   const int step = manualStepToPlay_;
   const float pitch = float(intValue(kNsBaseNoteNumID)) + floatValue(kSeqStepValueID, step);
-  const float transpose = intValue(kSeqMidiTransposeID) == 1 ? float(getMidiTransOffset()) : 0;
+  const float transpose = intValue(kSeqMidiTransposeID) == kTransposeByKeys ? float(getMidiTransOffset()) : 0;
   renderNoteEvents(context,
-                   {0, true, false, 0.5f, music::limitValue(pitch, 0, 127), 0.5f, false, intValue(kNsBasePitchNoteID),
-                    intValue(kMnQuantizeModeID), wireChannel(intValue(kMnMidiChannelID)), step, true,
-                    cvOf(context, kMnPitchInPortID)[0] + transpose},
+                   {0, true, false, 0.5f, music::limitValue(pitch, 0, midi::kHighestNote), 0.5f, false,
+                    intValue(kNsBasePitchNoteID), intValue(kMnQuantizeModeID), wireChannel(intValue(kMnMidiChannelID)),
+                    step, true, cvOf(context, kMnPitchInPortID)[0] + transpose},
                    midiOf(context, kNsMidiOutPortID), manualNotes_);
   ModuleType::playManualNotes(context);
 }

@@ -51,9 +51,9 @@ void NoteSequencer::initProductionData() {
 }
 
 void NoteSequencer::autoConnect() {
-  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
-  autoConnectPort(kNsMidiInPortID, kMidiPort, 0, kOutputPort);
-  autoConnectPort(kNsMidiOutPortID, kMidiPort, 0, kInputPort);
+  autoConnectPort(kSeqClockInPortID, kClockPort, kPlainSignal, kOutputPort);
+  autoConnectPort(kNsMidiInPortID, kMidiPort, kPlainSignal, kOutputPort);
+  autoConnectPort(kNsMidiOutPortID, kMidiPort, kPlainSignal, kInputPort);
 }
 
 void NoteSequencer::addModuleSizeForUi(Domain* domain, entityId ui, ArrayList* messages) {
@@ -63,11 +63,11 @@ void NoteSequencer::addModuleSizeForUi(Domain* domain, entityId ui, ArrayList* m
 
 unsigned NoteSequencer::timingLane() const {
   const int mode = intValue(kNsTimingEditModeID);
-  return kTimingLanes[mode >= 1 && mode <= 7 ? mode : 0];
+  return kTimingLanes[mode >= 1 && mode < kNumEditModes ? mode : 0];
 }
 unsigned NoteSequencer::timbreLane() const {
   const int mode = intValue(kNsTimbreEditModeID);
-  return kTimbreLanes[mode >= 1 && mode <= 7 ? mode : 0];
+  return kTimbreLanes[mode >= 1 && mode < kNumEditModes ? mode : 0];
 }
 
 void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
@@ -178,7 +178,7 @@ ParamValue NoteSequencer::resetValueOf(unsigned lane, int stepLengthMode) {
     case kNsGateLenID:
       return 0.9f;
     case kNsStepLenID:
-      return stepLengthMode == kStepLengthByFactor ? 1.f : 12.f;
+      return stepLengthMode == kStepLengthByFactor ? 1.f : float(music::kWholeStepByTable);
     case kNsVelocityID:
     case kMnPitchGlideID:
       return 0.5f;

@@ -6,6 +6,7 @@
 #include "model/modules/sequencers/sounding_chord.h"
 #include "model/modules/sequencers/step_length.h"
 #include "model/rack/libraries/transformations.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 class KMidiFile;
@@ -196,9 +197,8 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   GateEdges gateEdges(float gate);  // once a frame
   float stepVelocity(int step, float input, float humanize = 0) const;
   float humanizeAt(unsigned frame) const { return humanize_.at(frame) * std::max(0.f, floatValue(kNsHumanizeID)); }
-  static constexpr int kMiddleC = 60;
   float octaveOffset() const { return 12 * (float(intValue(kNsBasePitchOctaveID)) - 4); }  // for rows that are notes
-  static unsigned wireChannel(int number) { return unsigned(music::limitIntValue(number, 1, 16) - 1); }
+  static unsigned wireChannel(int number) { return unsigned(music::limitIntValue(number, 1, midi::kChannels) - 1); }
   auto noteSender(MidiEvent** out, unsigned frame) {  // for sounding_chord.h
     return [=, this](const SoundingNote& note, bool isOn) {
       const unsigned type = isOn ? quarlo_event::kNoteOn : quarlo_event::kNoteOff;

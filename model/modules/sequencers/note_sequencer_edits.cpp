@@ -137,7 +137,7 @@ void NoteSequencer::copyStepsToLengthRandomRepeat(const ParamValueArray& lanes, 
 void NoteSequencer::zeroOutStep(int step) {
   for (unsigned lane : {kNsGateLenID, kNsGrooveID, kNsRandomJumpID}) setStep(lane, step, 0.f);
   for (unsigned lane : {kNsDivideID, kNsStepRepeatID, kNsProbabilityID}) setStep(lane, step, 1.f);
-  setStep(kNsStepLenID, step, 12.f);
+  setStep(kNsStepLenID, step, float(music::kWholeStepByTable));
   setStep(kNsVelocityID, step, 0.5f);
   for (unsigned lane : {kSeqStepSkipValueID, kNsMuteStepID}) setStep(lane, step, 0);
 }

@@ -1,6 +1,7 @@
 // What all note sequencers share in taking steps from a keyboard.
 #include "model/modules/sequencers/note_sequencer.h"
 #include "model/modules/sequencers/note_step.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -45,7 +46,8 @@ void NoteSequencer::sendThru(const StepBuffers& b, unsigned i) {
 
 // A key is heard while it is recorded, and until the recording ends at the latest.
 void NoteSequencer::echoKey(const MidiEvent* event, MidiEvent** out, unsigned frame) {
-  const SoundingNote key{event->getChannel(), music::limitValue(event->getNoteNum(), 0, 127), event->getVelocity()};
+  const SoundingNote key{event->getChannel(), music::limitValue(event->getNoteNum(), 0, midi::kHighestNote),
+                         event->getVelocity()};
   const auto held = std::ranges::find_if(echoedNotes_, [&](const SoundingNote& note) { return note.sameKey(key); });
   if (event->isNoteOnEquivalent()) {
     echoedNotes_.push_back(key);
@@ -87,8 +89,8 @@ void NoteSequencer::clearRealtimeRecEvents() {
 }
 
 int NoteSequencer::handleModAndPitchWheel(const MidiEvent* event) {
-  constexpr int kModWheel = 1;
-  if (event->getEventType() == kControlChange && event->getCcNum() == kModWheel) modWheelValue_ = event->getCcValue();
+  if (event->getEventType() == kControlChange && event->getCcNum() == midi::kModWheel)
+    modWheelValue_ = event->getCcValue();
   if (event->getEventType() != kPitchWheel) return 0;
   const float amount = event->getBendAmount();
   const bool leavesCentre = std::exchange(prevBendAmount_, amount) == 0;

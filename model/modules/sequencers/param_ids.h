@@ -1,4 +1,5 @@
 #pragma once
+#include "model/runtime/events/module_ids.h"
 
 // The parameters of sequencers. Files, controllers and remotes know them by these numbers.
 namespace quarlo_module {
@@ -32,7 +33,7 @@ enum SequencerParamId : unsigned {
   kSeqDecrementCursorID = 498,
   kSeqStripePatternID = 515,
   kSeqQuantizeFlagID = 330,
-  kSeqRandomizeModeID = 370,
+  kSeqRandomizeModeID = quarlo_event::kRndModeParam,
   kSeqMidiTransposeID = 410,
   kSeqLoopModeID = 411,
   kSeqAutoResetID = 412,
@@ -125,7 +126,8 @@ enum SequencerParamId : unsigned {
   kDsStepValues9ID = 726,
 };
 
-// What editors and remotes ask of sequencers, beside setting their parameters.
+// What editors and remotes ask of sequencers, beside setting their parameters. Events are counted apart from those:
+// the two shifts happen to have the same numbers in both.
 enum SequencerEvent : unsigned {
   kEvolveXEvent = 1716,
   kEvolveYEvent = 1717,
@@ -171,7 +173,9 @@ constexpr unsigned operator+(SequencerEvent first, MarkEdit edit) { return unsig
 
 enum RecMode : int { kStepRecording, kRealtimeRecording };
 enum InputMode : int { kInputOff, kInputRealtimeRec, kInputStepRec, kInputTranspose, kInputThru };
+inline constexpr int kTransposeByKeys = 1;  // of kSeqMidiTransposeID; the matrix sequencer has more modes
 enum StepLengthMode : int { kStepLengthByTable, kStepLengthByFactor };
 enum TimingEditMode : int { kEditGates, kEditGroove, kEditStepLengths, kEditRepeats, kEditDivides };
+inline constexpr int kNumEditModes = 8;  // of timing, and of timbre
 
 }  // namespace quarlo_module

@@ -10,6 +10,7 @@
 #include "model/modules/sequencers/step_edits.h"
 #include "model/modules/sequencers/step_length.h"
 #include "model/modules/sequencers/step_run.h"
+#include "model/music/units.h"
 #include "model/rack/module/module_type.h"
 #include "model/runtime/events/midi_event.h"
 
@@ -36,7 +37,7 @@ float beatsPerStepOf(const Module& module) {
                              module.intValue(kSeqClockDivNmrID),       module.intValue(kSeqClockDivDnrID),
                              module.floatValue(kSeqClockDivPercentID), module.floatValue(kSeqClockDivSpeedID)};
   const auto* context = dynamic_cast<const RenderContext*>(module.getEngineContext());
-  return music::beatsPerStep(rate, context ? int(context->beatsPerBar) : 4);
+  return music::beatsPerStep(rate, context ? int(context->beatsPerBar) : music::kDefaultBeatsPerBar);
 }
 
 // The base of all step sequencers. A pattern is plain parameters: the lanes are lists with an item for each step, so

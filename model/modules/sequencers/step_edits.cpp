@@ -8,7 +8,7 @@ namespace music {
 ValueRange rangeForScaleMode(int mode) {
   constexpr ValueRange kRanges[] = {{-12, 12}, {-24, 24}, {-48, 48}, {1, 16}, {-1, 1}, {0, 1},
                                     {1, 4},    {1, 8},    {1, 32},   {1, 64}, {0, 127}};
-  return kRanges[mode >= 0 && mode <= 10 ? mode : 0];
+  return kRanges[mode >= 0 && mode < int(std::size(kRanges)) ? mode : 0];
 }
 
 int sizeForSteps(int steps) { return steps < 32 ? 32 : steps < 64 ? 64 : steps < 96 ? 96 : kMostSteps; }

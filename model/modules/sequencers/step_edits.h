@@ -9,7 +9,7 @@ namespace music {
 struct ValueRange {
   float min, max;
 };
-inline constexpr int kCustomRange = 999;
+inline constexpr int kBipolarRange = 4, kUnipolarRange = 5, kCustomRange = 999;
 ValueRange rangeForScaleMode(int mode);
 
 inline constexpr int kMostSteps = 128;  // that a sequence grows to by itself

@@ -2,6 +2,7 @@
 
 #include "model/modules/video/filter_params.h"
 #include "model/rack/module/class_descriptions.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/base/log.h"
 
 namespace quarlo_module {
@@ -75,8 +76,8 @@ void CiFilterModule::initProductionData() {
 
 std::optional<StandardModule::InsertPorts> CiFilterModule::insertPorts() const {
   if (!getNumPorts(kVideoPort, kInputPort) || !getNumPorts(kVideoPort, kOutputPort)) return {};
-  return InsertPorts{getPort(kVideoPort, kInputPort, 0)->getPortMeta()->paramId,
-                     getPort(kVideoPort, kOutputPort, 0)->getPortMeta()->paramId, kVideoPort};
+  return InsertPorts{getPort(kVideoPort, kInputPort, kMainPort)->getPortMeta()->paramId,
+                     getPort(kVideoPort, kOutputPort, kMainPort)->getPortMeta()->paramId, kVideoPort};
 }
 
 // Values --------------------------------------------------------------------------------------------------------------
@@ -113,7 +114,7 @@ void CiFilterModule::pushGroup(const ParamMeta& member) {
 // Pictures ------------------------------------------------------------------------------------------------------------
 
 platform::Picture CiFilterModule::renderImage(unsigned) {
-  if (bypassed()) return pictureAtInput(0);
+  if (bypassed()) return pictureAtInput(kMainPort);
   if (!filter_) return nullptr;
   for (unsigned id = 0; id < getNumPorts(kVideoPort, kInputPort); ++id) {
     const platform::Picture picture = pictureAtInput(id);

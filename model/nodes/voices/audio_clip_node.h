@@ -1,6 +1,8 @@
 #pragma once
+#include "model/music/units.h"
 #include "model/nodes/envelope_node.h"
 #include "model/nodes/voices/clip_reader.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_node {
 
@@ -50,8 +52,8 @@ class AudioClipNode : public Class<AudioClipNode, Node> {
   Ref<MediaBuffer> tuneBuffer_, xfadeBuffer_;
   EnvelopeNode* ampEnvelope_ = nullptr;
   music::ClipReader reader_;
-  double engineRate_ = 44100, fileRate_ = 44100;
-  float baseNote_ = 60, note_ = 60, coarseTune_ = 0, bend_ = 0, crossFade_ = 0.25f;
+  double engineRate_ = music::kDefaultSampleRate, fileRate_ = music::kDefaultSampleRate;
+  float baseNote_ = midi::kMiddleC, note_ = midi::kMiddleC, coarseTune_ = 0, bend_ = 0, crossFade_ = 0.25f;
   float velocitySense_ = 0, velocityGain_ = 1;
   bool constLoopPitch_ = false, modulated_ = false;
 };

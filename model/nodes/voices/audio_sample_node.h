@@ -1,9 +1,11 @@
 #pragma once
 #include <optional>
 
+#include "model/music/units.h"
 #include "model/nodes/voices/clip_reader.h"
 #include "model/nodes/voices/synth_node.h"
 #include "model/nodes/voices/tap_node.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_node {
 
@@ -92,8 +94,9 @@ class AudioSampleNode : public Class<AudioSampleNode, SamplerSource> {
   unsigned length_ = 0;
   EnvelopeNode* ampEnvelope_ = nullptr;
 
-  double engineRate_ = 44100, fileRate_ = 44100;
-  float baseNote_ = 60, note_ = 60, coarseTune_ = 0, speed_ = 1, direction_ = 1, velocityGain_ = 1;
+  double engineRate_ = music::kDefaultSampleRate, fileRate_ = music::kDefaultSampleRate;
+  float baseNote_ = midi::kMiddleC, note_ = midi::kMiddleC, coarseTune_ = 0, speed_ = 1, direction_ = 1,
+        velocityGain_ = 1;
   float crossFade_ = 0.25f, modulatedCrossFade_ = 0.25f, quickFrames_ = 64;
   bool pitchTimeMode_ = false, looping_ = false, constLoopPitch_ = false;
   int boundsMode_ = 0;

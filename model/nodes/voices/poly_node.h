@@ -4,6 +4,7 @@
 #include "model/nodes/voice_owner.h"
 #include "model/nodes/voices/synth_node.h"
 #include "model/runtime/events/midi_event.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_node {
 
@@ -69,7 +70,7 @@ class PolyNode : public Class<PolyNode, Node> {
   std::vector<WaitingNote, PoolAllocator<WaitingNote>> waiting_;  // for the voices that were stolen for them
   VoiceOwner* owner_ = nullptr;
   PolyNode* choked_ = nullptr;
-  int minNote_ = 0, maxNote_ = 127;
+  int minNote_ = 0, maxNote_ = midi::kHighestNote;
   float lastVoiceEnd_ = 0;
   bool playsEndedNotes_ = false;
 };

@@ -1,6 +1,7 @@
 #pragma once
 #include "model/media/recordings/wave_table.h"
 #include "model/nodes/node_graph.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_node {
 
@@ -25,7 +26,7 @@ class WaveOscilNode : public Class<WaveOscilNode, Node> {
  private:
   Ref<WaveTable> table_;
   InputNode* phaseMod_ = nullptr;  // of the same graph, which holds it
-  float note_ = 60, timbre_ = 0, phaseModAmount_ = 0;
+  float note_ = midi::kMiddleC, timbre_ = 0, phaseModAmount_ = 0;
   double phase_ = 0;  // a fraction of the cycle, for waveforms differ in length
 };
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/music/units.h"
 #include "model/runtime/base/class.h"
 #include "model/runtime/base/namespaces.h"
 
@@ -11,8 +12,8 @@ class AudioStreamFormat : public Class<AudioStreamFormat, Object> {
   static AudioStreamFormat* newFormat(MemoryManager* mm) { return make(mm); }
   Object* clone() override { return copy(); }
 
-  double sampleRate = 44100;
-  unsigned numChannels = 2, samplesPerBuffer = 512;
+  double sampleRate = music::kDefaultSampleRate;
+  unsigned numChannels = 2, samplesPerBuffer = music::kDefaultBlockFrames;
 };
 
 }  // namespace quarlo_model

@@ -18,7 +18,7 @@ void PortSpec::fields(Fields& f) {
 void PatchbaySpec::initSelf() {
   static constexpr PortType kBuses[] = {kClockPort, kCvPort, kMidiPort, kAudioPort};
   const PortType* const kDevices = kBuses + 2;
-  for (unsigned mode = 0; mode < 3; ++mode) {
+  for (unsigned mode = 0; mode <= kBusPort; ++mode) {
     if (!specs_[mode]) specs_[mode] = HashMap::newHashMap(mm());
     for (const PortType* type = mode == kBusPort ? kBuses : kDevices; type != std::end(kBuses); ++type)
       if (!specs_[mode]->get<ArrayList>(int(*type)))

@@ -61,7 +61,7 @@ class PatchbaySpec : public Class<PatchbaySpec, Object> {
   void initSelf() override;
 
  private:
-  Ref<HashMap> specs_[3];       // by port mode: lists by port type
+  Ref<HashMap> specs_[kBusPort + 1];  // by port mode: lists by port type
   Ref<HashMap> audioSpecs_[2];  // inputs, outputs: lists by device name
   int32_t level_ = 0;
 };

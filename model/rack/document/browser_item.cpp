@@ -97,7 +97,8 @@ size_t KMFileBrowserItem::numChildren() {
 
 // Lines against lines, otherwise names against names: that is no consistent order, so the plainest way of sorting.
 void KMFileBrowserItem::sortChildren(const std::string& sortFile) {
-  const auto text = platform::readFile(sortFile, 1 << 20);
+  constexpr uint64_t kLargestSortFile = 1 << 20;
+  const auto text = platform::readFile(sortFile, kLargestSortFile);
   if (!text) return;
   std::unordered_map<std::string_view, size_t> lines;
   std::string_view rest = *text;

@@ -264,14 +264,14 @@ void Group::addNewModule(ModelEditCommand* command) {
 
 void Group::startModule(OfflineCommand* command) {
   const auto* arguments = dynamic_cast<ArrayList*>(command->getValue());
-  auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(0) : nullptr;
+  auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(AddModuleArgument::kModule) : nullptr;
   auto* module = wrapper ? static_cast<StandardModule*>(wrapper->getPointer()) : nullptr;
   if (!module || !modules_->contains(module)) return;
-  const auto* connect = arguments->get<Integer>(1);
+  const auto* connect = arguments->get<Integer>(AddModuleArgument::kAutoConnect);
   prepareModule(module);
   module->setInRenderLoop(true);
   connectModule(module, connect && connect->getIntValue());
-  if (const auto* extraEvents = arguments->get<ArrayList>(5)) {
+  if (const auto* extraEvents = arguments->get<ArrayList>(AddModuleArgument::kExtraEvents)) {
     for (const Ref<Object>& item : *extraEvents) {
       auto* extra = dynamic_cast<Command*>(item.get());
       if (!extra) continue;

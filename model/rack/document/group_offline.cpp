@@ -30,8 +30,10 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
     const auto* ref = dynamic_cast<EntityRef*>(o);
     return ref ? ref->getEntityId() : entityId();
   };
-  const auto* number =
-      values ? values->get<quarlo_base::Long>(event->getEventType() == kOlGroupAddNewModule ? 3 : 2) : nullptr;
+  const auto* number = values ? values->get<quarlo_base::Long>(event->getEventType() == kOlGroupAddNewModule
+                                                                   ? unsigned(AddModuleArgument::kRefNum)
+                                                                   : unsigned(GroupArgument::kRefNum))
+                              : nullptr;
   const int64_t refNum = number ? number->getLongValue() : 0;
 
   switch (event->getEventType()) {
@@ -40,16 +42,16 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
       return path && olh_exportGroup(offlineDomain, path->str(), messages->get<String>(1));
     }
     case kOlGroupAddNewModule: {
-      auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
+      auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(AddModuleArgument::kModule) : nullptr;
       if (!wrapper || !messages) return false;
       static_cast<StandardModule*>(wrapper->getPointer())
-          ->olh_buildAllUiUpdateMessages(offlineDomain, eidOf(values->get(4)), messages);
+          ->olh_buildAllUiUpdateMessages(offlineDomain, eidOf(values->get(AddModuleArgument::kRequester)), messages);
       return true;
     }
     case kOlSetupGroupForRender: {
-      auto* context = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
+      auto* context = values ? values->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
       return context && messages &&
-             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(3)),
+             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(GroupArgument::kRequester)),
                                    static_cast<EngineContext*>(context->getPointer()), refNum);
     }
     case kOlBuildAllUiUpdateMessages:

@@ -27,7 +27,9 @@ PresetDetail* presetForKey(const ArrayList& details, int keyCode) {
 
 bool learnMidiAssign(PresetDetail& detail, const MidiEvent& event) {
   const unsigned type = event.getEventType();
-  detail.midiAssnType = type == kProgramChange ? kPresetOnProgramChange : type == kNoteOn ? kPresetOnNote : 0;
+  detail.midiAssnType = type == kProgramChange ? kPresetOnProgramChange
+                        : type == kNoteOn      ? kPresetOnNote
+                                               : kNoPresetAssign;
   if (!detail.midiAssnType) return false;
   detail.midiAssnChannel = int(event.getData1());
   detail.midiAssnNum = type == kProgramChange ? event.getProgNum() : int(event.getNoteNum());

@@ -51,7 +51,7 @@ Object* PresetDetail::clone() {
 
 unsigned PresetDetail::getMidiEventType() const {
   constexpr unsigned kTypes[] = {0, kNoteOn, kProgramChange, kControlChange};
-  return midiAssnType >= 0 && midiAssnType <= 3 ? kTypes[midiAssnType] : 0;
+  return midiAssnType >= kNoPresetAssign && midiAssnType <= kPresetOnController ? kTypes[midiAssnType] : 0;
 }
 
 uint32_t PresetDetail::getMidiEventHash() const {

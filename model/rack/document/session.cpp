@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/media/files/kalei_file_utils.h"
+#include "model/music/units.h"
 #include "model/rack/document/kalei_file.h"
 #include "model/rack/document/list_edits.h"
 #include "model/rack/document/master_clock.h"
@@ -195,10 +196,10 @@ double Session::getMasterClockBeat() const {
 }
 
 float Session::getMasterClockBPM() const {
-  return masterClock_ ? masterClock_->getFloatParamById(MasterClock::kTempo) : 120;
+  return masterClock_ ? masterClock_->getFloatParamById(MasterClock::kTempo) : music::kDefaultTempo;
 }
 int Session::getMasterClockBeatsPerBar() const {
-  return masterClock_ ? masterClock_->getIntParamById(MasterClock::kBeatsPerBar) : 4;
+  return masterClock_ ? masterClock_->getIntParamById(MasterClock::kBeatsPerBar) : music::kDefaultBeatsPerBar;
 }
 
 void Session::setArrangementEnabled(bool enabled) {
@@ -312,11 +313,11 @@ void Session::checkParamChangedTimer(const RenderContext* context) {
   if (Group* first = getGroup(0)) first->notifyChangedParams();
   if (Group* current = getGroup(size_t(currGroupOffset_))) current->notifyChangedParams();
   for (size_t i = 1; i < getNumGroups(); ++i) getGroup(i)->notifyGroupMixChangedParams();
-  notifyLevels(kSessionAudioInputLevels, 6, &Group::addAudioInputMeteringToList);
-  notifyLevels(kSessionAudioOutputLevels, 6, &Group::addAudioOutputMeteringToList);
-  notifyLevels(kSessionMidiInputLevels, 10, &Group::addMidiInputMeteringInfoToList);
+  notifyLevels(kSessionAudioInputLevels, 2 * LevelRecord::kSize, &Group::addAudioInputMeteringToList);
+  notifyLevels(kSessionAudioOutputLevels, 2 * LevelRecord::kSize, &Group::addAudioOutputMeteringToList);
+  notifyLevels(kSessionMidiInputLevels, 2 * MidiActivityRecord::kSize, &Group::addMidiInputMeteringInfoToList);
   if (findGroup(*this, [](const Group& group) { return group.midiOutputMeteringChanged(); }))
-    notifyLevels(kSessionMidiOutputLevels, 10, &Group::addMidiOutputMeteringInfoToList);
+    notifyLevels(kSessionMidiOutputLevels, 2 * MidiActivityRecord::kSize, &Group::addMidiOutputMeteringInfoToList);
 }
 
 void Session::notifyLevels(unsigned propertyId, size_t valuesPerGroup, void (Group::*collect)(ParamValueArray*)) {

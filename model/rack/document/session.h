@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 
+#include "model/music/gain.h"
 #include "model/rack/document/data_table.h"
 #include "model/rack/document/group.h"
 
@@ -60,7 +61,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   double getTransLoopStart() const { return transLoopStart_; }  // counted from 0
   double getTransLoopEnd() const { return transLoopEnd_; }
 
-  float masterVolume = 100, altVolume = 100;
+  float masterVolume = music::kUnityFader, altVolume = music::kUnityFader;
   uint32_t mainRecEnable = 0, altRecEnable = 0;
 
   // The file ----------------------------------------------------------------------------------------------------------

@@ -121,7 +121,7 @@ void Session::addNewGroup(ModelEditCommand* command) {
 
 void Session::startGroup(OfflineCommand* command) {
   const auto* arguments = command ? dynamic_cast<ArrayList*>(command->getValue()) : nullptr;
-  auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(0) : nullptr;
+  auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
   auto* group = wrapper ? static_cast<Group*>(wrapper->getPointer()) : nullptr;
   if (!group || !groups_->contains(group)) return;
   group->startRendering();

@@ -40,18 +40,18 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
     case kOlDuplicateGroup:
       return olh_duplicateGroup(offlineDomain, eidOf(command->getValue()));
     case kOlSessionAddNewGroup: {
-      auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
-      const auto* refNum = values ? values->get<quarlo_base::Long>(2) : nullptr;
+      auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
+      const auto* refNum = values ? values->get<quarlo_base::Long>(GroupArgument::kRefNum) : nullptr;
       return wrapper && messages && refNum &&
              static_cast<Group*>(wrapper->getPointer())
-                 ->olh_setupForRendering(offlineDomain, messages, eidOf(values->get(3)), engineContext_,
-                                         refNum->getLongValue());
+                 ->olh_setupForRendering(offlineDomain, messages, eidOf(values->get(GroupArgument::kRequester)),
+                                         engineContext_, refNum->getLongValue());
     }
     case kOlSetupSessionForRender: {
-      auto* context = values ? values->get<quarlo_base::PointerWrapper>(0) : nullptr;
-      const auto* refNum = values ? values->get<quarlo_base::Long>(1) : nullptr;
+      auto* context = values ? values->get<quarlo_base::PointerWrapper>(SetupSessionArgument::kContext) : nullptr;
+      const auto* refNum = values ? values->get<quarlo_base::Long>(SetupSessionArgument::kRefNum) : nullptr;
       return context && messages && refNum &&
-             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(2)),
+             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(SetupSessionArgument::kRequester)),
                                    static_cast<EngineContext*>(context->getPointer()), refNum->getLongValue());
     }
     case kOlGenRtaReport: {
@@ -164,7 +164,8 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   if (autoSave) {
     if (file->zip(false)) platform::removeFile(path);
   } else {
-    file->cleanUpAutosaveFiles(15);
+    constexpr int kAutosavesKept = 15;
+    file->cleanUpAutosaveFiles(kAutosavesKept);
   }
   return true;
 }

@@ -11,6 +11,7 @@ class AutoEvolve {
  public:
   static constexpr int kDimensions = 3;
   static constexpr int kEveryBar = 100;
+  static constexpr int kDefaultProbability = 100;  // of a transformation, in percent
 
   void count(bool beatBegins, bool barBegins) {  // once a pass
     for (int d = 0; d < kDimensions; ++d) {

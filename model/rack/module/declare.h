@@ -71,7 +71,7 @@ struct PortDecl {
   unsigned portId;
   unsigned paramId;
   unsigned numChannels = 1;
-  unsigned subType = 0;
+  unsigned subType = kPlainSignal;
   unsigned flags = 0;
   bool bus = false;  // made as a BusPort
 

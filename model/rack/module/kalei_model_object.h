@@ -1,6 +1,7 @@
 #pragma once
 #include <unordered_map>
 
+#include "model/music/units.h"
 #include "model/rack/port/patchbay.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/entity.h"
@@ -56,7 +57,7 @@ class KaleiModelObject : public Class<KaleiModelObject, Entity> {
   Ref<ArrayList> tags;
   Ref<HashMap> styleMaps;
   int32_t tag = 0;
-  float origBpm = 120;  // the tempo that it was made at
+  float origBpm = music::kDefaultTempo;  // the tempo that it was made at
 
  protected:
   void notifyProperty(unsigned propertyId, Object* value, Object* arg = nullptr);

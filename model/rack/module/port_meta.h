@@ -24,7 +24,7 @@ class PortMeta : public Class<PortMeta, Object> {
 
   Ref<String> name;
   uint32_t portType = kCvPort;
-  uint32_t portSubType = 0;  // narrows the search for automatic connections
+  uint32_t portSubType = kPlainSignal;  // narrows the search for automatic connections
   uint32_t portMode = kOutputPort;
   uint32_t portId = 0;   // among the module's ports of the same type and mode
   uint32_t paramId = 0;  // 0: no connections of its own

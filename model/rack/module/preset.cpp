@@ -4,11 +4,11 @@
 
 #include "model/rack/module/standard_module.h"
 #include "model/runtime/base/entity.h"
+#include "model/runtime/events/module_ids.h"
 
 namespace quarlo_model {
 
 namespace {
-constexpr unsigned kModuleIdParam = 120;
 constexpr int kLastModuleId = 998;
 constexpr unsigned kBytesInEntry = 28;  // of a file: an id and two values
 }  // namespace

@@ -7,7 +7,6 @@
 namespace quarlo_model {
 
 namespace {
-constexpr int kDefaultProbability = 100;
 constexpr int kMaxEvolveSettings = 1000;  // of a dimension
 
 // Three properties in a row, one for each dimension.
@@ -79,7 +78,7 @@ Object* StandardModule::getEvolutionProperty(unsigned id, int index) {
   if (const int d = dimensionOf(id, kPropEvolveTransformations); d >= 0)
     return Integer::newInteger(mm(), setting(d) ? setting(d)->value1.asInt() : 0);
   if (const int d = dimensionOf(id, kPropEvolveProbabilities); d >= 0)
-    return Integer::newInteger(mm(), setting(d) ? setting(d)->value2.asInt() : kDefaultProbability);
+    return Integer::newInteger(mm(), setting(d) ? setting(d)->value2.asInt() : AutoEvolve::kDefaultProbability);
   if (const int d = dimensionOf(id, kPropEvolveSettings); d >= 0)
     return evolveSettings_[d] ? evolveSettings_[d]->clone() : nullptr;
   if (const int d = dimensionOf(id, kPropAutoEvolveAmounts); d >= 0)
@@ -102,7 +101,7 @@ bool StandardModule::setEvolutionProperty(unsigned id, int index, Object* object
     if (!settings || index < 0 || index >= kMaxEvolveSettings) return true;
     const auto* old = settings->get<ParamValuePair>(size_t(index));
     auto* pair = ParamValuePair::newPair(mm(), old ? ParamValue(old->value1) : ParamValue(0),
-                                         old ? ParamValue(old->value2) : ParamValue(kDefaultProbability));
+                                         old ? ParamValue(old->value2) : ParamValue(AutoEvolve::kDefaultProbability));
     (transformation >= 0 ? pair->value1 : pair->value2) = value;
     settings->set(size_t(index), pair);
     return true;

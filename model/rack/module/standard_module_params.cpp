@@ -1,12 +1,11 @@
 #include "model/rack/module/au_param_meta.h"
 #include "model/rack/module/randomize_amounts.h"
 #include "model/rack/module/standard_module.h"
+#include "model/runtime/events/module_ids.h"
 
 namespace quarlo_model {
 
-namespace {
-constexpr unsigned kRndModeParam = 370;
-}
+namespace {}
 
 ParamValue StandardModule::getParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum) const {
   const Preset* preset = getPreset(moduleIsStatic() ? 0 : presetNum);

@@ -60,7 +60,7 @@ class Patchbay : public Class<Patchbay, Object> {
                      PoolAllocator<std::pair<const unsigned, StandardModule*>>>
       modules_;
   Ref<HashMap> midiInputs_, midiOutputs_;
-  Ref<MediaBuffer> zeroBuffers_[5];  // by port type
+  Ref<MediaBuffer> zeroBuffers_[kClockPort + 1];  // by port type
 };
 
 }  // namespace quarlo_model

@@ -1,5 +1,7 @@
 #include "model/remote/grid/grid_model.h"
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_model {
 namespace {
 
@@ -7,9 +9,9 @@ constexpr uint8_t kTopFrom104[] = {104, 105, 106, 107, 108, 109, 110, 111};
 constexpr uint8_t kTopFrom91[] = {91, 92, 93, 94, 95, 96, 97, 98};
 constexpr uint8_t kTopWithArrows[] = {80, 70, 91, 92, 93, 94, 95, 96};
 
-constexpr uint8_t kPro3SetUp[] = {0xF0, 0x00, 0x20, 0x29, 0x02, 0x0E, 0x00, 0x11, 0x00, 0x00, 0xF7};
-constexpr uint8_t kMini3SetUp[] = {0xF0, 0x00, 0x20, 0x29, 0x02, 0x0D, 0x0E, 0x01, 0xF7};
-constexpr uint8_t kXSetUp[] = {0xF0, 0x00, 0x20, 0x29, 0x02, 0x0C, 0x0E, 0x01, 0xF7};
+constexpr uint8_t kPro3SetUp[] = {midi::kSysEx, 0x00, 0x20, 0x29, 0x02, 0x0E, 0x00, 0x11, 0x00, 0x00, midi::kSysExEnd};
+constexpr uint8_t kMini3SetUp[] = {midi::kSysEx, 0x00, 0x20, 0x29, 0x02, 0x0D, 0x0E, 0x01, midi::kSysExEnd};
+constexpr uint8_t kXSetUp[] = {midi::kSysEx, 0x00, 0x20, 0x29, 0x02, 0x0C, 0x0E, 0x01, midi::kSysExEnd};
 
 constexpr GridModel kSecondGeneration{.firstNote = 81,
                                       .perColumn = 1,

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "model/music/grid_pads.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -22,7 +23,7 @@ struct GridModel {
   bool isClassic = false;                    // slow, but takes a whole picture two pads at a time; can be shared
   bool resetWithProject = false;             // by controller 0, when a project comes or goes
   bool hasVelocity = false, hasChannel = false, hasDisplay = false, hasWheelAndPressure = false;
-  std::array<music::GridPad, 128> padsByNote = {};  // filled by withPadsByNote()
+  std::array<music::GridPad, midi::kNotes> padsByNote = {};  // filled by withPadsByNote()
 
   static constexpr unsigned kColors[] = {music::kPadOff,   music::kRedLow,    music::kRedFull,    music::kGreenLow,
                                          music::kAmberLow, music::kGreenFull, music::kYellowFull, music::kAmberFull};

@@ -5,6 +5,7 @@
 
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/engine_ids.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -12,7 +13,7 @@ using namespace music;
 using namespace quarlo_event;
 
 namespace {
-constexpr uint8_t kNoteOnStatus = 0x90, kControllerStatus = 0xB0, kPairsChannel = 2;
+constexpr uint8_t kPairsChannel = 2;
 constexpr unsigned kNumPresetParts = 4, kNumStackSections = 2, kRowsInBlock = kGridSize / 2;
 }  // namespace
 
@@ -77,7 +78,8 @@ void GridRemoteDispatch::idle() {
 void GridRemoteDispatch::handleMidiEvent(const MidiEndpoint*, MidiEvent* event) {
   if (!getEnabled()) return;
   const unsigned type = event->getEventType(), number = unsigned(event->getCcNum());
-  if (type == kControlChange) return handleController(number, unsigned(std::lround(event->getCcValue() * 127)), event);
+  if (type == kControlChange)
+    return handleController(number, unsigned(std::lround(event->getCcValue() * midi::kHighestDataByte)), event);
   if (!ownsGrid()) return;
   if (type == kNoteOn || type == kNoteOff) return handleNote(number, event->isNoteOnEquivalent(), event->getVelocity());
   const bool wanted = (type == kPitchWheel && forwardsPitchWheel_) || (type == kAftertouch && forwardsAftertouch_);
@@ -370,11 +372,11 @@ void GridRemoteDispatch::queueMidiEvent(const MidiEvent* event) {
 }
 
 void GridRemoteDispatch::sendNote(unsigned note, unsigned velocity) {
-  send(std::array{uint8_t(kNoteOnStatus | getMidiOutChannel()), uint8_t(note), uint8_t(velocity)});
+  send(std::array{uint8_t(midi::kNoteOn | getMidiOutChannel()), uint8_t(note), uint8_t(velocity)});
 }
 
 void GridRemoteDispatch::sendController(unsigned number, unsigned value) {
-  send(std::array{uint8_t(kControllerStatus | getMidiOutChannel()), uint8_t(number), uint8_t(value)});
+  send(std::array{uint8_t(midi::kController | getMidiOutChannel()), uint8_t(number), uint8_t(value)});
 }
 
 void GridRemoteDispatch::updateGridBtn(unsigned row, unsigned column, unsigned color) {
@@ -390,7 +392,7 @@ void GridRemoteDispatch::updateTopBtn(unsigned button, unsigned color) {
 // The device counts along: first the pads, then the scene buttons.
 void GridRemoteDispatch::sendInPairs(std::span<const unsigned> colors) {
   for (size_t i = 0; i < colors.size(); i += 2)
-    send(std::array{uint8_t(kNoteOnStatus | kPairsChannel), model().mapColor(colors[i]),
+    send(std::array{uint8_t(midi::kNoteOn | kPairsChannel), model().mapColor(colors[i]),
                     model().mapColor(colors[i + 1])});
 }
 

@@ -4,6 +4,7 @@
 
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/offline_command.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -167,7 +168,8 @@ void GridRemoteManager::showWhatIsLeft(bool hadModule) {
 void GridRemoteManager::resetController() {
   drawn_ = {};
   if (!model().resetWithProject) return;
-  for (const float value : {0.f, 1 / 127.f}) queueMidiOutput(MidiEvent::newCcEvent(mm(), 0, 0, value));
+  for (const float value : {0.f, 1.f / midi::kHighestDataByte})
+    queueMidiOutput(MidiEvent::newCcEvent(mm(), 0, 0, value));
   sendMidiIfNeeded();
 }
 

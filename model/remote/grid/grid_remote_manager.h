@@ -4,6 +4,7 @@
 #include "model/remote/grid/grid_controller_spec.h"
 #include "model/remote/grid/grid_messages.h"
 #include "model/remote/remote_manager.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -121,7 +122,8 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   ModuleRemoteInfo* place_ = nullptr;  // the current module's
   std::bitset<music::kGridPads> heldPads_;
   std::optional<GridPad> lastHeld_;
-  std::bitset<128> heldPedals_;  // by controller; they stay down through all pages and modes of one module
+  std::bitset<midi::kDataValues>
+      heldPedals_;  // by controller; they stay down through all pages and modes of one module
   unsigned pedalChannel_ = 0;
   struct Hold {
     GridPad pad;

@@ -1,4 +1,5 @@
 // The two modes in which a column is a stack: its presets, and its place in the mix.
+#include "model/music/gain.h"
 #include "model/rack/stack_io/group_out.h"
 #include "model/remote/grid/grid_mixer.h"
 #include "model/remote/grid/grid_remote_manager.h"
@@ -17,7 +18,7 @@ struct MixerValue {
   double step;  // of a knob without ends
 };
 constexpr MixerValue kMixerValues[] = {  // by MixerSubMode
-    {GroupOut::kVolume, 0, 110, 0.5},
+    {GroupOut::kVolume, 0, music::kFaderTop, 0.5},
     {GroupOut::kPan, -1, 1, 0.01},
     {GroupOut::kAuxLevel, 0, 1, 0.01}};
 

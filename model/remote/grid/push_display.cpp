@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "platform/midi_bytes.h"
+#include "platform/utf8.h"
+
 namespace quarlo_model::push_display {
 namespace {
 
@@ -12,7 +15,7 @@ constexpr size_t kLineLength = 68, kSegment = 16, kHalfSegment = 8;
 std::string sevenBit(std::string_view text) {
   std::string plain;
   for (const unsigned char byte : text)
-    if ((byte & 0xC0) != 0x80) plain += byte < 0x80 ? char(byte) : '?';
+    if (!platform::continuesCharacter(byte)) plain += byte < 0x80 ? char(byte) : '?';
   return plain;
 }
 
@@ -71,9 +74,9 @@ Screen stacks(std::string_view title, const Stacks& all) {
 
 std::array<uint8_t, 77> lineMessage(unsigned line, std::string_view text) {
   constexpr size_t kHeader = 8;
-  std::array<uint8_t, 77> message{0xF0, 0x47, 0x7F, 0x15, uint8_t(0x18 + line), 0x00, 0x45, 0x00};
+  std::array<uint8_t, 77> message{midi::kSysEx, 0x47, 0x7F, 0x15, uint8_t(0x18 + line), 0x00, 0x45, 0x00};
   std::copy_n(padded(text, kLineLength).begin(), kLineLength, message.begin() + kHeader);
-  message.back() = 0xF7;
+  message.back() = midi::kSysExEnd;
   return message;
 }
 

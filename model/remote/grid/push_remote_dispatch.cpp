@@ -2,6 +2,7 @@
 #include "model/remote/grid/grid_remote_dispatch.h"
 #include "model/remote/grid/push_display.h"
 #include "model/runtime/base/values.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -124,7 +125,7 @@ class PushRemoteDispatch final : public Class<PushRemoteDispatch, GridRemoteDisp
   }
 
   void light(unsigned first, unsigned last, bool on) {
-    for (unsigned number = first; number <= last; ++number) sendController(number, on ? 127 : 0);
+    for (unsigned number = first; number <= last; ++number) sendController(number, on ? midi::kHighestDataByte : 0);
   }
 
   // Those that do something in this mode.

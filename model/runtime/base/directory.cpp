@@ -6,6 +6,7 @@ namespace quarlo_base {
 
 namespace {
 constexpr unsigned kMaxId = 65535;
+constexpr unsigned kTypesInScope = 10;  // of entities, at most
 }
 
 Entity* Directory::getEntity(entityId id) const {
@@ -19,7 +20,7 @@ Entity* Directory::getEntity(entityId id) const {
 
 unsigned Directory::addEntity(Entity* entity, int scope, unsigned type) {
   const unsigned realScope = scope < 0 ? getDefaultScope() : unsigned(scope);
-  unsigned& last = lastIds_[realScope * 10 + type];
+  unsigned& last = lastIds_[realScope * kTypesInScope + type];
   if (last >= kMaxId || realScope > kMaxId) {
     entity->error("Directory.addEntity, no more ids for scope %u type %u\n", realScope, type);
     return 0;
@@ -41,7 +42,7 @@ unsigned Directory::addEntityWithPresetId(Entity* entity, int scope, unsigned ty
     return 0;
   }
   entity->setEntityId(eid);
-  unsigned& last = lastIds_[realScope * 10 + type];
+  unsigned& last = lastIds_[realScope * kTypesInScope + type];
   if (last <= id) last = std::min(id + 1, kMaxId);
   return id;
 }
@@ -84,7 +85,7 @@ Entity* Directory::getScopeOwner(unsigned scope) const {
 // A scope that came with an entity belongs to the domain that made both.
 void Directory::freeScope(unsigned scope) {
   if (scope == 0) return;  // the domain's own
-  for (unsigned type = 0; type < 10; ++type) lastIds_.erase(scope * 10 + type);
+  for (unsigned type = 0; type < kTypesInScope; ++type) lastIds_.erase(scope * kTypesInScope + type);
   if (scope < numScopes_) freeScopes_.push_back(scope);
 }
 

@@ -10,6 +10,7 @@
 #include "model/runtime/base/logger.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/base/trace_log.h"
+#include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/subscribe.h"
 
 namespace quarlo_base {
@@ -25,7 +26,7 @@ Domain::Domain(MemoryManager& memory, unsigned id)
   const DomainScope scope(*this);  // the directory's table begins in our pools, where it will grow
   directory_.allocNewScope();      // 0: the domain's own
   init(0, quarlo_primitive::kDomainEntity, 1);
-  domainState = 2;
+  domainState = quarlo_event::kDomainIsMade;
 }
 
 Domain::~Domain() {

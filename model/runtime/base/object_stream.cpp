@@ -82,7 +82,8 @@ void ObjectInputStream::object(Object*& o) {
 }
 
 bool ObjectInputStream::isSane(const Extent& extent) const {
-  return extent.depth <= 1000 && extent.size <= 100000 + 1000 * objects_.size();
+  constexpr int kDeepest = 1000, kSizeOfAny = 100000, kSizePerObject = 1000;
+  return extent.depth <= kDeepest && extent.size <= kSizeOfAny + kSizePerObject * objects_.size();
 }
 
 Object* ObjectInputStream::lookupObject(uint32_t refnum) {

@@ -100,6 +100,25 @@ enum : unsigned {
   kOlDuplicateGroup = 1530,  // the value names the stack
 };
 
+// The places in the lists that are the values of three of them. The first thing is a PointerWrapper in each.
+struct AddModuleArgument {
+  enum : unsigned { kModule, kAutoConnect, kIndex, kRefNum, kRequester, kExtraEvents };
+};
+struct GroupArgument {  // kOlSessionAddNewGroup has the stack first, kOlSetupGroupForRender the engine's context
+  enum : unsigned { kPointer, kIndex, kRefNum, kRequester };
+};
+struct SetupSessionArgument {
+  enum : unsigned { kContext, kRefNum, kRequester };
+};
+
+// Levels and MIDI activity are published as ParamValueArrays: one of these records after the other.
+struct LevelRecord {
+  enum : unsigned { kSource, kChannel, kDecibels, kSize };  // the source: a stack's id; 0 the main mix, 1 the other
+};
+struct MidiActivityRecord {
+  enum : unsigned { kStack, kType, kNumber, kValue, kChannel, kSize };  // the channel is counted from 1
+};
+
 enum : unsigned {
   kModelUpdateDone = 1036,  // an entity was changed, and has told the windows all about it
   kStackAdded = 1118,       // the messages about a stack are complete

@@ -68,6 +68,6 @@ enum MidiSchedulerEvent : unsigned {
 
 enum RtaSetting : unsigned { kRtaQuantizeModeSetting = 704, kRtaAutoRecordLengthSetting = 706 };
 
-enum DomainState : int { kDomainRuns = 3, kDomainEnded = 5 };
+enum DomainState : int { kDomainIsMade = 2, kDomainRuns = 3, kDomainEnded = 5 };
 
 }  // namespace quarlo_event

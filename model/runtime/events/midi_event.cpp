@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_event {
 namespace {
 
 constexpr float kPerStep = 0.00787402f;  // what one step of a 7-bit value is worth; stored files hold its multiples
 
-uint8_t dataByte(float v) { return v > 0 ? uint8_t(std::min(v, 127.f)) : 0; }  // not a number: 0
-uint8_t scaledByte(float v) { return dataByte(std::round(v * 127)); }
+uint8_t dataByte(float v) {
+  return v > 0 ? uint8_t(std::min(v, float(midi::kHighestDataByte))) : 0;
+}  // not a number: 0
+uint8_t scaledByte(float v) { return dataByte(std::round(v * midi::kHighestDataByte)); }
 
 }  // namespace
 
@@ -79,13 +83,15 @@ void MidiEvent::print() const {
 }
 
 unsigned MidiEvent::countLength(const MidiEvent* first) {
+  constexpr unsigned kMostCounted = 128;
   unsigned count = 0;
-  for (const MidiEvent* e = first; e && count < 128; e = e->nextEvent_) ++count;
+  for (const MidiEvent* e = first; e && count < kMostCounted; e = e->nextEvent_) ++count;
   return count;
 }
 
 bool MidiEvent::hasNextEvent(const MidiEvent* first, const MidiEvent* candidate) {
-  for (int i = 0; i < 7 && first; ++i) {
+  constexpr int kMostLookedAt = 7;
+  for (int i = 0; i < kMostLookedAt && first; ++i) {
     first = first->nextEvent_;
     if (first && first == candidate) return true;
   }
@@ -102,18 +108,18 @@ bool MidiEvent::fillFromMidiData(std::span<const uint8_t> bytes) {
   nextEvent_ = nullptr;
   beatTime_ = 0;
 
-  const uint8_t kind = bytes[0] & 0xf0;
-  const size_t needed = kind == 0xc0 || kind == 0xd0 ? 2 : 3;
-  const bool whole =
-      isReadableEvent(bytes[0]) && bytes.size() >= needed && bytes[1] < 128 && (needed < 3 || bytes[2] < 128);
+  const uint8_t kind = bytes[0] & midi::kKindBits;
+  const size_t needed = kind == midi::kProgram || kind == midi::kChannelPressure ? 2 : 3;
+  const bool whole = isReadableEvent(bytes[0]) && bytes.size() >= needed && bytes[1] < midi::kDataValues &&
+                     (needed < 3 || bytes[2] < midi::kDataValues);
   if (!whole) {
     quarlo_base::print("KaleiDomain, parse midi, error!\n");
     return false;
   }
   constexpr unsigned kTypes[] = {kNoteOff,       kNoteOn,          kAftertouch, kControlChange,
                                  kProgramChange, kChannelPressure, kPitchWheel};
-  eventType_ = kTypes[(kind >> 4) - 8];
-  data1_ = bytes[0] & 15;
+  eventType_ = kTypes[(kind >> 4) - (midi::kNoteOff >> 4)];
+  data1_ = midi::channelOf(bytes[0]);
   switch (eventType_) {
     case kPitchWheel:
       data3_ = bendValueForBytes(bytes[2], bytes[1]);
@@ -146,39 +152,42 @@ unsigned MidiEvent::writeMidiToBuffer(std::span<uint8_t> buffer, bool separated)
     case kNoteOn:
     case kNoteOff:
     case kAftertouch:
-      put(eventType_ == kNoteOn ? 0x90 : eventType_ == kNoteOff ? 0x80 : 0xa0, dataByte(data2_));
+      put(eventType_ == kNoteOn    ? midi::kNoteOn
+          : eventType_ == kNoteOff ? midi::kNoteOff
+                                   : midi::kKeyPressure,
+          dataByte(data2_));
       buffer[count++] = scaledByte(data3_);
       break;
     case kControlChange:
-      put(0xb0, dataByte(data2_));
+      put(midi::kController, dataByte(data2_));
       buffer[count++] = scaledByte(data3_);
       break;
     case kPitchWheel: {
       const unsigned bend = unsigned(getBendValueForTargetRange(data3_, 1));
-      put(0xe0, bend & 127);
+      put(midi::kPitchWheel, bend & midi::kDataBits);
       buffer[count++] = uint8_t(bend >> 7);
       break;
     }
     case kChannelPressure:
-      put(0xd0, scaledByte(data3_));
+      put(midi::kChannelPressure, scaledByte(data3_));
       break;
     case kProgramChange:
-      put(0xc0, dataByte(data2_));
+      put(midi::kProgram, dataByte(data2_));
       break;
     case kNrpn: {
       if (buffer.size() < (separated ? 15 : 12)) {
         error("MidiEvent.writeNrpnToBuffer, buffer too small!\n");
         return 0;
       }
-      const unsigned number = unsigned(std::clamp(getNrpnNum(), 0, 16383));
-      const float value = data3_ > 0 ? std::min(data3_, 1.f) * 127 : 0, coarse = std::floor(value);
-      const uint8_t parts[][2] = {{99, uint8_t(number >> 7)},
-                                  {98, uint8_t(number & 127)},
-                                  {6, uint8_t(coarse)},
-                                  {38, scaledByte(value - coarse)}};
+      const unsigned number = unsigned(std::clamp(getNrpnNum(), 0, midi::kHighestWideValue));
+      const float value = data3_ > 0 ? std::min(data3_, 1.f) * midi::kHighestDataByte : 0, coarse = std::floor(value);
+      const uint8_t parts[][2] = {{midi::kNrpnMsb, uint8_t(number >> 7)},
+                                  {midi::kNrpnLsb, uint8_t(number & midi::kDataBits)},
+                                  {midi::kDataEntryMsb, uint8_t(coarse)},
+                                  {midi::kDataEntryLsb, scaledByte(value - coarse)}};
       for (auto& part : parts) {
         if (separated && count) buffer[count++] = 0;
-        put(0xb0, part[0]);
+        put(midi::kController, part[0]);
         buffer[count++] = part[1];
       }
       break;
@@ -204,14 +213,15 @@ unsigned MidiEvent::writeMidiStringToBuffer(std::span<uint8_t> buffer) const {
 }
 
 float MidiEvent::bendValueForBytes(unsigned msb, unsigned lsb) {
-  const int value = int(lsb + 128 * msb) - 8192;
-  return float(value) / (value > 0 ? 8191.f : 8192.f);
+  const int value = int(lsb + midi::kDataValues * msb) - midi::kBendCentre;
+  return float(value) / (value > 0 ? float(midi::kBendCentre - 1) : float(midi::kBendCentre));
 }
 
 int MidiEvent::getBendValueForTargetRange(float amount, float range) {
-  if (amount > 0) return int(std::lround(std::min(amount, range) * 8191 / range)) + 8192;
-  if (amount < 0) return int(std::lround(std::max(amount, -range) * 8192 / range)) + 8192;
-  return 8192;
+  if (amount > 0)
+    return int(std::lround(std::min(amount, range) * (midi::kBendCentre - 1) / range)) + midi::kBendCentre;
+  if (amount < 0) return int(std::lround(std::max(amount, -range) * midi::kBendCentre / range)) + midi::kBendCentre;
+  return midi::kBendCentre;
 }
 
 unsigned MidiEvent::charToHex(char c) {

@@ -3,6 +3,7 @@
 
 #include "model/runtime/base/string.h"
 #include "model/runtime/events/standard.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_event {
 
@@ -42,13 +43,13 @@ class MidiEvent : public quarlo_base::Class<MidiEvent, quarlo_base::Event> {
     return newMidiEvent(mm, kControlChange, channel, float(controller), value);
   }
   static MidiEvent* newAllNotesOffCcEvent(MemoryManager* mm, unsigned channel) {
-    return newCcEvent(mm, channel, 123, 0);
+    return newCcEvent(mm, channel, midi::kAllNotesOff, 0);
   }
   static MidiEvent* newRpnEvent(MemoryManager* mm, unsigned channel, unsigned number, float value) {
     return newMidiEvent(mm, kRpn, channel, float(number), value);
   }
   static MidiEvent* newNrpnEvent(MemoryManager* mm, unsigned channel, unsigned msb, unsigned lsb, float value) {
-    return newMidiEvent(mm, kNrpn, channel, float(msb * 128 + lsb), value);
+    return newMidiEvent(mm, kNrpn, channel, float(msb * midi::kDataValues + lsb), value);
   }
   static MidiEvent* newPitchWheelEvent(MemoryManager* mm, unsigned channel, float amount) {
     return newMidiEvent(mm, kPitchWheel, channel, 0, amount);
@@ -71,7 +72,7 @@ class MidiEvent : public quarlo_base::Class<MidiEvent, quarlo_base::Event> {
   uint32_t hash() const override;
   void print() const override;
 
-  unsigned getChannel() const { return data1_ & 15; }
+  unsigned getChannel() const { return data1_ & midi::kChannelBits; }
   void setChannel(unsigned channel) { data1_ = channel; }
   unsigned getChannelExt() const { return data1_; }
   unsigned getData1() const { return data1_; }
@@ -112,7 +113,7 @@ class MidiEvent : public quarlo_base::Class<MidiEvent, quarlo_base::Event> {
 
   bool isNoteOnEquivalent() const { return eventType_ == kNoteOn && data3_ > 0; }
   bool isNoteOffEquivalent() const { return eventType_ == kNoteOff || (eventType_ == kNoteOn && data3_ == 0); }
-  static bool isReadableEvent(unsigned status) { return status >= 128 && status <= 239; }
+  static bool isReadableEvent(unsigned status) { return status >= midi::kNoteOff && status < midi::kSystem; }
 
   MidiEvent* getNextEvent() const { return nextEvent_; }
   void setNextEvent(MidiEvent* next) { nextEvent_ = next; }
@@ -128,7 +129,7 @@ class MidiEvent : public quarlo_base::Class<MidiEvent, quarlo_base::Event> {
 
   static float bendValueForBytes(unsigned msb, unsigned lsb);
   static int getBendValueForTargetRange(float amount, float range);  // 0 to 16383, 8192 in the middle
-  static unsigned songPositionForBytes(unsigned msb, unsigned lsb) { return lsb + 128 * msb; }
+  static unsigned songPositionForBytes(unsigned msb, unsigned lsb) { return lsb + midi::kDataValues * msb; }
   static unsigned charToHex(char c);
 
  protected:

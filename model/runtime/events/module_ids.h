@@ -3,12 +3,16 @@
 // The events and properties that all modules have. Those of one type stand in its class.
 namespace quarlo_event {
 
+// Parameters that only some types have, and that the base of all modules knows.
+inline constexpr unsigned kModuleIdParam = 120;  // a modulator's target: presets renumber it as they do connections
+inline constexpr unsigned kRndModeParam = 370;   // how much "randomize" changes
+
 enum ModuleEvent : unsigned {
   kFindTargetAgain = 1751,  // from its editor to a modulator: the project is up
 };
 
 enum ModuleProperty : unsigned {
-  kPropChangedParams = 1001,  // batches of four values: parameter id, index, value, refNum
+  kPropChangedParams = 1001,  // a ParamValueArray of ChangedParam records
   kPropParamMetaList = 1002,
   kPropPortMetaList = 1006,
   kPropModuleSize = 1019,
@@ -28,6 +32,10 @@ enum ModuleProperty : unsigned {
   kPropParamDetailMap = 1102,
   kPropParamDetail = 1108,
   kPropAllParamsChanged = 7002,
+};
+
+struct ChangedParam {
+  enum : unsigned { kId, kIndex, kValue, kRefNum, kSize };
 };
 
 }  // namespace quarlo_event

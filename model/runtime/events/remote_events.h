@@ -87,4 +87,7 @@ enum RemoteProperty : unsigned {
   kRemoteStatus = 8005,         // of that manager: a RemoteStatus
 };
 
+// The places in the argument of kRmRcsMidiLearn and kRmRcsOscLearn. The source is a MIDI input's name or an OSC port.
+enum LearnArgument : unsigned { kLearnSetup, kLearnKey, kLearnSource, kLearnChannel };
+
 }  // namespace quarlo_model

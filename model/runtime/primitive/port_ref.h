@@ -4,8 +4,18 @@
 
 namespace quarlo_primitive {
 
-enum PortType : uint16_t { kCvPort = 0, kMidiPort = 1, kAudioPort = 2, kClockPort = 4, kLevelPort = 6 };
+enum PortType : uint16_t { kCvPort = 0, kMidiPort = 1, kAudioPort = 2, kVideoPort = 3, kClockPort = 4, kLevelPort = 6 };
 enum PortMode : uint16_t { kInputPort = 0, kOutputPort = 1, kBusPort = 2 };
+// What a port carries, beyond its type. An automatic connection joins two ports that say the same.
+enum PortSubType : unsigned {
+  kPlainSignal = 0,
+  kIntervalSignal = 1,
+  kGateSignal = 2,
+  kVelocitySignal = 4,
+  kDivideSignal = 5,
+  kPlainBus = 6,
+  kMixBus = 7,
+};
 
 // Names a port: of a module, or of a patchbay (moduleId is then its level, a negative number).
 struct PortRef {
@@ -16,8 +26,9 @@ struct PortRef {
 };
 
 constexpr int16_t kEnginePatchbay = -1, kSessionPatchbay = -2, kPluginPatchbay = -3;  // levels
+constexpr int16_t kNoSuchId = -999;                                                   // of a module or a port
 
 // False for the empty entries of a list of connections.
-constexpr bool namesPort(const PortRef& ref) { return ref.moduleId != 0 && ref.moduleId != -999; }
+constexpr bool namesPort(const PortRef& ref) { return ref.moduleId != 0 && ref.moduleId != kNoSuchId; }
 
 }  // namespace quarlo_primitive

@@ -1,6 +1,7 @@
 #include "oc_ctl/editors/midi/quantizer_editors.h"
 
 #include "model/runtime/notes.h"
+#include "platform/midi_bytes.h"
 #include "views/kv_label.h"
 
 using quarlo_model::K2NoteNameFromNumNoOctave;
@@ -39,9 +40,8 @@ void NoteColumnsPanel::layoutNoteRow(Look look) {
 }
 
 void NoteColumnsPanel::showColumn(int semitone) {
-  constexpr int kMiddleC = 60;
   const int note =
-      kMiddleC + semitone + (look_.followsKey ? std::clamp(knownValue(Quantizer::kKey).asInt(), 0, 11) : 0);
+      midi::kMiddleC + semitone + (look_.followsKey ? std::clamp(knownValue(Quantizer::kKey).asInt(), 0, 11) : 0);
   const auto name = [&](const char* outlet, int offset) {
     static_cast<KVLabel&>(column(outlet, semitone))
         .setStringValue(K2NoteNameFromNumNoOctave(note + offset % kSemitones));

@@ -17,8 +17,6 @@ using namespace quarlo_model;
 
 namespace {
 
-constexpr int kDefaultProbability = 100;
-
 constexpr Control kControls[] = {
     label("xLabel", "X", Just::Left),
     label("yLabel", "Y", Just::Left),
@@ -140,7 +138,7 @@ void KCEvolveEditCtlr::layoutEditControls(const ui::Ref<KVMenu>& transformations
       const auto box = ui::make<KVNumberBox>(ui::Rect{215, y, 30, 18});
       box->setValueYOffset(3);
       box->setPrecision(0);
-      bind(*box, kPropEvolveProbabilities, i, NumberBoxSpec::newSpec(mm(), 1, 0, 100));
+      bind(*box, kPropEvolveProbabilities, i, NumberBoxSpec::newSpec(mm(), KVView::Whole, 0, 100));
       rows_.push_back({menu, box});
     }
     dress(block);
@@ -155,6 +153,6 @@ void KCEvolveEditCtlr::updateWithSettings(const quarlo_base::Object* settings, i
     const Row& row = rows_[size_t(dimension * kRows + i)];
     const auto* pair = list ? dynamic_cast<const ParamValuePair*>(list->get(size_t(i))) : nullptr;
     row.transformation->setIntValue(pair ? pair->value1.asInt() : 0);
-    row.probability->setIntValue(pair ? pair->value2.asInt() : kDefaultProbability);
+    row.probability->setIntValue(pair ? pair->value2.asInt() : AutoEvolve::kDefaultProbability);
   }
 }

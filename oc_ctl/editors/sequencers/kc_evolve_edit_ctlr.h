@@ -1,11 +1,12 @@
 #pragma once
+#include "model/rack/module/auto_evolve.h"
 #include "oc_ctl/dialogs/kc_binding_dialog.h"
 
 // The window in which the user says how a module evolves: in each of three dimensions, which transformations with which
 // probability, and how often by itself. Every choice goes to the module at once.
 class KCEvolveEditCtlr : public KCBindingDialog {
  public:
-  static constexpr int kDimensions = 3, kRows = 8;  // transformations a dimension
+  static constexpr int kDimensions = quarlo_model::AutoEvolve::kDimensions, kRows = 8;  // transformations a dimension
 
   KCEvolveEditCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
       : KCBindingDialog({"EvolveEditProto", "panel"}, std::move(moduleName), module, parent, std::move(refString)) {}

@@ -124,8 +124,9 @@ void SurfaceWidget::wheelEvent(QWheelEvent* event) {
   turn.at = place(event->position());
   turn.mods = modsOf(event->modifiers());
   const QPoint angle = event->angleDelta();
-  turn.dx = angle.x() / 120.0;
-  turn.dy = angle.y() / 120.0;
+  constexpr double kAngleOfNotch = 120;  // eighths of a degree
+  turn.dx = angle.x() / kAngleOfNotch;
+  turn.dy = angle.y() / kAngleOfNotch;
   if (turn.mods & Option) std::swap(turn.dx, turn.dy);  // Qt turns the wheel round with Alt
   window_.wheelTurned(turn);
 }

@@ -1,5 +1,6 @@
 #include "platform/units/lv2/lv2_probe.h"
 
+#include "platform/midi_bytes.h"
 #include "platform/units/lv2/lv2_unit.h"
 #include "platform/units/lv2/lv2_world.h"
 
@@ -27,8 +28,8 @@ bool passesLv2Trial(const PropertyList& request) {
 
   const std::shared_ptr<Unit> unit = openLv2Unit(plugin, id, std::get<double>(request.at("rate")));
   if (!unit || !applySetting(*unit, setting)) return false;
-  constexpr UnitMidi kMiddleC{0, 0x90, 60, 100};
-  unit->sendMidi(kMiddleC);
+  constexpr UnitMidi kTrialNote{0, midi::kNoteOn, midi::kMiddleC, 100};
+  unit->sendMidi(kTrialNote);
   unit->process({}, {}, kTrialFrames, {});
   unit->state("");  // as saving will
   return true;

@@ -7,6 +7,8 @@
 #include <fstream>
 #include <utility>
 
+#include "platform/midi_bytes.h"
+
 namespace platform {
 
 namespace {
@@ -75,7 +77,7 @@ class FluidBankSynth::Engine {
   void selectInstrument(unsigned part, uint32_t number) {
     banks_[part] = {uint8_t(number >> 16), uint8_t(number >> 8)};
     if (const BankInstrument* found = instrumentPlayed(instruments, number, part))
-      fluid_synth_program_select(synth_.get(), int(part), font_, found->bank, int(found->number & 0x7F));
+      fluid_synth_program_select(synth_.get(), int(part), font_, found->bank, int(found->number & midi::kDataBits));
   }
 
   void setQuality(int quality) {
@@ -93,21 +95,21 @@ class FluidBankSynth::Engine {
 
   void hear(const UnitMidi& message) {
     fluid_synth_t* synth = synth_.get();
-    const int part = message.status & 0x0F, first = message.data1, second = message.data2;
-    switch (message.status & 0xF0) {
-      case kNoteOff:
+    const int part = midi::channelOf(message.status), first = message.data1, second = message.data2;
+    switch (midi::kindOf(message.status)) {
+      case midi::kNoteOff:
         return void(fluid_synth_noteoff(synth, part, first));
-      case kNoteOn:
+      case midi::kNoteOn:
         return void(fluid_synth_noteon(synth, part, first, second));
-      case kKeyPressure:
+      case midi::kKeyPressure:
         return void(fluid_synth_key_pressure(synth, part, first, second));
-      case kController:
+      case midi::kController:
         return hearController(unsigned(part), message.data1, message.data2);
-      case kProgram:
+      case midi::kProgram:
         return selectInstrument(unsigned(part), instrumentNumber(banks_[part].msb, banks_[part].lsb, message.data1));
-      case kPressure:
+      case midi::kChannelPressure:
         return void(fluid_synth_channel_pressure(synth, part, first));
-      case kBend:
+      case midi::kPitchWheel:
         return void(fluid_synth_pitch_bend(synth, part, second << 7 | first));
     }
   }
@@ -128,16 +130,6 @@ class FluidBankSynth::Engine {
   std::vector<BankInstrument> instruments;
 
  private:
-  enum Status {
-    kNoteOff = 0x80,
-    kNoteOn = 0x90,
-    kKeyPressure = 0xA0,
-    kController = 0xB0,
-    kProgram = 0xC0,
-    kPressure = 0xD0,
-    kBend = 0xE0
-  };
-  enum Controller { kBankMsb = 0, kBankLsb = 32, kResetControllers = 121 };
   static constexpr double kHighestRate = 96000;  // FluidSynth's; above it, it runs at a fraction of ours
 
   bool load(const std::string& path, BankFile kind) {
@@ -159,10 +151,10 @@ class FluidBankSynth::Engine {
 
   // Banks are ours to choose: FluidSynth's own rules differ from file to file.
   void hearController(unsigned part, uint8_t number, uint8_t value) {
-    if (number == kBankMsb) return void(banks_[part].msb = value);
-    if (number == kBankLsb) return void(banks_[part].lsb = value);
+    if (number == midi::kBankSelectMsb) return void(banks_[part].msb = value);
+    if (number == midi::kBankSelectLsb) return void(banks_[part].lsb = value);
     fluid_synth_cc(synth_.get(), int(part), number, value);
-    if (number == kResetControllers) tune(part);
+    if (number == midi::kResetControllers) tune(part);
   }
 
   // Not the generators for fine and coarse tuning: those belong to the registered parameters of MIDI.

@@ -5,6 +5,7 @@
 #include "model/nodes/voices/wave_oscil_node.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/primitive/param_value_groups.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -116,7 +117,7 @@ class WaveOscil final : public ModuleType<WaveOscil, SampleModule> {
   uint32_t currentWave_ = 0;
   std::bitset<kWaves> bringsItsLoop_;  // waves on their way whose loop points came with stored settings
   bool showsTable_ = false;            // after an import, in place of the current wave
-  float smoothedTuning_ = 60;
+  float smoothedTuning_ = midi::kMiddleC;
   quarlo_node::InputNode* fm_ = nullptr;
   quarlo_node::WaveOscilNode* oscillator_ = nullptr;
 };

@@ -56,7 +56,7 @@ void SwitchModule::handleEvent(Event* event) {
 }
 
 void SwitchModule::autoConnect() {
-  autoConnectPort(kClockIn, kClockPort, 0, kOutputPort);
+  autoConnectPort(kClockIn, kClockPort, kPlainSignal, kOutputPort);
   StandardModule::autoConnect();
 }
 

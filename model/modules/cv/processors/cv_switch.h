@@ -37,7 +37,7 @@ class CvSwitch final : public ModuleType<CvSwitch> {
       {"CV In B", kCvPort, kInputPort, 3, kInB},          {"CV In C", kCvPort, kInputPort, 4, kInC},
       {"CV In D", kCvPort, kInputPort, 5, kInD},          {"CV Out", kCvPort, kOutputPort, 0, kCvOut}};
 
-  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, kPlainSignal, kOutputPort); }
   void handleEvent(Event*) override;
   void reset() override;
   void render(RenderContext*) override;

@@ -78,7 +78,7 @@ class GateGen final : public ModuleType<GateGen> {
                                         {"Gate Out", kCvPort, kOutputPort, 0, kGateOut}};
 
   void initProductionData() override;
-  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, 0, kOutputPort); }
+  void autoConnect() override { autoConnectPort(kClockIn, kClockPort, kPlainSignal, kOutputPort); }
   void handleEvent(Event*) override;
   void reset() override { busy_ = false; }
   void render(RenderContext*) override;

@@ -26,10 +26,7 @@ void Envelope::moduleWillBeDeleted(StandardModule* module) {
   if (paramMod_) paramMod_->moduleWillBeDeleted(module);
 }
 
-void Envelope::autoConnect() {
-  constexpr unsigned kGateSubType = 2;
-  autoConnectPort(kGateIn, kCvPort, kGateSubType, kOutputPort);
-}
+void Envelope::autoConnect() { autoConnectPort(kGateIn, kCvPort, kGateSignal, kOutputPort); }
 
 void Envelope::handleEvent(Event* event) {
   switch (event->getEventType()) {

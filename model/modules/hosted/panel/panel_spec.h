@@ -4,6 +4,7 @@
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/namespaces.h"
 #include "model/runtime/base/string.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -36,9 +37,9 @@ class ControlSpec : public Class<ControlSpec, Object> {
   float minValue = 0, maxValue = 0;
   float x = 0, y = 0, width = 0, height = 0;
   int32_t targetModuleId = -1, targetParamId = -1, targetParamIndex = -1;
-  uint32_t midiAssnType = kNoMidi, midiAssnNum = 60, midiAssnNum2 = 60;
+  uint32_t midiAssnType = kNoMidi, midiAssnNum = midi::kMiddleC, midiAssnNum2 = midi::kMiddleC;
   uint32_t midiAssnChannel = 1;  // 1 to 16
-  float midiAssnMinValue = 0, midiAssnMaxValue = 127;
+  float midiAssnMinValue = 0, midiAssnMaxValue = midi::kHighestDataByte;
   Ref<String> midiAssnString;
 
  private:

@@ -1,5 +1,7 @@
 #include "model/modules/midi/inserts/note_insert.h"
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_module {
 
 namespace {
@@ -58,8 +60,7 @@ void NoteInsert::handle(MidiEvent& event, MidiEvent*& slot, bool bypass, bool mu
     for (const NoteLedger::Note& note : entry->out()) addMidiEvent(slot, copyAs(event, note));
     return;
   }
-  if (event.getEventType() == kControlChange && event.getCcNum() == kAllNotesOffController)
-    ledger_.close(in.channel, end);
+  if (event.getEventType() == kControlChange && event.getCcNum() == midi::kAllNotesOff) ledger_.close(in.channel, end);
   if (mute && !isNoteOff) return;
   if (const auto channel = bypass ? in.channel : channelFor(event))
     addMidiEvent(slot, copyAs(event, {*channel, in.number}));

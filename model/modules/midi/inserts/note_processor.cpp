@@ -1,5 +1,7 @@
 #include "model/modules/midi/inserts/note_processor.h"
 
+#include "platform/midi_bytes.h"
+
 namespace quarlo_module {
 
 void NoteProcessor::fields(Fields& f) {
@@ -31,7 +33,7 @@ void NoteProcessor::noteOn(const MidiEvent& event, Answer& answer) {
     const float pitch = music::limitValue(chance_->getRandomValue() * 2 * spread - spread +
                                               (event.getNoteNum() - centre) * floatValue(kPitchScale) +
                                               floatValue(kPitchOffset) + centre,
-                                          0, kHighestDataByte);
+                                          0, midi::kHighestNote);
     const float middle = floatValue(kVelocityCenter);
     const float velocity =
         music::limitValue(chance_->getRandomValue() * floatValue(kVelocityRandom) + floatValue(kVelocityOffset) +

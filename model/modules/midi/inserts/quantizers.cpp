@@ -3,13 +3,14 @@
 #include "model/music/scale.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/transport_ids.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
 void NoteQuantizer::noteOn(const MidiEvent& event, Answer& answer) {
   const float note = event.getNoteNum();
   const int scale = intValue(kScale);
-  answer.play(scale > 0 ? music::limitValue(music::quantizePitch(note, scale, intValue(kKey)), 0, kHighestDataByte)
+  answer.play(scale > 0 ? music::limitValue(music::quantizePitch(note, scale, intValue(kKey)), 0, midi::kHighestNote)
                         : note);
 }
 
@@ -37,7 +38,7 @@ void ProgQuantizer::noteOn(const MidiEvent& event, Answer& answer) {
   if (intValue(kNoteMute, item) == 1) return;
   const int offset =
       falls && intValue(kMapMode) == kDualMap ? intValue(kDescendingMap, item) : intValue(kAscendingMap, item);
-  answer.play(music::limitValue(float(pitch) + float(offset), 0, kHighestDataByte));
+  answer.play(music::limitValue(float(pitch) + float(offset), 0, midi::kHighestNote));
 }
 
 // Two of every three notes are in the scale; the lower position is the upper one a semitone on.

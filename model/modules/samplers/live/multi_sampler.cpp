@@ -147,9 +147,9 @@ void MultiSampler::preProdSetup(EngineContext* context) {
 }
 
 void MultiSampler::autoConnect() {
-  autoConnectPort(kMidiIn, kMidiPort, 0, kOutputPort);
-  if (getPortByParamId(kFirstInput)) autoConnectPort(kFirstInput, kAudioPort, 0, kOutputPort);
-  autoConnectPort(kFirstOutput, kAudioPort, 0, kInputPort);
+  autoConnectPort(kMidiIn, kMidiPort, kPlainSignal, kOutputPort);
+  if (getPortByParamId(kFirstInput)) autoConnectPort(kFirstInput, kAudioPort, kPlainSignal, kOutputPort);
+  autoConnectPort(kFirstOutput, kAudioPort, kPlainSignal, kInputPort);
 }
 
 // Only here has the module the address that answers can come to.
@@ -309,10 +309,11 @@ bool MultiSampler::handleDispatcherAnswer(Event* event) {
       break;
     case kAddSampleZone: {  // one for each file; the user hears once that there are too many
       const auto* file = dynamic_cast<ParamValueArray*>(answer.arg);
-      const std::optional<unsigned> buffer = file ? findBuffer(file->get(2).asInt()) : std::nullopt;
+      const std::optional<unsigned> buffer = file ? findBuffer(file->get(kStretchBuffer).asInt()) : std::nullopt;
       if (!buffer || refusesZonesOfFiles_) break;
       refusesZonesOfFiles_ = !hasRoomForZones(1);
-      if (!refusesZonesOfFiles_) addNewZone(kFreeZone, *buffer, file->get(0).asFloat(), file->get(1).asFloat());
+      if (!refusesZonesOfFiles_)
+        addNewZone(kFreeZone, *buffer, file->get(kStretchStart).asFloat(), file->get(kStretchEnd).asFloat());
       break;
     }
     case kAllocNGSampleBuffer:

@@ -101,10 +101,10 @@ void MultiSampler::reallocLoopMultiplyBuffer(unsigned index) {
 void MultiSampler::forwardWaveformRequest(Event* event) {
   const Payload request(event);
   auto* list = dynamic_cast<ArrayList*>(request.arg);
-  const auto* where = list ? list->get<ParamValueArray>(0) : nullptr;
-  const BufferInfo* buffer = where ? getBufferInfo(unsigned(where->get(0).asInt())) : nullptr;
+  const auto* where = list ? list->get<ParamValueArray>(kWaveNumbers) : nullptr;
+  const BufferInfo* buffer = where ? getBufferInfo(unsigned(where->get(kSegmentBuffer).asInt())) : nullptr;
   if (!buffer || !buffer->audio) return;
-  list->set(1, buffer->audio->clone());
+  list->set(kWaveAudio, buffer->audio->clone());
   askDispatcher(event->getEventType(), list, request.value, request.sender);
 
   // While the dispatcher reads the model the request outlives this pass, and must share nothing with what travels on.

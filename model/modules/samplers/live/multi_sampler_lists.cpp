@@ -1,5 +1,6 @@
 // Adding, deleting and moving zones and buffers; the zones' voices.
 #include "model/modules/samplers/live/multi_sampler.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -15,14 +16,13 @@ ZoneInfo* MultiSampler::newZoneInfo(unsigned index) const {
 }
 
 BufferInfo* MultiSampler::newBufferInfo(unsigned index) const {
-  constexpr unsigned kMidiChannels = 16;
   BufferInfo* buffer = BufferInfo::make(mm());
   buffer->name = formatted("B%u", index + 1);
   buffer->color = Color::newColor(mm(), 0, 0, 0, 0);
   buffer->setFiles(nullptr);
   buffer->lengthInSeconds = 0;
   buffer->numChannels = 2;
-  buffer->store(kSliceChannel, int(index % kMidiChannels));
+  buffer->store(kSliceChannel, int(index % midi::kChannels));
   return buffer;
 }
 

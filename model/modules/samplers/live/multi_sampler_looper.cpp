@@ -283,7 +283,7 @@ void MultiSampler::followMultiply(unsigned index) {
 }
 
 void MultiSampler::resetZoneOnNewLoop(unsigned index) {
-  constexpr float kOpenLowPass = 127, kUnityFader = 100;
+  constexpr float kOpenLowPass = 127;
   const ZoneInfo& zone = *getZoneInfo(index);
   const int what = zone.intValue(kResetOnNewLoop);
   const auto set = [&](unsigned id, ParamValue value) { setParamById(id, index, value, {.refNum = 0}); };
@@ -300,7 +300,7 @@ void MultiSampler::resetZoneOnNewLoop(unsigned index) {
   if (what == kResetMain) {
     set(kCrossFade, 0.f);
     set(kZonePan, 0.f);
-    set(kZoneVolume, kUnityFader);
+    set(kZoneVolume, music::kUnityFader);
   }
 }
 

@@ -1,6 +1,7 @@
 // The parameters of zones and buffers, and what a change of any parameter does.
 #include "model/modules/samplers/live/multi_sampler.h"
 #include "model/modules/samplers/live/zone_tuning.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -236,8 +237,8 @@ void MultiSampler::moduleParamWasSet(unsigned id, ParamValue value) {
     case kCurrZoneHalfSpeed:
       return toggleCurrZoneHalfSpeed();
     case kCurrZoneSpeed: {
-      constexpr float kControllerTop = 127, kSemitones = 24;
-      return setForCurrent(kCoarseTune, (value.asFloat() / kControllerTop * 2 - 1) * kSemitones);
+      constexpr float kSemitones = 24;
+      return setForCurrent(kCoarseTune, (value.asFloat() / midi::kHighestDataByte * 2 - 1) * kSemitones);
     }
   }
 }

@@ -1,7 +1,9 @@
 // Cutting a buffer into slices: a zone for each, and a MIDI clip that plays them in their order.
 #include "model/modules/samplers/live/multi_sampler.h"
 #include "model/modules/samplers/looper/slice_keys.h"
+#include "model/music/gain.h"
 #include "model/rack/module/module_stack.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -88,7 +90,7 @@ void MultiSampler::setupSliceZone(unsigned index, unsigned zone, unsigned slice,
       {kPlay, 0},
       {kLatch, 0},
       {kCoarseTune, 0.f},
-      {kBaseNote, 60},
+      {kBaseNote, midi::kMiddleC},
       {kSampleStart, start},
       {kBoundsMode, withTail ? kFreeBounds : kStartAndLength},
       {kLoopStart, withTail ? 0.f : start},
@@ -111,7 +113,7 @@ void MultiSampler::setupSliceZone(unsigned index, unsigned zone, unsigned slice,
       {kTrackPitch, int(keys.tracksPitch)},
       {kMinVelocity, 0.f},
       {kMaxVelocity, 1.f},
-      {kZoneVolume, 100.f},
+      {kZoneVolume, music::kUnityFader},
       {kZonePan, 0.f},
       {kZoneMute, 0},
   };

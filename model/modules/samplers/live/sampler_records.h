@@ -2,6 +2,7 @@
 #include "model/modules/samplers/live/looper.h"
 #include "model/modules/samplers/live/sampler_ids.h"
 #include "model/modules/samplers/live/zone_voices.h"
+#include "model/music/units.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/primitive/param_value_array.h"
@@ -87,7 +88,7 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<ArrayList> fileNameList, sliceInfoList;
   double lengthInSeconds = 5;  // that a recordable buffer has room for
   uint32_t numChannels = 0, bufferType = 0;
-  float origSampleRate = 44100;  // of the audio; 0: the engine's
+  float origSampleRate = music::kDefaultSampleRate;  // of the audio; 0: the engine's
 
   int serial = 0;                     // by which the dispatcher's answers find it, wherever it has been moved
   Ref<MediaBufferAudioNg> audio;      // null: it has none, or it is on its way

@@ -3,6 +3,7 @@
 #include "model/modules/samplers/live/sampler_ids.h"
 #include "model/modules/samplers/voice_chain.h"
 #include "model/music/envelope_follower.h"
+#include "model/music/units.h"
 #include "model/nodes/pan_vol_node.h"
 #include "model/nodes/voices/audio_sample_node.h"
 
@@ -26,7 +27,7 @@ class ZoneVoices final : public Class<ZoneVoices, Preparable>, public quarlo_nod
   };
   struct Sound {
     MediaBufferAudioNg* audio = nullptr;
-    double sampleRate = 44100;
+    double sampleRate = music::kDefaultSampleRate;
     MediaBufferAudio* recordTap = nullptr;  // of a locked zone, which plays that
   };
   struct Voice : VoiceChain {
@@ -88,7 +89,7 @@ class ZoneVoices final : public Class<ZoneVoices, Preparable>, public quarlo_nod
   const ZoneInfo* zone_ = nullptr;
   Ref<MediaBufferAudioNg> audio_;
   Ref<MediaBufferAudio> recordTap_;
-  double sampleRate_ = 44100;
+  double sampleRate_ = music::kDefaultSampleRate;
   std::optional<float> triggeredNote_;
   const quarlo_node::SynthNode* newest_ = nullptr;
   music::EnvelopeFollower followers_[2];

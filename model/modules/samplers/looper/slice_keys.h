@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/midi_bytes.h"
+
 // Which keys play a slice. Its zone and its note in the MIDI clip both follow from here, so the clip plays the slices.
 namespace music {
 
@@ -21,9 +23,11 @@ struct SliceKeys {
 };
 
 inline SliceKeys keysOfSlice(int slice, const SliceAssignment& assignment) {
-  constexpr int kLastKey = 127, kChannels = 16, kOctave = 12, kDegrees = 7;
+  constexpr int kOctave = 12, kDegrees = 7;
   constexpr int kMajor[kDegrees] = {0, 2, 4, 5, 7, 9, 11};
-  const auto playable = [](int note) { return note >= 0 && note <= kLastKey ? std::optional(note) : std::nullopt; };
+  const auto playable = [](int note) {
+    return note >= 0 && note <= midi::kHighestNote ? std::optional(note) : std::nullopt;
+  };
   const auto oneKey = [&](int note) { return SliceKeys{note, note, assignment.channel, false, playable(note)}; };
   const int start = assignment.startNote;
   switch (assignment.mode) {
@@ -32,9 +36,9 @@ inline SliceKeys keysOfSlice(int slice, const SliceAssignment& assignment) {
     case SliceAssignMode::WhiteKeys:
       return oneKey(start + kOctave * (slice / kDegrees) + kMajor[slice % kDegrees]);
     case SliceAssignMode::Channels:
-      return {0, kLastKey, slice % kChannels, true, playable(start)};
+      return {0, midi::kHighestNote, slice % midi::kChannels, true, playable(start)};
   }
-  return {0, kLastKey, assignment.channel, false, playable(start)};
+  return {0, midi::kHighestNote, assignment.channel, false, playable(start)};
 }
 
 }  // namespace music

@@ -74,8 +74,8 @@ class AudioRecorder final : public ModuleType<AudioRecorder>, public PlayerIds {
                                         {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
 
   void autoConnect() override {
-    autoConnectPort(kAudioIn, kAudioPort, 0, kOutputPort);
-    autoConnectPort(kAudioOut, kAudioPort, 0, kInputPort);
+    autoConnectPort(kAudioIn, kAudioPort, kPlainSignal, kOutputPort);
+    autoConnectPort(kAudioOut, kAudioPort, kPlainSignal, kInputPort);
   }
   void handleEvent(Event* event) override {  // not even the echo of a file
     const auto* command = dynamic_cast<quarlo_event::PropertyCommand*>(event);

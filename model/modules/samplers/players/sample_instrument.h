@@ -4,6 +4,7 @@
 #include "model/modules/samplers/voice_chain.h"
 #include "model/nodes/pan_vol_node.h"
 #include "model/nodes/voices/audio_clip_node.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -48,7 +49,7 @@ class SampleInstrument final : public quarlo_node::VoiceOwner, PlayerIds {
   quarlo_node::PolyNode* pool_ = nullptr;
   quarlo_node::PanVolNode* output_ = nullptr;
   Voice voices_[kVoices] = {};
-  float baseNote_ = 60;
+  float baseNote_ = midi::kMiddleC;
   std::optional<float> playedNote_;
 };
 

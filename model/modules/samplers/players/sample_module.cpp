@@ -64,8 +64,10 @@ void SampleModule::preProdSetup(EngineContext* context) {
 }
 
 void SampleModule::autoConnect() {
-  autoConnectPort(getPort(kMidiPort, kInputPort, kMainPort)->getPortMeta()->paramId, kMidiPort, 0, kOutputPort);
-  autoConnectPort(getPort(kAudioPort, kOutputPort, kMainPort)->getPortMeta()->paramId, kAudioPort, 0, kInputPort);
+  autoConnectPort(getPort(kMidiPort, kInputPort, kMainPort)->getPortMeta()->paramId, kMidiPort, kPlainSignal,
+                  kOutputPort);
+  autoConnectPort(getPort(kAudioPort, kOutputPort, kMainPort)->getPortMeta()->paramId, kAudioPort, kPlainSignal,
+                  kInputPort);
 }
 
 void SampleModule::handleEvent(Event* event) {

@@ -1,7 +1,9 @@
 #pragma once
 #include "model/modules/sequencers/chord/chord_voicing.h"
+#include "model/modules/sequencers/gate_pattern.h"
 #include "model/modules/sequencers/mono_note.h"
 #include "model/rack/libraries/tagged_map.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -55,7 +57,7 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
               floatLane(kAdjustedNote1 + 5, "Chord Adjusted Note 6", kNoteLane, -127, 127, music::kNoChordNote),
               floatLane(kAdjustedNote1 + 6, "Chord Adjusted Note 7", kNoteLane, -127, 127, music::kNoChordNote),
               intParam(kAutoFit, "kParamChordSeqAutoFit", 0, 0, 1, 1)});
-  enum ArpMode : int { kGateDivide, kStrum, kArpeggiate, kBrokenChord };  // also the types of gate patterns
+  using enum ArpMode;
 
   void fields(Fields&) override;
   void copyFrom(Object* source) override;
@@ -84,7 +86,7 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   void render(RenderContext*) override;
   void renderNoteEvents(RenderContext*, NoteFrame, MidiEvent** out, NoteList& sounding) override;
   float getIntervalOutputValue(int step) const override;
-  int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + kMiddleC; }
+  int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + midi::kMiddleC; }
   using MonoNote::resetGateGenerator;
   void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength) override;
   void locateAllGateGenerators(double stepTime, double gateTime, int divide, float gateLength, float beat,

@@ -6,6 +6,7 @@
 
 #include "model/music/scale.h"
 #include "model/music/units.h"
+#include "platform/midi_bytes.h"
 
 namespace music {
 namespace {
@@ -41,7 +42,7 @@ ChordNotes voiceChord(ChordNotes chord, Voicing voicing) {
 }
 
 int scaleScoreForChord(std::span<const int> intervals, int degree, int scaleType) {
-  constexpr int kRoot = 60;
+  constexpr int kRoot = midi::kMiddleC;
   return int(std::ranges::count_if(intervals, [&](int interval) {
     const float pitch = float(kRoot + semitoneForScaleDegree(degree, scaleType) + interval);
     return quantizePitch(pitch, scaleType, kRoot) != pitch;

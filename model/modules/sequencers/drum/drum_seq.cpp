@@ -2,6 +2,7 @@
 #include "model/modules/sequencers/midi_import.h"
 #include "model/runtime/base/hash_map.h"
 #include "model/runtime/events/property.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -185,7 +186,7 @@ void DrumSeq::giveTracksTo(const sequencer::ImportedSteps& steps) {
     const int note = music::toWhole(played.number);
     if (const int track = getTrackNumForNote(note); track >= 0) {
       taken[track] = true;
-    } else if (note >= 0 && note <= 127 && !homeless->get(note)) {
+    } else if (note >= 0 && note <= midi::kHighestNote && !homeless->get(note)) {
       Integer* number = Integer::newInteger(mm(), note);
       homeless->put(number, number);
     }

@@ -3,7 +3,7 @@
 namespace quarlo_module {
 
 void GateSeq::autoConnect() {
-  autoConnectPort(kSeqClockInPortID, kClockPort, 0, kOutputPort);
+  autoConnectPort(kSeqClockInPortID, kClockPort, kPlainSignal, kOutputPort);
   autoConnectPort(kDivideIn, kCvPort, kDivideSignal, kOutputPort);
 }
 

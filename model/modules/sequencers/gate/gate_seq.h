@@ -10,7 +10,6 @@ class GateSeq final : public ModuleType<GateSeq, Sequencer> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("gseq"), "GateSeq", "GateSeq"}, "Gate Sequencer", "Qz05_GateSeq"};
   enum Param : unsigned { kGateTime = 31, kDivideIn = 32 };
-  enum Signal : unsigned { kGateSignal = 2, kDivideSignal = 5 };  // the sub types by which ports find each other
   static constexpr auto kParams =
       extend(Sequencer::kParams,
              {floatParam(kGateTime, "Gate Time", kPfAssignable, 0, 2, 1).internal("LengthScale"),

@@ -3,6 +3,7 @@
 #include "model/modules/sequencers/grid_rows.h"
 #include "model/modules/sequencers/note_step.h"
 #include "model/music/grid_columns.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -119,7 +120,7 @@ static bool takesKeys(const Pads& pads) {
 }
 
 void PlayedPage::startNote(const Pads& pads, GridPad pad, int note, float velocity) {
-  if (note < 0 || note > 127 || !takesKeys(pads)) return;
+  if (note < 0 || note > midi::kHighestNote || !takesKeys(pads)) return;
   pads.place.heldNotes[pad.index()] = uint8_t(note);
   pads.seq.addRealtimeRecEvent(MidiEvent::newNoteOnEvent(pads.seq.mm(), 0, float(note), velocity));
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "model/modules/sequencers/note_sequencer.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -24,7 +25,15 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
   };
   enum Property : unsigned { kRowLabelMode = 1025 };  // for the editor; not in files
   // What keys do: the values of "MidiTranspose".
-  enum KeyMode : int { kKeysOff, kTranspose, kCycleRows, kChord, kSortedChord, kChordWithEnd, kSortedChordWithEnd };
+  enum KeyMode : int {
+    kKeysOff,
+    kTranspose = kTransposeByKeys,
+    kCycleRows,
+    kChord,
+    kSortedChord,
+    kChordWithEnd,
+    kSortedChordWithEnd
+  };
 
   // "Quantize Mode" and the channel's id stand twice, as files have them. The later rows count.
   static constexpr auto kParams =
@@ -78,7 +87,7 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
   void render(RenderContext*) override;
   void playManualNotes(RenderContext*) override;
   int checkMidiInput(int playMode, int keyMode, const MidiEvent* events, int requested, RenderContext*) override;
-  int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + kMiddleC; }
+  int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + midi::kMiddleC; }
   using NoteSequencer::resetSeq;
   void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
 

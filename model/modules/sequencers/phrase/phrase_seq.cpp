@@ -1,5 +1,6 @@
 #include "model/modules/sequencers/phrase/phrase_seq.h"
 #include "model/runtime/events/clock_message.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -14,7 +15,8 @@ void PhraseSeq::initProductionData() {
   phrase_ = SeqData::newSeq(mm());
   for (size_t step = 0; step < 3; ++step)
     phrase_->addEventAtStep(
-        quarlo_event::SeqEvent::newSeqEvent(mm(), quarlo_event::kNoteOn, float(60 + step), 0.5f, 0.5f), step);
+        quarlo_event::SeqEvent::newSeqEvent(mm(), quarlo_event::kNoteOn, float(midi::kMiddleC + step), 0.5f, 0.5f),
+        step);
 }
 
 // What all sequencers are told is nothing to complain of.

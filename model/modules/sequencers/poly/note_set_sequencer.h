@@ -1,6 +1,7 @@
 #pragma once
 #include "model/modules/sequencers/mono_note.h"
 #include "model/modules/sequencers/note_set.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_module {
 
@@ -28,7 +29,7 @@ class NoteSetSequencer : public Declared<NoteSetSequencer, MonoNote> {
   void handleEvent(Event*) override;
   const SequencerGrid& gridPages() const override;
   void olh_addAllPropertiesForUi(Domain*, entityId ui, ArrayList* messages) override;
-  int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + kMiddleC; }
+  int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + midi::kMiddleC; }
   void renderNoteEvents(RenderContext*, NoteFrame, MidiEvent** out, NoteList& sounding) override;
 
   void stepRecHandleAllEvents(RenderContext*, int step, unsigned frame) override;

@@ -2,6 +2,7 @@
 #include "model/music/units.h"
 #include "oc_ctl/editors/hosted/panel/kc_custom_panel_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
+#include "platform/midi_bytes.h"
 #include "platform/ui/text_field.h"
 #include "platform/ui/window.h"
 #include "views/kv_box.h"
@@ -30,7 +31,8 @@ enum InspectorTag {
   MidiMinTag = -116,
   MidiMaxTag = -117,
 };
-constexpr float kFarthestOnPanel = 10000, kHighestNarrow = 127, kHighestWide = 16383;
+constexpr float kFarthestOnPanel = 10000, kHighestNarrow = midi::kHighestDataByte,
+                kHighestWide = midi::kHighestWideValue;
 
 // A number box or a menu, and the member that it shows.
 struct InspectorField {

@@ -83,7 +83,7 @@ void KCBufferCtlr::slicesArrived(const quarlo_event::StandardMessage& answer) {
   for (const auto& start : *list) starts.push_back(wave::heldPercent(floatOf(start.get())));
   slices_.emplace(std::move(starts));
   waveView_->selectSliceAtIndex(-1);
-  setSliceEditsSyncd(bufferAndApplied->get(1).asInt());
+  setSliceEditsSyncd(bufferAndApplied->get(kAnalysisWasSaved).asInt());
 }
 
 void KCBufferCtlr::setSliceEditsSyncd(bool applied) {

@@ -93,13 +93,15 @@ void KCBufferCtlr::requestWave(const WaveCache::Request& request) {
 
 void KCBufferCtlr::waveArrived(const quarlo_event::StandardMessage& answer) {
   const auto* list = dynamic_cast<const ArrayList*>(answer.getArg());
-  const auto* numbers = list ? list->get<ParamValueArray>(0) : nullptr;
+  const auto* numbers = list ? list->get<ParamValueArray>(kWaveNumbers) : nullptr;
   const auto* picture = dynamic_cast<const MediaBuffer*>(answer.getValue());
   if (!numbers || !picture) return;
   const auto at = [numbers](size_t i) { return numbers->get(i).asInt(); };
-  const WaveCache::Request request = answer.getEventType() == kAudioWaveUpdate
-                                         ? WaveCache::Request{at(6), at(3), at(4), uint32_t(at(1)), uint32_t(at(2))}
-                                         : WaveCache::Request{at(4), at(2), at(1)};
+  const WaveCache::Request request =
+      answer.getEventType() == kAudioWaveUpdate
+          ? WaveCache::Request{at(kUpdateSerial), at(kUpdateZoom), at(kUpdateSegment), uint32_t(at(kUpdateFirstFrame)),
+                               uint32_t(at(kUpdateFrames))}
+          : WaveCache::Request{at(kSegmentSerial), at(kSegmentZoom), at(kSegmentIndex)};
   // The active elements end one pair early.
   cache_->take(request, {picture->cv(), std::min(picture->getNumActiveElements() + 2, picture->getRawNumElements())});
 }

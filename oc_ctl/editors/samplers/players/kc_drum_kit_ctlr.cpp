@@ -2,6 +2,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/rack/document/browser_item.h"
+#include "platform/utf8.h"
 #include "views/kv_label.h"
 #include "views/kv_number_box.h"
 #include "views/kv_tabs_button.h"
@@ -119,7 +120,7 @@ std::string shortNameOf(const std::string& path) {
   const std::string name = FileUtils::getFileNameNoExt(path);
   int characters = 0;
   for (size_t i = 0; i < name.size(); ++i) {
-    const bool continues = (name[i] & 0xC0) == 0x80;
+    const bool continues = platform::continuesCharacter(name[i]);
     if (!continues && ++characters > kMostCharacters) return name.substr(0, i) + "...";
   }
   return name;

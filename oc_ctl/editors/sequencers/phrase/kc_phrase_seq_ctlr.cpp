@@ -3,8 +3,6 @@
 #include "model/modules/sequencers/phrase/phrase_seq.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 
-static_assert(KVSeqView::kNoteOn == quarlo_event::kNoteOn);
-
 void KCPhraseSeqCtlr::createBindings() {
   setup(block("_seqView"));
   out<KVSeqView>("_seqView").setHidden(mainCtlr()->isPlugin());

@@ -36,7 +36,7 @@ void KCNoteGridCtlr::setupNoteNames() {
   auto& names = out<KVMatrixRow>("_noteNameRow");
   names.setNumColsNumRows(1, kNumNotes);
   names.setMouseable(false);
-  names.setLabelMode(1);
+  names.setLabelMode(KVMatrixRow::RowLabels);
   names.setMainColor(look.ground);
   names.setBorderColor(look.border);
   names.setTextColor(paletteColor("Gray7Clr"));
