@@ -13,6 +13,7 @@
 #include <cstdio>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/host_time.h"
 
@@ -226,6 +227,19 @@ std::optional<std::string> readFile(const std::string& path, uint64_t limit) {
   }
   close(file);
   return content;
+}
+
+bool haveSameBytes(const std::string& a, const std::string& b) {
+  if (factsOf(a).size != factsOf(b).size) return false;
+  constexpr std::streamsize kBlock = 65536;
+  std::ifstream fileA(a, std::ios::binary), fileB(b, std::ios::binary);
+  std::string blockA(kBlock, 0), blockB(kBlock, 0);
+  while (fileA && fileB) {
+    fileA.read(blockA.data(), kBlock);
+    fileB.read(blockB.data(), kBlock);
+    if (fileA.gcount() != fileB.gcount() || blockA != blockB) return false;
+  }
+  return fileA.eof() && fileB.eof();
 }
 
 std::error_code writeFile(const std::string& path, std::string_view content) {

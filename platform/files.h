@@ -31,6 +31,7 @@ std::error_code removeFile(const std::string& path);  // a folder with all that 
 
 std::optional<std::string> readFile(const std::string& path, uint64_t limit);  // none: unreadable, or longer than limit
 std::error_code writeFile(const std::string& path, std::string_view content);  // through a FileReplacement
+bool haveSameBytes(const std::string& a, const std::string& b);                // false: also if one is unreadable
 
 // New content for a file that appears whole or not at all: write to path(), close it, then commit(). Without commit
 // the destructor drops what was written and the old file stays.

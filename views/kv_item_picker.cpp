@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/utf8.h"
 #include "views/fitted_text.h"
 #include "views/image_series.h"
 #include "views/kv_view_manager.h"
@@ -21,11 +22,6 @@ constexpr const char* kPresetType = "KaleiPresetRef";
 constexpr double kPlayListX = 47, kPlayListWidth = 32;  // the playlist column, from the right edge
 constexpr double kHandleWidth = 20, kMenuRow = 17;
 enum LoopMark { kNoLoopMark, kLoopStartMark, kLoopEndMark };  // the flags of an item
-
-std::string trimmed(const std::string& text) {
-  const size_t from = text.find_first_not_of("\r\n\t"), to = text.find_last_not_of("\r\n\t");
-  return from == text.npos ? "" : text.substr(from, to - from + 1);
-}
 
 }  // namespace
 
@@ -95,7 +91,7 @@ void KVItemPicker::drawItem(Canvas& canvas, int item, double y, ui::Color text, 
   }
   canvas.fill(Path::oval({4, y + 10, 10, 10}), dot);
   if (moveIcon) drawIcon(canvas, Icon::MoveVert, {bounds().w - 17, y + 8}, text);
-  const FittedText title = fitText(trimmed(column(0)), namedFont("GroupName"), room);
+  const FittedText title = fitText(std::string(platform::trimEnds(column(0), "\r\n\t")), namedFont("GroupName"), room);
   drawString(canvas, title.text, {18, y + 13}, title.font);
   const double third = _enablePlaylist ? 43 : 33, fourth = _enablePlaylist ? 61 : 63;
   for (const auto& [number, x] : {std::pair(1, 19.0), {3, third}, {4, fourth}, {6, 108.0}})

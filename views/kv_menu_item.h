@@ -21,7 +21,6 @@ class KVMenuItem {
   void setSubMenu(ui::Ref<KVMenu> menu) { _subMenu = std::move(menu); }
   bool enabled() const { return _enabled; }
   void setEnabled(bool enabled) { _enabled = enabled; }
-  bool isSeparator() const { return _title == "--"; }
 
   ui::Ref<KVMenu> superMenu() const { return _superMenu.lock(); }
   void setSuperMenu(const ui::Ref<KVMenu>& menu) { _superMenu = menu; }

@@ -38,8 +38,7 @@ Object* Dispatcher::getProperty(unsigned id, int index, Object* arg) {
     case kPatchbaySpec:
       return getMasterPatchbaySpec()->clone();
     case kStackTemplateNames: {
-      const auto* type = dynamic_cast<Integer*>(arg);
-      const auto names = createTemplateGroupNameList(type ? unsigned(type->getIntValue()) : 0);
+      const auto names = createTemplateGroupNameList(unsigned(integerOr(arg, 0)));
       return list(names.size(), [&](size_t i) { return String::newFromCString(mm(), names[i]); });
     }
     case kMidiInputs:
@@ -75,7 +74,7 @@ Object* Dispatcher::getProperty(unsigned id, int index, Object* arg) {
       return ports;
     }
     case kGeneratorLib:
-      return getLibraryByKey(kGeneratorLibrary) ? getLibraryByKey(kGeneratorLibrary)->clone() : nullptr;
+      return cloneOrNull(getLibraryByKey(kGeneratorLibrary));
     default:
       return KaleiDomain::getProperty(id, index, arg);
   }

@@ -78,8 +78,7 @@ bool setIoConfig(Dispatcher& dispatcher, StandardModule* module, ModelEditComman
 void prepAndAddModule(Dispatcher& dispatcher, StandardModule* module, ModelEditCommand* command) {
   const auto* presets = dynamic_cast<ArrayList*>(command->getArg2());
   const auto number = [presets](size_t i, int otherwise) {
-    const auto* integer = presets ? presets->get<Integer>(i) : nullptr;
-    return unsigned(std::max(integer ? integer->getIntValue() : otherwise, otherwise));
+    return unsigned(std::max(integerOr(presets ? presets->get(i) : nullptr, otherwise), otherwise));
   };
   module->setCurrPreset(0);
   module->setMinNumPresets(number(0, 1));
@@ -97,8 +96,7 @@ void createModule(Dispatcher& dispatcher, ModelEditCommand* command) {
       dynamic_cast<GenericAuModule*>(dispatcher.getLibrary().getProtoModByRef(text(command->getItemName())));
   if (hosted && command->getFlags() & kMecIoConfigsLoaded) {
     auto* chosen = dynamic_cast<ArrayList*>(command->getArg3());
-    dispatcher.getAudioUnits().cacheIoConfigList(*hosted->getAuMeta(),
-                                                 chosen ? static_cast<ArrayList*>(chosen->clone()) : nullptr);
+    dispatcher.getAudioUnits().cacheIoConfigList(*hosted->getAuMeta(), cloneOrNull(chosen));
   } else if (hosted && !(command->getFlags() & kMecIoConfigChosen) &&
              createModuleCheckAuNeedsIoConfig(dispatcher, *hosted)) {
     auto* unit = static_cast<AudioUnitMeta*>(hosted->getAuMeta()->clone());

@@ -58,8 +58,7 @@ void sendOscTo(Dispatcher& dispatcher, StandardMessage* message) {
   if (address && event) dispatcher.getOscServers().transmitOscEventTo(*address, *event);
 }
 void serverStopped(Dispatcher& dispatcher, StandardMessage* message) {
-  const auto* code = dynamic_cast<Integer*>(message->getValue());
-  dispatcher.error("Dispatcher, kUdpDidStopWithError: %d\n", code ? code->getIntValue() : 0);
+  dispatcher.error("Dispatcher, kUdpDidStopWithError: %d\n", integerOr(message->getValue(), 0));
 }
 void ignore(Dispatcher&, Event*) {}
 

@@ -15,7 +15,6 @@ using quarlo_module::UnitOpening;
 namespace {
 
 uint64_t lineOfUnit(const AuPresetMessage& request) { return reinterpret_cast<uintptr_t>(request.unit.get()); }
-std::string textOrNothing(const Ref<String>& text) { return text ? text->str() : ""; }
 
 void answerUnitRequest(Dispatcher& dispatcher, AuPresetMessage* request, bool succeeded) {
   request->succeeded = succeeded;
@@ -25,7 +24,7 @@ void answerUnitRequest(Dispatcher& dispatcher, AuPresetMessage* request, bool su
 void refusePreset(Dispatcher& dispatcher, AuPresetMessage* request) {
   const AuPresetMeta& preset = *request->preset;
   dispatcher.userError("The preset %s could not be loaded into this plugin.\n",
-                       textOrNothing(preset.loadPath ? preset.loadPath : preset.presetName).c_str());
+                       textOf(preset.loadPath ? preset.loadPath : preset.presetName).c_str());
   answerUnitRequest(dispatcher, request, false);
 }
 
@@ -53,7 +52,7 @@ void setPresetFromClassInfo(Dispatcher& dispatcher, AuPresetMessage* request) {
 void setPresetFromFile(Dispatcher& dispatcher, AuPresetMessage* request) {
   if (request->preset->readClassInfoFromLoadPath(request->unit->facts().id))
     return setPresetFromClassInfo(dispatcher, request);
-  const bool isReadable = platform::readPropertyList(textOrNothing(request->preset->loadPath)).has_value();
+  const bool isReadable = platform::readPropertyList(textOf(request->preset->loadPath)).has_value();
   dispatcher.error("GenericAuModule.setAuPresetMeta, %s ClassInfo\n", isReadable ? "invalid" : "null");
   refusePreset(dispatcher, request);
 }
@@ -64,13 +63,13 @@ void setFactoryPreset(Dispatcher& dispatcher, AuPresetMessage* request) {
 }
 
 void fetchUnitState(Dispatcher& dispatcher, AuPresetMessage* request) {
-  std::optional<std::string> state = request->unit->stateText(textOrNothing(request->preset->presetName));
+  std::optional<std::string> state = request->unit->stateText(textOf(request->preset->presetName));
   if (state) request->preset->setClassInfo(std::move(*state));
   answerUnitRequest(dispatcher, request, state.has_value());
 }
 
 void exportUnitPreset(Dispatcher& dispatcher, AuPresetMessage* request) {
-  const std::string path = textOrNothing(request->preset->loadPath);
+  const std::string path = textOf(request->preset->loadPath);
   const auto state = request->unit->stateText(std::filesystem::path(path).stem());  // the name that loading shows
   if (!state) return dispatcher.userError("The plugin did not give its settings: %s was not written.\n", path.c_str());
   if (const std::error_code failure = platform::writeFile(path, *state))
@@ -114,7 +113,7 @@ void showOrCloseUnitWindow(Dispatcher& dispatcher, AuPresetMessage* request) {
   const bool shows = request->getEventType() == kShowAuEditWindow;
   AudioUnitHelper& helper = dispatcher.getUnitHelper();
   helper.add({lineOfUnit(*request),
-              [&helper, shows, unit = request->unit, title = title ? title->str() : ""] {
+              [&helper, shows, unit = request->unit, title = textOf(title)] {
                 shows ? helper.showEditWindow(unit, title) : helper.closeEditWindow(unit.get());
                 return true;
               },

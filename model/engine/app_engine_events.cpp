@@ -43,12 +43,8 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
   arguments->add(quarlo_base::PointerWrapper::newWrapper(mm(), context));
   arguments->add(quarlo_base::Long::newLong(mm(), refNum));
   arguments->add(EntityRef::newEntityRef(mm(), getUiDomainEid()));
-  OfflineCommand* setup =
-      OfflineCommand::newOfflineCmd(mm(), session->getEntityId(), getDispatcherEid(), getEntityId(),
-                                    kOlSetupSessionForRender, ArrayList::newArray(mm(), 64), arguments);
-  setup->setFlags(kOcfReturnToSender | kOcfUiUpdateMsgs);
-  setup->setEntity(session);
-  sendCommand(setup);
+  sendCommand(OfflineCommand::newUiUpdateCmd(mm(), session, getDispatcherEid(), getEntityId(), kOlSetupSessionForRender,
+                                             arguments, kOcfReturnToSender));
 
   main_.setVolume(session->masterVolume);
   alt_.setVolume(session->altVolume);

@@ -20,7 +20,7 @@ constexpr unsigned paramOf(patchbay_ids::FirstParams first, PortMode mode, unsig
 
 PortMeta* describe(MemoryManager* mm, const PortSpec& spec, PortMode mode, unsigned id, unsigned paramId) {
   PortMeta* meta = PortMeta::newPortMeta(mm);
-  meta->name = spec.name ? static_cast<String*>(spec.name->clone()) : nullptr;
+  meta->name = cloneOrNull(spec.name);
   meta->portType = spec.portType;
   meta->portSubType = spec.portSubType;
   meta->portMode = mode;

@@ -179,9 +179,8 @@ void Engine::setLearnCommand(PropertyCommand* command) {
 StandardModule* Engine::moduleToLearn(Ref<PropertyCommand>& command, unsigned& paramId, int& index) {
   auto* module = command ? dynamic_cast<StandardModule*>(findEntity(command->getTargetEid())) : nullptr;
   if (!module) return nullptr;
-  const auto* arg = dynamic_cast<Integer*>(command->getArg());
   paramId = command->propertyId;
-  index = arg ? arg->getIntValue() : 0;
+  index = integerOr(command->getArg(), 0);
   command = nullptr;
   info("!!!AppEngine.handleMidiLearn, paramId: %u index: %d\n", paramId, index);
   return index >= 0 ? module : nullptr;
@@ -234,9 +233,8 @@ void Engine::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, 
   buffer->addFrom(midi);
   auto* command = MidiScheduleCommand::newMidiScheduleCommand(mm(), getEntityId(),
                                                               domainEntity(quarlo_base::kMidiSchedulerDomain), buffer);
-  const auto copy = [](MidiOutputEndpoint* e) { return e ? static_cast<MidiOutputEndpoint*>(e->clone()) : nullptr; };
-  command->endpoint1 = copy(endpoint);
-  command->endpoint2 = copy(second);
+  command->endpoint1 = cloneOrNull(endpoint);
+  command->endpoint2 = cloneOrNull(second);
   command->otherPort = forwarded_;
   forwarded_ = command;
 }
@@ -325,8 +323,7 @@ void Engine::sendCommand(Command* command) {
 }
 
 void Engine::sendOffline(OfflineCommand* command) {
-  const auto* ref = dynamic_cast<quarlo_base::EntityRef*>(command->getValue());
-  const entityId id = ref ? ref->getEntityId() : entityId();
+  const entityId id = entityIdOf(command->getValue());
   Entity* entity = findEntity(id);
   if (!entity)
     return error("Engine, handle OFFLINE CMD, NO ENTITY: %u.%u.%u.%u\n", id.domain, id.scope, id.type, id.id);

@@ -7,10 +7,6 @@
 namespace music {
 namespace {
 
-constexpr const char* kNames[kNumScaleTypes] = {
-    "Chromatic",   "Major",      "Minor",      "Dorian",       "Phrygian",     "Lydian",     "Mixolydian", "Locrian",
-    "Harm. Minor", "Mel. Minor", "Whole Tone", "Octatonic1,2", "Octatonic2,1", "Pentatonic", "Pent. Minor"};
-
 // Where a note at a distance of 0 to 11 semitones above the root goes.
 constexpr int8_t kQuantized[kNumScaleTypes][12] = {{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11},    //
                                                    {0, 2, 2, 4, 4, 5, 7, 7, 9, 9, 11, 11},    // Major
@@ -63,8 +59,6 @@ int degreeAt(int semitone, int scaleType, int* accidental) {
 }
 
 }  // namespace
-
-const char* scaleName(int scaleType) { return isScaleType(scaleType) ? kNames[scaleType] : ""; }
 
 float quantizePitch(float pitch, int scaleType, int root) {
   if (scaleType == 0) return pitch;

@@ -4,7 +4,6 @@
 namespace music {
 
 inline constexpr int kNumScaleTypes = 15;
-const char* scaleName(int scaleType);  // as the windows show it; empty for an unknown type
 
 // The pitch moved into the scale. Pitches below the root, and scale type 0, stay as they are.
 float quantizePitch(float pitch, int scaleType, int root);

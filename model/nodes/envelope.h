@@ -15,7 +15,6 @@ class Envelope {
   void trigger();
   void release();
   void abort();  // a release of 101 frames, short but without a click
-  void hardStop() { moveToStage(kIdle); }
   void moveToStage(unsigned stage);
 
   void followGate(float gate);  // a rising gate triggers, a falling one releases

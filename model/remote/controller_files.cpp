@@ -61,11 +61,11 @@ bool KaleiFileUtils::saveControllerSpecFile(ControllerSpec* spec) {
     print("KCRemoteSetupCtlr NO SPECS PATH!\n");
     return false;
   }
-  std::string name = spec->name ? spec->name->str() : "";
+  std::string name = textOf(spec->name);
   std::ranges::replace(name, '/', '_');
   const std::string path = folder + "/" + name + ".qcs";
   if (!writeControllerSpecFile(spec, path)) return false;
-  const std::string old = spec->filePath ? spec->filePath->str() : "";
+  const std::string old = textOf(spec->filePath);
   if (!old.empty() && old != path && platform::removeFile(old))
     print("ERROR KCRemoteSetupCtlr: can't delete file: %s\n", old.c_str());
   spec->filePath = String::newFromCString(spec->mm(), path);

@@ -93,8 +93,7 @@ void RemoteManager::handleEvent(Event* event) {
 bool RemoteManager::handleModelNews(Event* event) {
   auto* news = event->getEventType() == kPropertyChanged ? dynamic_cast<PropertyChangedMessage*>(event) : nullptr;
   if (!news) return false;
-  const auto* ref = dynamic_cast<EntityRef*>(news->value.get());
-  const entityId subject = ref ? ref->getEntityId() : entityId();
+  const entityId subject = entityIdOf(news->value);
   switch (news->propertyId) {
     case kGroupModuleAdded:
       handleModuleAdded(subject);

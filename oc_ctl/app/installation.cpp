@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <vector>
 
 #include "platform/files.h"
@@ -50,15 +49,7 @@ bool haveSameContent(const fs::path& ours, const fs::path& theirs) {
   if (ourFacts.folder)
     return std::ranges::all_of(platform::entriesOf(ours),
                                [&](const std::string& name) { return haveSameContent(ours / name, theirs / name); });
-  if (ourFacts.size != theirFacts.size) return false;
-  constexpr std::streamsize kBlock = 65536;
-  std::ifstream a(ours, std::ios::binary), b(theirs, std::ios::binary);
-  std::string blockA(kBlock, 0), blockB(kBlock, 0);
-  while (a && b && blockA == blockB) {
-    a.read(blockA.data(), kBlock);
-    b.read(blockB.data(), kBlock);
-  }
-  return a.eof() && b.eof() && blockA == blockB;
+  return platform::haveSameBytes(ours, theirs);
 }
 
 std::string copyInto(const fs::path& folder, const fs::path& item) {

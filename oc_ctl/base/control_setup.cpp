@@ -254,7 +254,6 @@ void KCBindingCtlr::bind(int tag, const Control& control, entityId model, ViewSp
 void KCBindingCtlr::style(KVView& view, const Control& control) {
   if (control.tint != Tint::None) view.setBackgroundColor(control.tint == Tint::Accent ? accentColor() : bodyColor());
   if (control.has(Control::NoBorder)) view.setDrawBorder(false);
-  if (control.has(Control::LevelScale) && control.kind != Control::NumberBox) view.setValueMode(KVView::Level);
   if (control.toolTip) view.setToolTip(control.toolTip);
   if (control.icon[0] != Icon::None) {
     view.setDetail1Color(paletteColor("Gray9Clr"));  // on, and off
@@ -270,8 +269,6 @@ void KCBindingCtlr::style(KVView& view, const Control& control) {
     styleNumberBox(*box, control);
   } else if (auto* knob = dynamic_cast<KVKnob*>(&view)) {
     if (control.has(Control::Centred)) knob->setIndicatorMode(KVKnob::FromTop);
-  } else if (auto* slider = dynamic_cast<KVSlider*>(&view)) {
-    if (control.has(Control::SpringsBack)) slider->setMomentary(true);
   } else if (auto* menu = dynamic_cast<KVMenuButton*>(&view); menu && control.kind == Control::PortMenu) {
     menu->setKVMenu(mainCtlr()->portMenus().menuFor(control.ports.type, control.ports.mode, control.ports.withBuses));
     menu->selectItemWithTag(0);

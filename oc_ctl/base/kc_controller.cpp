@@ -10,6 +10,7 @@
 #include "model/runtime/events/param_change.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/kc_style_ctlr.h"
+#include "platform/utf8.h"
 
 using namespace quarlo_event;
 using quarlo_base::ArrayList;
@@ -170,14 +171,7 @@ std::string KCController::filenameSafeStringFor(std::string text) {
 }
 
 std::string KCController::directoryNameFromString(const std::string& text) {
-  constexpr const char* kTrimmed = "\n\r\t\"'\\:";
-  const size_t first = text.find_first_not_of(kTrimmed);
-  return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(kTrimmed) - first + 1);
-}
-
-std::string textOf(const quarlo_base::Object* object) {
-  const auto* text = dynamic_cast<const String*>(object);
-  return text ? text->str() : std::string();
+  return std::string(platform::trimEnds(text, "\n\r\t\"'\\:"));
 }
 
 int intOf(const quarlo_base::Object* object, int otherwise) {

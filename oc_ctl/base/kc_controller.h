@@ -3,6 +3,7 @@
 #include <string>
 
 #include "model/runtime/base/pointer_ref.h"
+#include "model/runtime/base/string.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/property.h"
 #include "platform/ui/responder.h"
@@ -168,8 +169,7 @@ class KCController : public ui::Responder, public ViewDelegate {
   std::map<int, ui::Ref<KVStyleTable>> styleTables_;  // edited ones by their view's tag; 0: the controller's own
 };
 
-// Text of an engine object; empty for anything but a String.
-std::string textOf(const quarlo_base::Object*);
+using quarlo_base::textOf;
 // The number of an Integer or a Float.
 int intOf(const quarlo_base::Object*, int otherwise = 0);
 float floatOf(const quarlo_base::Object*, float otherwise = 0);

@@ -40,9 +40,7 @@ KCMessageCtlr::KCMessageCtlr() : KCDialog("MessageProto", "messagePanel") {
 }
 
 Confirmation KCMessageCtlr::runModalWithMessage(const std::string& message) {
-  const auto length =
-      std::ranges::count_if(message, [](char c) { return !platform::continuesCharacter(c); });  // in characters
-  const bool big = length > kLongestSmallMessage;
+  const bool big = platform::numCharacters(message) > kLongestSmallMessage;
   const auto panel = big ? out<ui::Panel>("bigMessagePanel") : panel_;
   out<TextView>(big ? "bigMessageField" : "messageField")->setText(message);
   if (big) {

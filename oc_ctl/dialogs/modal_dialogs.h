@@ -27,7 +27,7 @@ class KCMessageCtlr : public KCDialog {
   Confirmation runModalWithMessage(const std::string& message);
 
  private:
-  static constexpr long kLongestSmallMessage = 80;
+  static constexpr size_t kLongestSmallMessage = 80;
   std::string title_, okTitle_ = "Ok", cancelTitle_ = "Cancel";
   bool cancelHidden_ = false;
 };

@@ -57,9 +57,7 @@ struct Control {
     NoteNamesAllowed = 1 << 4,
     SendsFloats = 1 << 5,
     Centred = 1 << 6,
-    LevelScale = 1 << 7,
-    SpringsBack = 1 << 8,
-    NoUndo = 1 << 9,
+    NoUndo = 1 << 7,
   };
 
   Kind kind;
@@ -136,8 +134,6 @@ struct Control {
   constexpr Control allowNoteNames() const { return with(NoteNamesAllowed); }  // a double-click switches
   constexpr Control sendsFloats() const { return with(SendsFloats); }          // though it shows whole numbers
   constexpr Control centred() const { return with(Centred); }                  // a knob's arc begins at the top
-  constexpr Control levelScale() const { return with(LevelScale); }
-  constexpr Control springsBack() const { return with(SpringsBack); }
 
   // An audio meter for so many elements, from that of its target on
   constexpr Control channels(int count) const { return with(&Control::numChannels, count); }

@@ -502,12 +502,10 @@ void KCModuleCtlr::focusBrowser(BrowseMode mode, bool autoLoad) {
 
 // Modulation ----------------------------------------------------------------------------------------------------------
 
-namespace {
-std::string modTitle(int id, int firstId, std::span<const char* const> titles) {
+std::string KCModuleCtlr::modTitle(int id, int firstId, std::span<const char* const> titles) {
   if (id == 0) return "None";
   return id >= firstId && size_t(id - firstId) < titles.size() ? titles[size_t(id - firstId)] : "";
 }
-}  // namespace
 
 std::string KCModuleCtlr::titleForModSrcId(int id) {
   static constexpr const char* kTitles[] = {"LFO 1",      "LFO 2",      "Env 1",    "Env 2",    "Note Num", "Velocity",

@@ -93,6 +93,7 @@ class KCModuleCtlr : public KCBindingCtlr {
   // Of the modulation inside a sampler's voice; empty for an id that is none
   static std::string titleForModSrcId(int id);
   static std::string titleForModDestId(int id);
+  static std::string modTitle(int id, int firstId, std::span<const char* const> titles);
 
   // What moves its parameters from outside
   void editMidiOscMappings();

@@ -86,7 +86,7 @@ void KVMappingListItem::showDetail(const ParamDetail* detail) {
   updateLayoutForMidiEventType(type);
   midiDataNumBox_->setIntValue(detail ? detail->midiAssnNum : 0);
   const auto* address = detail ? detail->oscAssignAddr.get() : nullptr;
-  if (!oscAddrField_->isEditing()) oscAddrField_->setText(address ? address->str() : "");
+  if (!oscAddrField_->isEditing()) oscAddrField_->setText(textOf(address));
   if (address) awaitsOscAddress_ = false;
   const bool oscIsOn = address || awaitsOscAddress_;
   oscTypeMenuBtn_->selectItemWithTag(oscIsOn);

@@ -6,6 +6,7 @@
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/text_field.h"
+#include "platform/utf8.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_view_manager.h"
@@ -22,8 +23,7 @@ std::string keyText(int key) { return key ? std::string(1, char(key)) : ""; }
 }  // namespace
 
 std::string KCPresetDetailCtlr::stripNewlineAndTab(const std::string& text) {
-  const size_t from = text.find_first_not_of("\r\n\t"), to = text.find_last_not_of("\r\n\t");
-  return from == std::string::npos ? "" : text.substr(from, to - from + 1);
+  return std::string(platform::trimEnds(text, "\r\n\t"));
 }
 
 KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_presetDetailPanel") {

@@ -120,12 +120,9 @@ KCGroupCtlr* KCRackCtlr::groupAdded(const ModelEditedMessage& added) {
   enum { Index, Type, Output, Input };
   const auto* details = added.getArgs();
   if (!details || groupCtlrForGroup(added.getItemEid().id)) return nullptr;
-  const auto moduleAt = [details](size_t place) {
-    const auto* module = details->get<quarlo_base::EntityRef>(place);
-    return module ? module->getEntityId() : entityId();
-  };
   return &createGroupCtlrForGroup(added.getItemEid(), textOf(added.getItemName()), intOf(details->get(Index), -1),
-                                  intOf(details->get(Type)), moduleAt(Input), moduleAt(Output));
+                                  intOf(details->get(Type)), entityIdOf(details->get(Input)),
+                                  entityIdOf(details->get(Output)));
 }
 
 void KCRackCtlr::stackUiStateCame(const ModelEditedMessage& state) {
@@ -422,7 +419,7 @@ void KCRackCtlr::keysWereLost() {
 // The library ---------------------------------------------------------------------------------------------------------
 
 void KCRackCtlr::setProtoTreeList(ArrayList* catalogue) {
-  catalogue_ = catalogue ? static_cast<ArrayList*>(catalogue->clone()) : nullptr;
+  catalogue_ = cloneOrNull(catalogue);
   setupModuleTree();
   if (browserCtlr_) browserCtlr_->buildAuTrees();
 }

@@ -32,11 +32,11 @@ std::string presetLabel(const PresetDetail& preset, int column) {
   constexpr int kLongLabelBelow = 100;
   switch (column) {
     case Name:
-      return preset.name ? preset.name->str() : "";
+      return textOf(preset.name);
     case Rating:
       return preset.rating >= 2 && preset.rating <= kMostStars ? std::string(size_t(preset.rating) - 1, '*') : "";
     case Notes:
-      return preset.notes ? preset.notes->str() : "";
+      return textOf(preset.notes);
     case Key:
       return preset.keyAssn ? std::string("'") + char(preset.keyAssn) + "'" : "";
     case Midi:

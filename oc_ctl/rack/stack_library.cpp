@@ -57,8 +57,7 @@ bool StackLibrary::readFile(const std::string& path, KMStackInfo& info) {
   while (quarlo_base::Object* object = stream.readObject()) {
     const auto* found = dynamic_cast<const quarlo_model::StackInfo*>(object);
     if (!found) continue;
-    const auto text = [](const quarlo_base::String* s) { return s ? s->str() : std::string(); };
-    info = {fs::path(path).stem(), text(found->authorName), text(found->description), path, found->origBpm};
+    info = {fs::path(path).stem(), textOf(found->authorName), textOf(found->description), path, found->origBpm};
     if (info.author.empty()) info.author = "unknown";
     return true;
   }

@@ -279,7 +279,7 @@ void KCRemoteSetupCtlr::deleteCurrSpec() {
                                                     "Delete Controller") != Confirmation::Ok)
     return;
   const Setup deleted = setups_[size_t(currIndex_)];
-  const std::string path = deleted.spec->filePath ? deleted.spec->filePath->str() : "";
+  const std::string path = textOf(deleted.spec->filePath);
   if (path.empty()) info("KCRemoteSetupCtlr deleteCurrSpec: no path for spec!\n");
   if (!path.empty() && platform::removeFile(path))
     error("KCRemoteSetupCtlr deleteCurrSpec: can't delete file: %s\n", path.c_str());

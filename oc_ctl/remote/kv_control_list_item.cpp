@@ -25,7 +25,7 @@ void colorText(ui::TextField& field, ui::Color color) {
   field.setFont(font);
 }
 void showText(ui::TextField& field, const String* text) {
-  field.setText(text ? text->str() : "");
+  field.setText(textOf(text));
   colorText(field, ui::Color::white(1));
 }
 }  // namespace

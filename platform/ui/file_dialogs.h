@@ -11,7 +11,6 @@ class View;
 // All are modal. A cancelled panel answers an empty list or text.
 std::vector<std::string> openFiles(std::string title, std::vector<std::string> extensions, bool several = false,
                                    std::string folder = {});
-std::string chooseFolder(std::string title, std::string folder = {});
 std::string saveFile(std::string title, std::string name, std::string extension, std::string folder = {},
                      Ref<View> accessory = nullptr);
 

@@ -31,13 +31,6 @@ bool PopUpButton::selectTag(int tag) {
   return true;
 }
 
-bool PopUpButton::selectTitle(std::string_view title) {
-  const auto found = std::find_if(items_.begin(), items_.end(), [&](const MenuEntry& e) { return e.title == title; });
-  if (found == items_.end()) return false;
-  selectIndex(int(found - items_.begin()));
-  return true;
-}
-
 void PopUpButton::drawRect(Canvas& canvas, Rect) {
   const Rect r = bounds();
   theme::drawFace(canvas, r, enabled() ? theme::kFace : theme::kFace.blended(0.6, theme::kPanel));

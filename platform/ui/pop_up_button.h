@@ -19,7 +19,6 @@ class PopUpButton : public Widget {
   std::string selectedTitle() const;
   void selectIndex(int);
   bool selectTag(int);  // an unknown tag changes nothing
-  bool selectTitle(std::string_view);
 
   bool acceptsFirstResponder() const override { return enabled(); }
   void drawRect(Canvas&, Rect) override;

@@ -21,7 +21,6 @@ class TextControl : public Widget {
   void setFont(FontAttrs);
   const FontAttrs& font() const { return font_; }
   void setDrawsBackground(bool);
-  bool drawsBackground() const { return background_; }
   void setBackgroundColor(Color);
   Color backgroundColor() const { return color_; }
   void selectAll();  // begins editing with all text selected

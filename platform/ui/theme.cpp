@@ -1,13 +1,13 @@
 #include "platform/ui/theme.h"
 
+#include "platform/utf8.h"
+
 namespace ui::theme {
 
 std::string shortened(std::string_view text, double width, const FontAttrs& attrs) {
   std::string shown(text);
   while (!text.empty() && textSize(shown, attrs).w > width) {
-    do text.remove_suffix(1);
-    while (!text.empty() && (text.back() & 0x80) && (text.back() & 0xC0) != 0xC0);
-    if (!text.empty() && (text.back() & 0xC0) == 0xC0) text.remove_suffix(1);
+    text = platform::startThatFits(text, text.size() - 1);
     shown = std::string(text) + "…";
   }
   return shown;

@@ -175,12 +175,8 @@ void AuEngine::describeGroup(unsigned flags) {
   arguments->add(Integer::newInteger(mm(), 0));
   arguments->add(quarlo_base::Long::newLong(mm(), 0));
   arguments->add(quarlo_base::EntityRef::newEntityRef(mm(), getUiDomainEid()));
-  OfflineCommand* command =
-      OfflineCommand::newOfflineCmd(mm(), currGroup_->getEntityId(), getDispatcherEid(), getEntityId(),
-                                    kOlSetupGroupForRender, ArrayList::newArray(mm(), 64), arguments);
-  command->setEntity(currGroup_);
-  command->setFlags(flags | kOcfUiUpdateMsgs);
-  sendCommand(command);
+  sendCommand(OfflineCommand::newUiUpdateCmd(mm(), currGroup_, getDispatcherEid(), getEntityId(),
+                                             kOlSetupGroupForRender, arguments, flags));
 }
 
 // An editor that has not asked yet hears it all when it does: told now, it would show the stack twice.

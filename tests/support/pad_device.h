@@ -65,7 +65,6 @@ class PadDevice {
   void tapControl(int number) { control(number, 127), control(number, 0); }
   void tapNote(int note) { send({0x90, uint8_t(note), 127}), releaseNote(uint8_t(note)); }
   void turn(int knob, bool up) { control(71 + knob, up ? 1 : 127); }
-  void holdTop(int button, bool down) { control(topOf(button), down ? 127 : 0); }
   void scene(int row) {
     if (make == Classic || make == Mk2) return tap(row, 8);
     if (make != Rgb) tapControl(make == Push ? 43 - row : 89 - 10 * row);

@@ -146,8 +146,7 @@ void RemoteUnitWindows::sendChanges() {
 }
 
 void RemoteUnitWindows::receiveChanges(const quarlo_event::StandardMessage& message) {
-  const auto* window = dynamic_cast<const Integer*>(message.getArg());
-  if (const auto found = values_.find(window ? window->getIntValue() : 0); found != values_.end())
+  if (const auto found = values_.find(integerOr(message.getArg(), 0)); found != values_.end())
     found->second.apply(message.getValue());
 }
 

@@ -210,10 +210,7 @@ void writeSliceClip(SampleService& service, StandardMessage* message) {
   const auto* arguments = dynamic_cast<ArrayList*>(message->getArg());
   const auto* notes = dynamic_cast<ParamValueArray*>(message->getValue());
   if (!arguments || !notes) return;
-  const auto text = [&](ClipArgument which) {
-    const auto* string = arguments->get<String>(which);
-    return string ? string->str() : "";
-  };
+  const auto text = [&](ClipArgument which) { return textOf(arguments->get(which)); };
   std::string path = text(kClipPath);
   if (path.empty())
     path = FileUtils::getFullPathForTmpMidiClip(text(kClipStackName), text(kClipModuleName),

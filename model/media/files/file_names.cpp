@@ -28,11 +28,7 @@ std::string safeFileName(std::string name) { return pathComponent(sanitize(std::
 
 std::string pathComponent(std::string name) {
   std::ranges::replace(name, '/', '_');
-  if (name.size() > kLongestName) {
-    size_t end = kLongestName;
-    while (end > 0 && platform::continuesCharacter(name[end])) --end;  // keep UTF-8 characters whole
-    name.resize(end);
-  }
+  name.resize(platform::startThatFits(name, kLongestName).size());
   return name.find_first_not_of('.') == std::string::npos ? "_" : name;
 }
 
@@ -45,6 +41,11 @@ std::string_view extensionOf(std::string_view path) {
   std::string_view name = fileNameOf(path);
   size_t point = name.rfind('.');
   return point == std::string_view::npos || point == 0 ? std::string_view() : name.substr(point + 1);
+}
+
+std::string_view withoutExtension(std::string_view path) {
+  const size_t extension = extensionOf(path).size();
+  return extension ? path.substr(0, path.size() - extension - 1) : path;
 }
 
 bool hasExtension(std::string_view path, std::string_view upperCaseName) {

@@ -16,6 +16,7 @@ std::string safeFileName(std::string name);  // the same, sanitized
 
 std::string_view fileNameOf(std::string_view path);
 std::string_view extensionOf(std::string_view path);                       // the last one, without its point
+std::string_view withoutExtension(std::string_view path);
 bool hasExtension(std::string_view path, std::string_view upperCaseName);  // letter case is ignored
 
 }  // namespace quarlo_model

@@ -44,9 +44,7 @@ bool FileUtils::isMidiFile(std::string_view path) { return hasExtension(path, "M
 bool FileUtils::isAuPresetFile(std::string_view path) { return hasExtension(path, "AUPRESET"); }
 
 std::string FileUtils::getFileNameNoExt(std::string_view path) {
-  std::string_view name = fileNameOf(path);
-  if (const size_t extension = extensionOf(path).size()) name.remove_suffix(extension + 1);
-  return std::string(name);
+  return std::string(withoutExtension(fileNameOf(path)));
 }
 
 bool FileUtils::moveModulePreset(const std::string& from, const std::string& to) {

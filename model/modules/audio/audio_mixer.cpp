@@ -6,13 +6,6 @@ namespace quarlo_module {
 
 using namespace quarlo_node;
 
-namespace {
-unsigned mixerChannelOf(int index, const Object* arg) {
-  const auto* number = dynamic_cast<const quarlo_base::Integer*>(arg);
-  return unsigned(number ? number->getIntValue() : index);
-}
-}  // namespace
-
 void AudioMixer::initSelf() {
   ModuleType::initSelf();
   clearNames();
@@ -46,13 +39,12 @@ void AudioMixer::copyFrom(Object* source) {
 
 Object* AudioMixer::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropItemName) return ModuleType::getProperty(id, index, arg);
-  auto* channelName = names_->get<String>(mixerChannelOf(index, arg));
-  return channelName ? channelName->clone() : nullptr;
+  return cloneOrNull(names_->get<String>(unsigned(integerOr(arg, index))));
 }
 
 void AudioMixer::setProperty(unsigned id, int index, Object* value, Object* arg) {
   if (id != kPropItemName) return ModuleType::setProperty(id, index, value, arg);
-  const unsigned channel = mixerChannelOf(index, arg);
+  const unsigned channel = unsigned(integerOr(arg, index));
   if (auto* text = dynamic_cast<String*>(value); text && channel < kChannels) names_->set(channel, text->clone());
 }
 

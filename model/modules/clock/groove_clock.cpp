@@ -69,9 +69,8 @@ void GrooveClock::initProductionData() {
     byComputerTime_ = prefs && prefs->caClockMode != UserPrefs::kByAudioDevice;
     setIntParamById(kLockToMaster, 0);
     if (intValue(kSetAsDefault)) restoreSyncSettings();
-  } else if (Domain* domain = getDomain()) {
-    for (unsigned type : {kClockStart, kClockStop, kClockToStart, kClockReset})
-      domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+  } else {
+    subscribeToEngineEvents({kClockStart, kClockStop, kClockToStart, kClockReset});
   }
   tempoChanged();
   recalcGrooveSteps();

@@ -49,8 +49,7 @@ void DlsSynth::wasRead() {
 
 void DlsSynth::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  String* path = static_cast<DlsSynth*>(source)->bankName_;
-  bankName_ = path ? static_cast<String*>(path->clone()) : nullptr;
+  bankName_ = cloneOrNull(static_cast<DlsSynth*>(source)->bankName_);
 }
 
 // The bank ------------------------------------------------------------------------------------------------------------
@@ -119,7 +118,7 @@ ArrayList* DlsSynth::makeInstrumentNumNameList() const {
 
 Object* DlsSynth::getProperty(unsigned id, int index, Object* arg) {
   if (id == kPropInstrumentList) return makeInstrumentNumNameList();
-  if (id == kPropBankName) return bankName_ ? bankName_->clone() : nullptr;
+  if (id == kPropBankName) return cloneOrNull(bankName_);
   return ModuleType::getProperty(id, index, arg);
 }
 

@@ -124,7 +124,7 @@ void GenericAuModule::copyFrom(Object* object) {
   const auto* source = static_cast<const GenericAuModule*>(object);
   auMeta_ = static_cast<AudioUnitMeta*>(source->auMeta_->clone());
   auPresets_ = static_cast<HashMap*>(source->auPresets_->clone());
-  staticPreset_ = source->staticPreset_ ? static_cast<AuPresetMeta*>(source->staticPreset_->clone()) : nullptr;
+  staticPreset_ = cloneOrNull(source->staticPreset_);
   autoSavePresets_ = source->autoSavePresets_;
   staticPresets_ = source->staticPresets_;
   inputChannelMode_ = source->inputChannelMode_;
@@ -170,7 +170,7 @@ void GenericAuModule::postPreProdSetup() {
 
 void GenericAuModule::initProductionData() {
   ModuleType::initProductionData();
-  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kMidiPanic);
+  subscribeToEngineEvents({kMidiPanic});
   if (latency_ > 0 && getGroup()) getGroup()->updateAllTrackDelays();
 }
 
@@ -278,7 +278,7 @@ Object* GenericAuModule::getProperty(unsigned id, int index, Object* arg) {
     case kPropFactoryPresets:
       return getAuFactoryPresets();
     case kPropPresetName:
-      return unit_ && presetOfUnit() && presetOfUnit()->presetName ? presetOfUnit()->presetName->clone() : nullptr;
+      return unit_ && presetOfUnit() ? cloneOrNull(presetOfUnit()->presetName) : nullptr;
     case kPropNumOutputBusses:
       return Integer::newInteger(mm(), unit_ ? int(unit_->facts().outputs.size()) : 0);
     case kPropUnitIsOpen:

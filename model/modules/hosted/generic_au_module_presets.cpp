@@ -24,7 +24,7 @@ std::string GenericAuModule::stateToOpenWith() {
 
 std::optional<std::string> GenericAuModule::presentState() const {
   const AuPresetMeta* preset = presetOfUnit();
-  return unit_ ? unit_->stateText(preset && preset->presetName ? preset->presetName->str() : "") : std::nullopt;
+  return unit_ ? unit_->stateText(preset ? textOf(preset->presetName) : "") : std::nullopt;
 }
 
 ArrayList* GenericAuModule::getAuFactoryPresets() {

@@ -62,8 +62,7 @@ void OscIn::setProperty(unsigned id, int index, Object* value, Object* arg) {
 Object* OscIn::getProperty(unsigned id, int index, Object* arg) {
   if (id == kPropOscAddress) return address_->clone();
   if (id != kPropOscValue) return ModuleType::getProperty(id, index, arg);
-  const auto* number = dynamic_cast<Integer*>(arg);
-  const int n = number ? number->getIntValue() : 0;
+  const int n = integerOr(arg, 0);
   return n >= 1 && n < int(kOutputs) ? Float::newFloat(mm(), values_[n]) : nullptr;
 }
 

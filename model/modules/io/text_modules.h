@@ -29,7 +29,7 @@ class CommentMod final : public ModuleType<CommentMod> {
   }
   Object* getProperty(unsigned id, int index, Object* arg) override {
     if (id != kPropText) return ModuleType::getProperty(id, index, arg);
-    return text_ ? text_->clone() : nullptr;
+    return cloneOrNull(text_);
   }
   void setProperty(unsigned id, int index, Object* value, Object* arg) override {
     id == kPropText ? setText(dynamic_cast<String*>(value)) : ModuleType::setProperty(id, index, value, arg);

@@ -25,8 +25,7 @@ void ButtonBox::copyFrom(Object* source) {
 Object* ButtonBox::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropOnString && id != kPropOffString) return NamedItems::getProperty(id, index, arg);
   const ArrayList* list = strings_[id - kPropOnString];
-  String* text = list ? list->get<String>(itemOf(index, arg)) : nullptr;
-  return text ? text->clone() : nullptr;
+  return cloneOrNull(list ? list->get<String>(itemOf(index, arg)) : nullptr);
 }
 
 void ButtonBox::setProperty(unsigned id, int index, Object* value, Object* arg) {

@@ -10,7 +10,7 @@ namespace quarlo_module {
 
 void ControllerGen::initProductionData() {
   StandardModule::initProductionData();
-  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kClockStart);
+  subscribeToEngineEvents({kClockStart});
 }
 
 void ControllerGen::handleEvent(Event* event) {

@@ -17,7 +17,7 @@ void Keyboard::fields(Fields& f) {
 
 void Keyboard::initProductionData() {
   ModuleType::initProductionData();
-  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kMidiPanic);
+  subscribeToEngineEvents({kMidiPanic});
 }
 
 void Keyboard::handleEvent(Event* event) {

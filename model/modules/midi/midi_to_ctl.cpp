@@ -11,7 +11,7 @@ namespace quarlo_module {
 
 void MidiToCtl::initProductionData() {
   ModuleType::initProductionData();
-  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kMidiPanic);
+  subscribeToEngineEvents({kMidiPanic});
 }
 
 void MidiToCtl::handleEvent(Event* event) {

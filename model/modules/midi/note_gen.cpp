@@ -19,8 +19,7 @@ void NoteGen::fields(Fields& f) {
 
 void NoteGen::initProductionData() {
   ModuleType::initProductionData();
-  if (Domain* domain = getDomain())
-    for (unsigned type : {kMidiPanic, kClockStop}) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+  subscribeToEngineEvents({kMidiPanic, kClockStop});
 }
 
 void NoteGen::willBeDeleted() {

@@ -55,8 +55,7 @@ void CiFilterModule::wasRead() {
 
 void CiFilterModule::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  const Ref<ImageUnitMeta>& unit = static_cast<CiFilterModule*>(source)->unit_;
-  unit_ = unit ? static_cast<ImageUnitMeta*>(unit->clone()) : nullptr;
+  unit_ = cloneOrNull(static_cast<CiFilterModule*>(source)->unit_);
 }
 
 void CiFilterModule::preProdSetup(EngineContext* context) {

@@ -74,8 +74,7 @@ EventBinding* EventBinding::newBinding(MemoryManager* mm, entityId owner, int ta
 
 ParamChangeCommand* EventBinding::intValueChanged(unsigned, int value, int64_t, int) {
   // The argument stays ours: what is sent is given away.
-  if (value == 1)
-    send(StandardCommand::newStandardCmd(mm(), owner_, model_, eventType_, arg_ ? arg_->clone() : nullptr));
+  if (value == 1) send(StandardCommand::newStandardCmd(mm(), owner_, model_, eventType_, cloneOrNull(arg_)));
   return nullptr;
 }
 

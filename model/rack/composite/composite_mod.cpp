@@ -5,13 +5,12 @@
 namespace quarlo_module {
 
 ModuleMeta* CompositeMod::createModuleMeta(MemoryManager* mm, CompModMeta* composite) {
-  const auto copyOf = [](const Ref<String>& text) { return text ? static_cast<String*>(text->clone()) : nullptr; };
   ModuleMeta* meta = ModuleMeta::newModuleMeta(mm);
   meta->moduleTitle = String::newFromCString(mm, "999 Composite Module");
-  meta->shortName = copyOf(composite->displayName);
-  meta->refString = copyOf(composite->refString);
+  meta->shortName = cloneOrNull(composite->displayName);
+  meta->refString = cloneOrNull(composite->refString);
   meta->interfaceBuilderFilename = composite->interfaceBuilderFilename;
-  meta->controllerClassName = composite->controllerClassName ? copyOf(composite->controllerClassName)
+  meta->controllerClassName = composite->controllerClassName ? cloneOrNull(composite->controllerClassName)
                                                              : String::newFromCString(mm, "KCCompositeModCtlr");
   meta->compModMeta = composite;
   composite->addParamMetaToModuleMeta(meta);

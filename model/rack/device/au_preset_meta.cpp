@@ -33,7 +33,7 @@ void AuPresetMeta::fields(Fields& f) {
 }
 
 std::string AuPresetMeta::fileIn(const std::string& folder) const {
-  const std::string name = mediaFileName ? mediaFileName->str() : "";
+  const std::string name = textOf(mediaFileName);
   return folder.empty() || name.empty() || name.find('/') != std::string::npos ? "" : folder + "/" + name;
 }
 

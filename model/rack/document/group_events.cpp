@@ -166,9 +166,9 @@ void Group::handlePresetCommand(PresetCommand* command) {
       snapshotPreset();
       const PresetDetail* current = getPresetDetail(currPresetNum_);
       if (domain)
-        domain->sendMessage(PresetMessage::newPresetChangedMsg(
-            mm(), getEntityId(), command->getSourceEid(), currPresetNum_,
-            current->name ? static_cast<String*>(current->name->clone()) : nullptr, current->presetId, 1, 0));
+        domain->sendMessage(PresetMessage::newPresetChangedMsg(mm(), getEntityId(), command->getSourceEid(),
+                                                               currPresetNum_, cloneOrNull(current->name),
+                                                               current->presetId, 1, 0));
     }
   }
 }
@@ -254,12 +254,9 @@ void Group::addNewModule(ModelEditCommand* command) {
   arguments->add(quarlo_base::EntityRef::newEntityRef(mm(), command->getSourceEid()));
   if (command->getExtraEvents()) arguments->add(command->getExtraEvents());
   command->setExtraEvents(nullptr);  // they travel on without it
-  OfflineCommand* offline = OfflineCommand::newOfflineCmd(
-      mm(), getEntityId(), domainEntity(quarlo_base::kDispatcherDomain), domain->getEntityId(), kOlGroupAddNewModule,
-      ArrayList::newArray(mm(), 64), arguments);
-  offline->setEntity(this);
-  offline->setFlags(kOcfReturnToSender | kOcfUiUpdateMsgs | kOcfLockModel);
-  domain->sendCommand(offline);
+  domain->sendCommand(OfflineCommand::newUiUpdateCmd(mm(), this, domainEntity(quarlo_base::kDispatcherDomain),
+                                                     domain->getEntityId(), kOlGroupAddNewModule, arguments,
+                                                     kOcfReturnToSender | kOcfLockModel));
 }
 
 void Group::startModule(OfflineCommand* command) {

@@ -26,10 +26,6 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
   if (!command) return false;
   auto* messages = dynamic_cast<ArrayList*>(command->getArg());
   const auto* values = dynamic_cast<ArrayList*>(command->getValue());
-  const auto eidOf = [](Object* o) {
-    const auto* ref = dynamic_cast<EntityRef*>(o);
-    return ref ? ref->getEntityId() : entityId();
-  };
   const auto* number = values ? values->get<quarlo_base::Long>(event->getEventType() == kOlGroupAddNewModule
                                                                    ? unsigned(AddModuleArgument::kRefNum)
                                                                    : unsigned(GroupArgument::kRefNum))
@@ -45,22 +41,23 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
       auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(AddModuleArgument::kModule) : nullptr;
       if (!wrapper || !messages) return false;
       static_cast<StandardModule*>(wrapper->getPointer())
-          ->olh_buildAllUiUpdateMessages(offlineDomain, eidOf(values->get(AddModuleArgument::kRequester)), messages);
+          ->olh_buildAllUiUpdateMessages(offlineDomain, entityIdOf(values->get(AddModuleArgument::kRequester)),
+                                         messages);
       return true;
     }
     case kOlSetupGroupForRender: {
       auto* context = values ? values->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
       return context && messages &&
-             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(GroupArgument::kRequester)),
+             olh_setupForRendering(offlineDomain, messages, entityIdOf(values->get(GroupArgument::kRequester)),
                                    static_cast<EngineContext*>(context->getPointer()), refNum);
     }
     case kOlBuildAllUiUpdateMessages:
-      if (messages) olh_buildAllUiUpdateMessages(offlineDomain, messages, eidOf(command->getValue()));
+      if (messages) olh_buildAllUiUpdateMessages(offlineDomain, messages, entityIdOf(command->getValue()));
       return messages;
     case kOlGenRtaReport: {
       ArrayList* rows = ArrayList::newArray(offlineDomain->getMemoryManager(), 16);
       olh_getRtaReport(offlineDomain, rows);
-      olh_sendRtaReport(offlineDomain, getEntityId(), eidOf(command->getArg()), rows);
+      olh_sendRtaReport(offlineDomain, getEntityId(), entityIdOf(command->getArg()), rows);
       return true;
     }
     default:
@@ -75,10 +72,9 @@ bool Group::olh_setupForRendering(Domain* domain, ArrayList* messages, entityId 
   if (engineContext_ != context) engineContext_ = context;  // a plug-in's stack plays while a new editor is told
   olh_buildAllUiUpdateMessages(domain, messages, ui);
   ArrayList* state = ArrayList::newArray(mm, 1);
-  state->add(getUiStateProps() ? getUiStateProps()->clone() : nullptr);
+  state->add(cloneOrNull(getUiStateProps()));
   messages->add(ModelEditedMessage::newMsg(mm, kStackUiState, refNum, session_ ? session_->getEntityId() : entityId(),
-                                           ui, getEntityId(), name ? static_cast<String*>(name->clone()) : nullptr,
-                                           state));
+                                           ui, getEntityId(), cloneOrNull(name), state));
   return true;
 }
 
@@ -93,8 +89,7 @@ void Group::olh_buildGroupAddedMsgForUi(Domain* domain, ArrayList* messages, ent
   details->add(eidOf(groupOut_));
   details->add(eidOf(groupIn_));
   messages->add(ModelEditedMessage::newMsg(mm, kGroupAdded, 0, session_ ? session_->getEntityId() : entityId(), ui,
-                                           getEntityId(), name ? static_cast<String*>(name->clone()) : nullptr,
-                                           details));
+                                           getEntityId(), cloneOrNull(name), details));
 }
 
 void Group::olh_addAllPropertiesForUi(Domain* domain, entityId ui, ArrayList* messages) {
@@ -165,12 +160,11 @@ bool Group::olh_exportGroup(Domain* domain, const std::string& path, String* des
   message->setExport(true);
   handleEvent(message);
 
-  const auto copyOf = []<class T>(const Ref<T>& o) { return o ? static_cast<T*>(o->clone()) : nullptr; };
   StackInfo* info = StackInfo::newStackInfo(mm);
-  info->stackName = copyOf(name);
-  info->authorName = copyOf(author);
+  info->stackName = cloneOrNull(name);
+  info->authorName = cloneOrNull(author);
   info->description = description;
-  info->tags = copyOf(tags);
+  info->tags = cloneOrNull(tags);
   info->origBpm = origBpm;
   int failure = message->getFailure();
   if (!failure) failure = writeDocument(mm, path, FileHeader::kPartVersion, {info, this});

@@ -6,10 +6,6 @@
 namespace quarlo_model {
 
 namespace {
-int intOf(Object* value) {
-  const auto* integer = dynamic_cast<Integer*>(value);
-  return integer ? integer->getIntValue() : 0;
-}
 Color* grey(MemoryManager* mm) { return Color::newColor(mm, 0.5f, 0.5f, 0.5f); }  // a bypassed stack
 }  // namespace
 
@@ -77,16 +73,16 @@ Object* Group::getProperty(unsigned id, int index, Object* arg) {
 }
 
 void Group::setProperty(unsigned id, int index, Object* value, Object* arg) {
-  const int n = intOf(value);
+  const int n = integerOr(value, 0);
   const auto presetOfArg = [&]() -> PresetDetail* {  // null with an error: there is none
-    PresetDetail* detail = arg ? getPresetDetail(size_t(intOf(arg))) : nullptr;
-    if (!detail) error("Group.setProperty: %u, invalid preset num: %d\n", id, intOf(arg));
+    PresetDetail* detail = arg ? getPresetDetail(size_t(integerOr(arg, 0))) : nullptr;
+    if (!detail) error("Group.setProperty: %u, invalid preset num: %d\n", id, integerOr(arg, 0));
     return detail;
   };
   switch (id) {
     case kGroupPresetDetail: {
       auto* detail = PresetDetail::cast(value);
-      if (!detail || !setPresetDetail(static_cast<PresetDetail*>(detail->clone()), intOf(arg))) return;
+      if (!detail || !setPresetDetail(static_cast<PresetDetail*>(detail->clone()), integerOr(arg, 0))) return;
       break;
     }
     case kGroupType:

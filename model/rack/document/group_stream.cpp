@@ -75,7 +75,7 @@ void Group::renumberPresets() {
 }
 
 Object* Group::clone() {
-  Group* copy = newGroup(mm(), name ? static_cast<String*>(name->clone()) : nullptr);
+  Group* copy = newGroup(mm(), cloneOrNull(name));
   forEachModule([&](StandardModule* module) { copy->addModule(static_cast<StandardModule*>(module->clone())); });
   copy->nextPresetNum_ = quarlo_base::currentValue(nextPresetNum_);  // the stack may be playing
   copy->currPresetNum_ = quarlo_base::currentValue(currPresetNum_);

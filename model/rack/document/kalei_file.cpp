@@ -12,11 +12,6 @@
 namespace quarlo_model {
 
 namespace {
-std::string_view withoutExtension(std::string_view path) {
-  const size_t extension = extensionOf(path).size();
-  return extension ? path.substr(0, path.size() - extension - 1) : path;
-}
-
 // The first name for which nothing exists: name(1), name(2) ...
 template <class Name>
 std::string firstFree(const std::string& folder, Name name) {

@@ -1,7 +1,5 @@
 // The samples in a project's media folder.
-#include <cstring>
 #include <filesystem>
-#include <fstream>
 
 #include "model/media/files/file_names.h"
 #include "model/rack/document/kalei_file.h"
@@ -11,27 +9,14 @@
 namespace quarlo_model {
 
 namespace {
-bool sameContent(const std::string& a, const std::string& b) {
-  if (platform::factsOf(a).size != platform::factsOf(b).size) return false;
-  std::ifstream fileA(a, std::ios::binary), fileB(b, std::ios::binary);
-  std::vector<char> bytesA(1 << 16), bytesB(1 << 16);
-  while (fileA && fileB) {
-    fileA.read(bytesA.data(), std::streamsize(bytesA.size()));
-    fileB.read(bytesB.data(), std::streamsize(bytesB.size()));
-    if (fileA.gcount() != fileB.gcount() || std::memcmp(bytesA.data(), bytesB.data(), size_t(fileA.gcount())))
-      return false;
-  }
-  return fileA.eof() && fileB.eof();
-}
-
 // Copies a sample under its name, or, where another sample has that, under the next free one: Kick-1.aiff. Answers the
 // name; "": it failed.
 std::string copyBeside(const std::string& source, const std::string& folder, const std::string& name) {
   const std::string extension(extensionOf(name));
-  const std::string stem = extension.empty() ? name : name.substr(0, name.size() - extension.size() - 1);
+  const std::string stem(withoutExtension(name));
   std::string candidate = name;
   for (int n = 1; platform::factsOf(folder + "/" + candidate).exists; ++n) {
-    if (sameContent(source, folder + "/" + candidate)) return candidate;
+    if (platform::haveSameBytes(source, folder + "/" + candidate)) return candidate;
     candidate = stem + "-" + std::to_string(n) + (extension.empty() ? "" : "." + extension);
   }
   const std::string target = folder + "/" + candidate;

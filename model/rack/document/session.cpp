@@ -158,10 +158,7 @@ void Session::moduleWillBeDeleted(StandardModule* module) {
 }
 
 void Session::updateSoloStatus() {
-  const auto isSoloed = [](Group& group) {
-    const auto* solo = dynamic_cast<Integer*>(group.getProperty(kGroupSoloState, 0, nullptr));
-    return solo && solo->getIntValue();
-  };
+  const auto isSoloed = [](Group& group) { return integerOr(group.getProperty(kGroupSoloState, 0, nullptr), 0) != 0; };
   const unsigned status = findGroup(*this, isSoloed) != nullptr;
   if (status != soloStatus_) setIntProperty(kGroupSoloState, int(status));
 }

@@ -111,12 +111,9 @@ void Session::addNewGroup(ModelEditCommand* command) {
   arguments->add(Integer::newInteger(mm(), index));
   arguments->add(quarlo_base::Long::newLong(mm(), command->getRefNum()));
   arguments->add(EntityRef::newEntityRef(mm(), command->getSourceEid()));
-  OfflineCommand* offline = OfflineCommand::newOfflineCmd(
-      mm(), getEntityId(), domainEntity(quarlo_base::kDispatcherDomain), domain->getEntityId(), kOlSessionAddNewGroup,
-      ArrayList::newArray(mm(), 64), arguments);
-  offline->setEntity(this);
-  offline->setFlags(kOcfReturnToSender | kOcfUiUpdateMsgs | kOcfLockModel);
-  domain->sendCommand(offline);
+  domain->sendCommand(OfflineCommand::newUiUpdateCmd(mm(), this, domainEntity(quarlo_base::kDispatcherDomain),
+                                                     domain->getEntityId(), kOlSessionAddNewGroup, arguments,
+                                                     kOcfReturnToSender | kOcfLockModel));
 }
 
 void Session::startGroup(OfflineCommand* command) {
@@ -170,8 +167,7 @@ Object* Session::getProperty(unsigned id, int index, Object* arg) {
 }
 
 void Session::setProperty(unsigned id, int index, Object* value, Object* arg) {
-  const auto* integer = dynamic_cast<Integer*>(value);
-  const int n = integer ? integer->getIntValue() : 0;
+  const int n = integerOr(value, 0);
   switch (id) {
     case kSessionProtoList:
       protoList_ = dynamic_cast<DataTable*>(value);

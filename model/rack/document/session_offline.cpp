@@ -19,10 +19,6 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
   if (!command) return false;
   auto* messages = dynamic_cast<ArrayList*>(command->getArg());
   const auto* values = dynamic_cast<ArrayList*>(command->getValue());
-  const auto eidOf = [](Object* o) {
-    const auto* ref = dynamic_cast<EntityRef*>(o);
-    return ref ? ref->getEntityId() : entityId();
-  };
   const auto done = [command](bool saved) {
     if (saved) command->setEventType(kOlSaveSessionDone);
     return saved;
@@ -38,26 +34,26 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
     case kOlCloseSession:
       return true;
     case kOlDuplicateGroup:
-      return olh_duplicateGroup(offlineDomain, eidOf(command->getValue()));
+      return olh_duplicateGroup(offlineDomain, entityIdOf(command->getValue()));
     case kOlSessionAddNewGroup: {
       auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
       const auto* refNum = values ? values->get<quarlo_base::Long>(GroupArgument::kRefNum) : nullptr;
       return wrapper && messages && refNum &&
              static_cast<Group*>(wrapper->getPointer())
-                 ->olh_setupForRendering(offlineDomain, messages, eidOf(values->get(GroupArgument::kRequester)),
+                 ->olh_setupForRendering(offlineDomain, messages, entityIdOf(values->get(GroupArgument::kRequester)),
                                          engineContext_, refNum->getLongValue());
     }
     case kOlSetupSessionForRender: {
       auto* context = values ? values->get<quarlo_base::PointerWrapper>(SetupSessionArgument::kContext) : nullptr;
       const auto* refNum = values ? values->get<quarlo_base::Long>(SetupSessionArgument::kRefNum) : nullptr;
       return context && messages && refNum &&
-             olh_setupForRendering(offlineDomain, messages, eidOf(values->get(SetupSessionArgument::kRequester)),
+             olh_setupForRendering(offlineDomain, messages, entityIdOf(values->get(SetupSessionArgument::kRequester)),
                                    static_cast<EngineContext*>(context->getPointer()), refNum->getLongValue());
     }
     case kOlGenRtaReport: {
       ArrayList* rows = ArrayList::newArray(offlineDomain->getMemoryManager(), 16);
       for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->olh_getRtaReport(offlineDomain, rows);
-      olh_sendRtaReport(offlineDomain, getEntityId(), eidOf(command->getArg()), rows);
+      olh_sendRtaReport(offlineDomain, getEntityId(), entityIdOf(command->getArg()), rows);
       return true;
     }
     default:
@@ -68,18 +64,17 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
 bool Session::olh_setupForRendering(Domain* domain, ArrayList* messages, entityId ui, EngineContext* context,
                                     int64_t refNum) {
   MemoryManager* mm = domain->getMemoryManager();
-  const auto copyOfName = [this] { return name ? static_cast<String*>(name->clone()) : nullptr; };
   engineContext_ = context;
   messages->add(ModelEditedMessage::newMsg(mm, kAddSession, refNum, domainEntity(getDomainId()), ui, getEntityId(),
-                                           copyOfName(), nullptr));
+                                           cloneOrNull(name), nullptr));
   if (masterClock_)
     messages->add(olh_makePropertyChangedMsg(domain, ui, kSessionMasterClockEid, nullptr,
                                              EntityRef::newEntityRef(mm, masterClock_->getEntityId())));
   for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->olh_setupForRendering(domain, messages, ui, context, refNum);
   ArrayList* state = ArrayList::newArray(mm, 1);
-  state->add(getUiStateProps() ? getUiStateProps()->clone() : nullptr);
-  messages->add(
-      ModelEditedMessage::newMsg(mm, kSessionUiState, refNum, getEntityId(), ui, getEntityId(), copyOfName(), state));
+  state->add(cloneOrNull(getUiStateProps()));
+  messages->add(ModelEditedMessage::newMsg(mm, kSessionUiState, refNum, getEntityId(), ui, getEntityId(),
+                                           cloneOrNull(name), state));
   return true;
 }
 
@@ -91,7 +86,7 @@ bool Session::olh_duplicateGroup(Domain* domain, entityId id) {
   domain->getDirectory().pushDefaultScope(getEntityId().scope);
   auto* copy = static_cast<Group*>(group->clone());
   domain->getDirectory().popDefaultScope();
-  copy->name = String::newFromCString(mm, (group->name ? group->name->str() : "") + " Copy");
+  copy->name = String::newFromCString(mm, textOf(group->name) + " Copy");
 
   HashMap* oldToNew = HashMap::newHashMap(mm, 1 + group->getNumModules());
   const auto add = [&](const Entity* from, const Entity* to) {
@@ -143,9 +138,8 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   FileMessage* message = FileMessage::newFileMsg(mm, kFileWillBeSaved, getEntityId(), getEntityId());
   message->setKaleiFile(KaleiFile::newFile(mm, path));
   message->setCopyAudioFiles(!autoSave && copyAudioOnSave_);
-  const auto copyOf = [](const Ref<String>& path) { return path ? static_cast<String*>(path->clone()) : nullptr; };
-  message->setPathName(copyOf(pathName_));
-  message->setPrevPathName(copyOf(prevPathName_));
+  message->setPathName(cloneOrNull(pathName_));
+  message->setPrevPathName(cloneOrNull(prevPathName_));
   message->setAutosave(autoSave);
   handleEvent(message);
 

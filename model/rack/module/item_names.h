@@ -33,7 +33,7 @@ class NamedItems : public Type {
   Object* getProperty(unsigned id, int index, Object* arg) override {
     if (id != kPropItemName) return Type::getProperty(id, index, arg);
     const unsigned item = itemOf(index, arg);
-    return item < kCount && itemName(item) ? itemName(item)->clone() : nullptr;
+    return item < kCount ? cloneOrNull(itemName(item)) : nullptr;
   }
   void setProperty(unsigned id, int index, Object* value, Object* arg) override {
     if (id != kPropItemName) return Type::setProperty(id, index, value, arg);
@@ -53,10 +53,7 @@ class NamedItems : public Type {
     Type::initSelf();
     setItemName(kCount - 1, nullptr);
   }
-  static unsigned itemOf(int index, Object* arg) {
-    const auto* number = dynamic_cast<Integer*>(arg);
-    return unsigned(number ? number->getIntValue() : index);
-  }
+  static unsigned itemOf(int index, Object* arg) { return unsigned(integerOr(arg, index)); }
 
  private:
   Ref<ArrayList> names_;  // a damaged file may bring none, a short one, or one of other things

@@ -65,12 +65,12 @@ void KaleiModelObject::setProperty(unsigned propertyId, int index, Object* value
     case kPropComment:
       return store(comment, propertyId, value);
     case kPropColor:
-      return store(color, propertyId, value ? value->clone() : nullptr);
+      return store(color, propertyId, cloneOrNull(value));
     case kPropStyleMaps:
       styleMaps = dynamic_cast<HashMap*>(value);
       return;
     case kPropDefaultColor:
-      if (!color) store(color, kPropColor, value ? value->clone() : nullptr);
+      if (!color) store(color, kPropColor, cloneOrNull(value));
       return;
     case kPropCategory:
       return store(category, propertyId, value);
@@ -95,24 +95,23 @@ void KaleiModelObject::setProperty(unsigned propertyId, int index, Object* value
 }
 
 Object* KaleiModelObject::getProperty(unsigned propertyId, int index, Object* arg) {
-  const auto copyOf = [](Object* o) { return o ? o->clone() : nullptr; };
   switch (propertyId) {
     case kPropName:
-      return copyOf(name);
+      return cloneOrNull(name);
     case kPropComment:
-      return copyOf(comment);
+      return cloneOrNull(comment);
     case kPropColor:
-      return copyOf(color);
+      return cloneOrNull(color);
     case kPropStyleMaps:
       return styleMaps;
     case kPropCategory:
-      return copyOf(category);
+      return cloneOrNull(category);
     case kPropTags:
-      return copyOf(tags);
+      return cloneOrNull(tags);
     case kPropAuthor:
-      return copyOf(author);
+      return cloneOrNull(author);
     case kPropAuthorUrl:
-      return copyOf(authorUrl);
+      return cloneOrNull(authorUrl);
     case kPropOrigBpm:
       return Float::newFloat(mm(), origBpm);
     default:

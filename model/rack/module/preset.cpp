@@ -58,7 +58,7 @@ void Preset::fields(Fields& f) {
 
 Object* Preset::clone() {
   Preset* clone = make(mm());
-  clone->refString_ = refString_ ? static_cast<String*>(refString_->clone()) : nullptr;
+  clone->refString_ = cloneOrNull(refString_);
   clone->moduleMeta_ = moduleMeta_;
   clone->copyValuesFrom(this);
   clone->loaded_.resize(loaded_.size());
@@ -195,7 +195,7 @@ void Preset::removeAllParamValuesForId(unsigned paramId) {
 // As it is right now: the module may be rendering.
 void Preset::copyValue(const Slot& from, Slot& to) {
   to.value = quarlo_base::currentValue(from.value);
-  to.items = from.items ? static_cast<ParamValueArray*>(from.items->clone()) : nullptr;
+  to.items = cloneOrNull(from.items);
 }
 
 void Preset::copyValues(const List<Slot>& from, List<Slot>& to) {
@@ -206,7 +206,7 @@ void Preset::copyValues(const List<Slot>& from, List<Slot>& to) {
 void Preset::copyValuesFrom(const Preset* other) {
   copyValues(other->saved_, saved_);
   copyValues(other->current_, current_);
-  rtaTracks_ = other->rtaTracks_ ? static_cast<HashMap*>(other->rtaTracks_->clone()) : nullptr;
+  rtaTracks_ = cloneOrNull(other->rtaTracks_);
 }
 
 void Preset::remapEids(unsigned domainId, unsigned oldScope, const HashMap* map) {

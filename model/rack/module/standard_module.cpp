@@ -160,23 +160,22 @@ void StandardModule::setPresetsModuleMeta() {
 
 void StandardModule::copyFrom(Object* object) {
   const auto* source = static_cast<const StandardModule*>(object);
-  const auto clone = []<class T>(const Ref<T>& o) { return o ? static_cast<T*>(o->clone()) : nullptr; };
-  ioConfig = clone(source->ioConfig);
+  ioConfig = cloneOrNull(source->ioConfig);
   copyTextsFrom(source);
   sharedModuleMeta_ = source->sharedModuleMeta_;
-  customModuleMeta_ = clone(source->customModuleMeta_);
-  refString_ = clone(source->refString_);
-  presets_ = clone(source->presets_);
-  staticPreset_ = clone(source->staticPreset_);
-  defaultPreset_ = clone(source->defaultPreset_);
+  customModuleMeta_ = cloneOrNull(source->customModuleMeta_);
+  refString_ = cloneOrNull(source->refString_);
+  presets_ = cloneOrNull(source->presets_);
+  staticPreset_ = cloneOrNull(source->staticPreset_);
+  defaultPreset_ = cloneOrNull(source->defaultPreset_);
   setPresetsModuleMeta();
   currPresetNum_ = quarlo_base::currentValue(source->currPresetNum_);  // the source may be playing
   currPreset_ = getPreset(currPresetNum_);
-  paramDetailMap_ = clone(source->paramDetailMap_);
+  paramDetailMap_ = cloneOrNull(source->paramDetailMap_);
   moduleSize_ = source->moduleSize_;
   moduleError_ = source->moduleError_;
   needsAutoconnect_ = source->needsAutoconnect_;
-  pathName_ = clone(source->pathName_);
+  pathName_ = cloneOrNull(source->pathName_);
 }
 
 void StandardModule::preProdSetup(EngineContext* context) {

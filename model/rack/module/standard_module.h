@@ -239,6 +239,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   void renumberAssignments(unsigned id, const std::function<int(unsigned index)>& newIndex);
 
   // For types that listen themselves: the events come to handleEvent().
+  void subscribeToEngineEvents(std::initializer_list<unsigned> types);  // in initProductionData
   void subscribeToMidiEvent(unsigned eventType, int channel, int number);
   void unSubscribeFromMidiEvent(unsigned eventType, int channel, int number);
   void subscribeToOscEvent(const String* address);

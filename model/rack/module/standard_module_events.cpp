@@ -20,6 +20,11 @@ constexpr size_t kMaxChangesInMessage = 1000;
 constexpr size_t kValuesInChange = 4;  // parameter, index, value, reference number
 }  // namespace
 
+void StandardModule::subscribeToEngineEvents(std::initializer_list<unsigned> types) {
+  if (Domain* domain = getDomain())
+    for (unsigned type : types) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+}
+
 void StandardModule::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kNoteOn:
@@ -111,8 +116,7 @@ void StandardModule::handlePropertyCommand(PropertyCommand* command) {
   Domain* domain = getDomain();
   const int index = command->getIndex();
   const auto itemIndex = [&] {  // of the parameter that a learn command names
-    auto* item = dynamic_cast<Integer*>(command->getArg());
-    return item ? unsigned(item->getIntValue()) : 0u;
+    return unsigned(integerOr(command->getArg(), 0));
   };
   switch (command->getEventType()) {
     case kGetProperty: {
@@ -258,19 +262,18 @@ void StandardModule::olh_buildAllUiUpdateMessages(Domain* domain, entityId ui, A
   MemoryManager* mm = domain->getMemoryManager();
   if (const ModuleStack* stack = getGroup()) {
     const ModuleMeta* meta = getModuleMeta();
-    const auto copyOf = [](const Ref<String>& text) { return text ? static_cast<String*>(text->clone()) : nullptr; };
     ArrayList* details = ArrayList::newArray(mm, 8);
-    details->add(copyOf(meta->interfaceBuilderFilename));
-    details->add(copyOf(meta->controllerClassName));
-    details->add(copyOf(meta->refString));
+    details->add(cloneOrNull(meta->interfaceBuilderFilename));
+    details->add(cloneOrNull(meta->controllerClassName));
+    details->add(cloneOrNull(meta->refString));
     details->add(Integer::newInteger(mm, stack->getIndexForModule(this)));
     details->add(Integer::newInteger(mm, int(minimized_)));
     details->add(meta->portMetaList->clone());
-    if (meta->routingCtlrClassName) details->add(copyOf(meta->routingCtlrClassName));
-    if (meta->routingIBFilename) details->add(copyOf(meta->routingIBFilename));
-    auto* message =
-        ModelEditedMessage::newMsg(mm, kModuleAdded, 0, stack->getEntityId(), ui, getEntityId(), copyOf(name), details);
-    message->setItemTitle(copyOf(meta->moduleTitle));
+    if (meta->routingCtlrClassName) details->add(cloneOrNull(meta->routingCtlrClassName));
+    if (meta->routingIBFilename) details->add(cloneOrNull(meta->routingIBFilename));
+    auto* message = ModelEditedMessage::newMsg(mm, kModuleAdded, 0, stack->getEntityId(), ui, getEntityId(),
+                                               cloneOrNull(name), details);
+    message->setItemTitle(cloneOrNull(meta->moduleTitle));
     messages->add(message);
   }
   olh_addAllPropertiesForUi(domain, ui, messages);

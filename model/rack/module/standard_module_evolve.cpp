@@ -92,8 +92,7 @@ Object* StandardModule::getEvolutionProperty(unsigned id, int index) {
 }
 
 bool StandardModule::setEvolutionProperty(unsigned id, int index, Object* object) {
-  const auto* integer = dynamic_cast<Integer*>(object);
-  const int value = integer ? integer->getIntValue() : 0;
+  const int value = integerOr(object, 0);
   const int transformation = dimensionOf(id, kPropEvolveTransformations),
             probability = dimensionOf(id, kPropEvolveProbabilities);
   if (transformation >= 0 || probability >= 0) {

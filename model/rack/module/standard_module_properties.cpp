@@ -3,16 +3,8 @@
 
 namespace quarlo_model {
 
-namespace {
-int intOf(Object* value) {
-  const auto* integer = dynamic_cast<Integer*>(value);
-  return integer ? integer->getIntValue() : 0;
-}
-}  // namespace
-
 Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
   const auto integer = [this](int value) { return Integer::newInteger(mm(), value); };
-  const auto copyOf = [](Object* o) { return o ? o->clone() : nullptr; };
   switch (id) {
     case kPropParamMetaList:
       return getModuleMeta()->getParamMetaList()->clone();
@@ -27,7 +19,7 @@ Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
     case kPropParamDetailMap:
       return paramDetailMap_->clone();
     case kPropGeneratorAlgName:
-      return copyOf(generatorAlgName_);
+      return cloneOrNull(generatorAlgName_);
     case kPropGeneratorSupportedAlgs:
       return supportedGeneratorAlgs();
     case kPropGeneratorAlgIndex:
@@ -40,13 +32,13 @@ Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
 void StandardModule::setProperty(unsigned id, int index, Object* value, Object* arg) {
   switch (id) {
     case kPropModuleSize:
-      moduleSize_ = uint32_t(intOf(value));
+      moduleSize_ = uint32_t(integerOr(value, 0));
       return notifyProperty(id, value);
     case kPropModuleError:
-      moduleError_ = intOf(value);
+      moduleError_ = integerOr(value, 0);
       return notifyProperty(id, value);
     case kPropMinimized:
-      minimized_ = uint32_t(intOf(value));
+      minimized_ = uint32_t(integerOr(value, 0));
       return;
     case kPropParamDetail:
       if (auto* detail = ParamDetail::cast(value))
@@ -58,7 +50,7 @@ void StandardModule::setProperty(unsigned id, int index, Object* value, Object* 
       generatorAlgName_ = dynamic_cast<String*>(value);
       return;
     case kPropGeneratorAlgIndex:
-      return selectGeneratorAlg(intOf(value));
+      return selectGeneratorAlg(integerOr(value, 0));
   }
   if (!setEvolutionProperty(id, index, value)) Module::setProperty(id, index, value, arg);
 }

@@ -11,7 +11,6 @@ namespace quarlo_model {
 using namespace quarlo_event;
 
 namespace {
-std::string textOf(const String* text) { return text ? text->str() : ""; }
 bool isRelative(const String* path) { return path && path->view().starts_with("./"); }
 }  // namespace
 
@@ -84,7 +83,7 @@ void StandardModule::haveAudioFilesRead(ArrayList* paths, const AudioFileRequest
   if (pathName_) arguments->add(pathName_->clone());
   domain->sendMessage(StandardMessage::newStandardMsg(mm(), kReadAudioFile, getEntityId(),
                                                       domainEntity(quarlo_base::kDispatcherDomain), arguments,
-                                                      current ? current->clone() : nullptr));
+                                                      cloneOrNull(current)));
 }
 
 }  // namespace quarlo_model

@@ -87,4 +87,14 @@ class Class : public Base {
   }
 };
 
+// Autoreleased, as every clone is.
+template <class T>
+T* cloneOrNull(T* object) {
+  return object ? static_cast<T*>(object->clone()) : nullptr;
+}
+template <class T>
+T* cloneOrNull(const Ref<T>& object) {
+  return cloneOrNull(object.get());
+}
+
 }  // namespace quarlo_base

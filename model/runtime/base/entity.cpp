@@ -51,7 +51,7 @@ void Entity::handleEvent(Event* event) {
       auto* command = PropertyCommand::cast(event);
       Object* value = command ? getProperty(command->propertyId, command->getIndex(), command->getArg()) : nullptr;
       if (!value) return;
-      Object* arg = command->getArg() ? command->getArg()->clone() : nullptr;
+      Object* arg = cloneOrNull(command->getArg());
       auto* answer =
           PropertyChangedMessage::newMsg(mm(), entityId_, command->getSourceEid(), command->propertyId, arg, value);
       if (Domain* domain = getDomain()) domain->sendMessage(answer);

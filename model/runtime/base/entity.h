@@ -67,4 +67,10 @@ class EntityRef : public Class<EntityRef, Object> {
   entityId entityId_;
 };
 
+// The id in an EntityRef; none for anything else.
+inline entityId entityIdOf(const Object* object) {
+  const auto* ref = dynamic_cast<const EntityRef*>(object);
+  return ref ? ref->getEntityId() : entityId();
+}
+
 }  // namespace quarlo_base

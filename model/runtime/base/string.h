@@ -56,6 +56,12 @@ class String : public Class<String, Object> {
   PoolText text_;
 };
 
+// Empty for anything but a String.
+inline std::string textOf(const Object* object) {
+  const auto* text = dynamic_cast<const String*>(object);
+  return text ? text->str() : std::string();
+}
+
 // Text that grows.
 class StringBuffer : public Class<StringBuffer, String> {
  public:

@@ -35,6 +35,12 @@ class Integer : public Class<Integer, Object> {
   int32_t value_ = 0;
 };
 
+// The number of an Integer. An argument of an event may be anything, or missing.
+inline int integerOr(const Object* object, int otherwise) {
+  const auto* integer = dynamic_cast<const Integer*>(object);
+  return integer ? integer->getIntValue() : otherwise;
+}
+
 class Float : public Class<Float, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("flot"), "Float", "Float"};

@@ -29,7 +29,7 @@ class FileMessage : public Class<FileMessage, Message> {
   }
   Object* clone() override {
     FileMessage* clone = newFileMsg(mm(), eventType_, source_, target_);
-    clone->kaleiFile_ = kaleiFile_ ? kaleiFile_->clone() : nullptr;
+    clone->kaleiFile_ = cloneOrNull(kaleiFile_);
     return clone;
   }
 

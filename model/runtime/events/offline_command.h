@@ -31,6 +31,15 @@ class OfflineCommand : public Class<OfflineCommand, StandardCommand> {
     command->value_ = value;
     return command;
   }
+  // The dispatcher writes the messages that tell the windows about an entity, and its engine sends them.
+  static OfflineCommand* newUiUpdateCmd(MemoryManager* mm, Entity* entity, entityId dispatcher, entityId engineEid,
+                                        unsigned eventType, ArrayList* arguments, unsigned flags) {
+    OfflineCommand* command = newOfflineCmd(mm, entity->getEntityId(), dispatcher, engineEid, eventType,
+                                            ArrayList::newArray(mm, 64), arguments);
+    command->entity_ = entity;
+    command->flags_ = flags | kOcfUiUpdateMsgs;
+    return command;
+  }
   void fields(Fields& f) override {
     StandardCommand::fields(f);
     f.segment();

@@ -1,6 +1,8 @@
 #include "oc_ctl/editors/sequencers/kc_note_sequencer_ctlr.h"
 
 #include <algorithm>
+
+#include "model/media/files/file_utils.h"
 #include "model/runtime/base/array_list.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "views/kv_button.h"
@@ -162,8 +164,5 @@ int KCNoteSequencerCtlr::numIndexedItemsToDisplayForParamMeta(const quarlo_model
 }
 
 bool KCNoteSequencerCtlr::moduleCanLoadMidiFile(const std::string& path, KVModuleBgView&) {
-  const size_t point = path.rfind('.');
-  std::string extension = point == std::string::npos ? "" : path.substr(point + 1);
-  for (char& c : extension) c = char(std::toupper(static_cast<unsigned char>(c)));
-  return extension == "MID";
+  return quarlo_model::FileUtils::isMidiFile(path);
 }

@@ -57,14 +57,6 @@ std::vector<std::string> openFiles(std::string title, std::vector<std::string> e
   return run(dialog);
 }
 
-std::string chooseFolder(std::string title, std::string folder) {
-  QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder));
-  dialog.setFileMode(QFileDialog::Directory);
-  dialog.setOption(QFileDialog::ShowDirsOnly);
-  const auto chosen = run(dialog);
-  return chosen.empty() ? "" : chosen[0];
-}
-
 std::string saveFile(std::string title, std::string name, std::string extension, std::string folder,
                      Ref<View> accessory) {
   QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder), filterFor({extension}));

@@ -26,10 +26,6 @@ class AppEngineTest : public EngineFixture {
   void setFlag(unsigned id, int value) {
     setProperty(id, [&](auto* mm) { return Integer::newInteger(mm, value); });
   }
-  OfflineCommand* saveCommand(MemoryManager* mm, const std::string& path) {
-    return OfflineCommand::newOfflineCmd(mm, window.getEntityId(), engine->getEntityId(), engine->getEntityId(),
-                                         kOlSaveSession, String::newFromCString(mm, path), nullptr);
-  }
 };
 
 TEST_F(AppEngineTest, AStackSoundsOnTheDevice) {

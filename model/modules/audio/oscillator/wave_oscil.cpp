@@ -54,14 +54,14 @@ void WaveOscil::copyFrom(Object* object) {
   const auto* source = static_cast<const WaveOscil*>(object);
   currentWave_ = source->currentWave_;
   ModuleType::copyFrom(object);
-  table_ = source->table_ ? static_cast<WaveTable*>(source->table_->clone()) : nullptr;
+  table_ = cloneOrNull(source->table_);
   loops_ = static_cast<ArrayList*>(source->loops_->clone());
 }
 
 void WaveOscil::loadPropertiesFromModule(StandardModule* module) {
   ModuleType::loadPropertiesFromModule(module);
   const auto* source = static_cast<const WaveOscil*>(module);
-  loadWavetable(source->table_ ? static_cast<WaveTable*>(source->table_->clone()) : nullptr);
+  loadWavetable(cloneOrNull(source->table_));
   for (unsigned wave = 0; wave < kWaves; ++wave) {
     takeSampleOf(*source, wave);
     loopOf(wave).value1 = source->loopOf(wave).value1;
@@ -120,7 +120,7 @@ void WaveOscil::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
 Object* WaveOscil::getProperty(unsigned id, int index, Object* arg) {
   switch (id) {
     case kPropAudioFile:
-      return currentPath_ ? currentPath_->clone() : nullptr;
+      return cloneOrNull(currentPath_);
     case kPropAudioWaveform:
       return getAudioWaveform(kUsualColumns);
     case kAudioWaveNumber:

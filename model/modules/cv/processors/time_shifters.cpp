@@ -80,8 +80,7 @@ void CvDelay::render(RenderContext* context) {
 
 void GateGen::initProductionData() {
   ModuleType::initProductionData();
-  if (Domain* domain = getDomain())
-    for (unsigned type : {kMidiPanic, kClockStop}) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+  subscribeToEngineEvents({kMidiPanic, kClockStop});
 }
 
 void GateGen::handleEvent(Event* event) {

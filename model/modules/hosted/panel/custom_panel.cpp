@@ -57,7 +57,7 @@ void CustomPanel::preProdSetup(EngineContext* context) {
 
 Object* CustomPanel::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropPanelSpec) return ModuleType::getProperty(id, index, arg);
-  return panelSpec_ ? panelSpec_->clone() : nullptr;
+  return cloneOrNull(panelSpec_);
 }
 
 void CustomPanel::setProperty(unsigned id, int index, Object* value, Object* arg) {

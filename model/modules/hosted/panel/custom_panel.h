@@ -34,7 +34,7 @@ class CustomPanel final : public ModuleType<CustomPanel, NoteSource> {
 
  private:
   void createDefaultPanelSpec();
-  void setPanelSpec(PanelSpec* spec) { panelSpec_ = spec ? static_cast<PanelSpec*>(spec->clone()) : nullptr; }
+  void setPanelSpec(PanelSpec* spec) { panelSpec_ = cloneOrNull(spec); }
   void sendParamChangeIfNeeded(const ControlSpec&, float value);
   void sendMidiIfNeeded(const ControlSpec&, float value);
 

@@ -16,7 +16,7 @@ void NoteQuantizer::noteOn(const MidiEvent& event, Answer& answer) {
 
 void ProgQuantizer::initProductionData() {
   ModuleType::initProductionData();
-  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kClockStop);
+  subscribeToEngineEvents({kClockStop});
 }
 
 // Keys may still be down, so no note ends here.

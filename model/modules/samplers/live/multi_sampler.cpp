@@ -25,8 +25,7 @@ MultiSampler::Payload::Payload(Event* event) {
 }
 
 unsigned MultiSampler::indexIn(const Object* object, unsigned otherwise) {
-  const auto* number = dynamic_cast<const Integer*>(object);
-  return number ? unsigned(number->getIntValue()) : otherwise;
+  return unsigned(integerOr(object, int(otherwise)));
 }
 
 String* MultiSampler::formatted(const char* format, ...) const {
@@ -155,9 +154,7 @@ void MultiSampler::autoConnect() {
 // Only here has the module the address that answers can come to.
 void MultiSampler::initProductionData() {
   StandardModule::initProductionData();
-  if (Domain* domain = getDomain())
-    for (unsigned type : {kMidiPanic, kClockStart, kClockStop})
-      domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+  subscribeToEngineEvents({kMidiPanic, kClockStart, kClockStop});
   for (unsigned i = 0; i < numBuffers(); ++i) createSampleBuffersForBuffer(i);
 }
 
@@ -284,7 +281,7 @@ bool MultiSampler::handleEditorCommand(Event* event) {
       break;
     case kSaveSliceAnalysis:
       if (BufferInfo* buffer = getBufferInfo(indexIn(sent.arg)))
-        buffer->sliceInfoList = dynamic_cast<ArrayList*>(sent.value ? sent.value->clone() : nullptr);
+        buffer->sliceInfoList = dynamic_cast<ArrayList*>(cloneOrNull(sent.value));
       break;
     case kApplySliceEdits:
       editSlices(indexIn(sent.arg), dynamic_cast<ArrayList*>(sent.value));

@@ -22,10 +22,6 @@ constexpr auto kRecordDeclarations = [] {
 }();
 const ParamDecl* recordDeclaration(unsigned id) { return kRecordDeclarations[RecordDeclarations::slotOf(id)]; }
 
-template <class T>
-T* cloneOrNull(const Ref<T>& object) {
-  return object ? static_cast<T*>(object->clone()) : nullptr;
-}
 }  // namespace
 
 void ItemInfo::fields(Fields& f) {

@@ -34,10 +34,7 @@ void SampleModule::copyFrom(Object* object) {
   updateCurrentPath();
 }
 
-void SampleModule::updateCurrentPath() {
-  String* path = pathOf(currentSample());
-  currentPath_ = path ? static_cast<String*>(path->clone()) : nullptr;
-}
+void SampleModule::updateCurrentPath() { currentPath_ = cloneOrNull(pathOf(currentSample())); }
 
 void SampleModule::manageAudioFilePaths(const ManagePath& manage) {
   bool changed = false;

@@ -23,7 +23,7 @@ void SamplePlayer::addNodes(EngineContext* context) {
 
 void SamplePlayer::initProductionData() {
   SampleModule::initProductionData();
-  if (Domain* domain = getDomain()) domain->subscribeToEvent(getEntityId(), domain->getEntityId(), kMidiPanic);
+  subscribeToEngineEvents({kMidiPanic});
 }
 
 void SamplePlayer::handleEvent(Event* event) {
@@ -44,8 +44,7 @@ void SamplePlayer::sampleWasChanged(unsigned part) {
 
 Object* SamplePlayer::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropAudioFile) return SampleModule::getProperty(id, index, arg);
-  String* path = pathOf(partOf(index));
-  return path ? path->clone() : nullptr;
+  return cloneOrNull(pathOf(partOf(index)));
 }
 
 void SamplePlayer::setProperty(unsigned id, int index, Object* value, Object* arg) {
@@ -54,8 +53,7 @@ void SamplePlayer::setProperty(unsigned id, int index, Object* value, Object* ar
 }
 
 Object* SamplePlayer::newOutline(unsigned part, const Object* columns, WholeSample::Window window) const {
-  const auto* wanted = dynamic_cast<const quarlo_base::Integer*>(columns);
-  const unsigned count = wanted ? unsigned(wanted->getIntValue()) : kUsualColumns;
+  const auto count = unsigned(integerOr(columns, kUsualColumns));
   return part < numSamples() ? sampleAt(part).newOutline(mm(), {0, count, count}, window) : nullptr;
 }
 
@@ -132,9 +130,7 @@ void SingleSamplePlayer::subObjects(Fields& f) {
 
 void SingleSamplePlayer::initProductionData() {
   SamplePlayer::initProductionData();
-  if (Domain* domain = getDomain())
-    for (unsigned type : {kClockStart, kClockStop})
-      domain->subscribeToEvent(getEntityId(), domain->getEntityId(), type);
+  subscribeToEngineEvents({kClockStart, kClockStop});
 }
 
 void SingleSamplePlayer::handleEvent(Event* event) {

@@ -16,8 +16,7 @@ constexpr auto kTrackLanes = [] {
 
 // Editors name the track by the argument, bindings by the index. -1: there is no such track.
 int trackNamedBy(int index, const Object* arg) {
-  const auto* number = dynamic_cast<const Integer*>(arg);
-  const int track = number ? number->getIntValue() : index;
+  const int track = integerOr(arg, index);
   return track >= 0 && track < DrumSeq::kMaxTracks ? track : -1;
 }
 
@@ -71,7 +70,7 @@ float DrumSeq::hitOf(int track, int step) const {
 Object* DrumSeq::getProperty(unsigned propertyId, int index, Object* arg) {
   if (propertyId != kTrackName) return ModuleType::getProperty(propertyId, index, arg);
   const int track = trackNamedBy(index, arg);
-  return track >= 0 && trackName(track) ? trackName(track)->clone() : nullptr;
+  return track >= 0 ? cloneOrNull(trackName(track)) : nullptr;
 }
 
 void DrumSeq::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {

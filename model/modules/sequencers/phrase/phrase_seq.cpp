@@ -30,7 +30,7 @@ void PhraseSeq::handleEvent(Event* event) {
 
 Object* PhraseSeq::getProperty(unsigned propertyId, int index, Object* arg) {
   if (propertyId != kPhrase) return ModuleType::getProperty(propertyId, index, arg);
-  return phrase_ ? phrase_->clone() : nullptr;
+  return cloneOrNull(phrase_);
 }
 
 }  // namespace quarlo_module

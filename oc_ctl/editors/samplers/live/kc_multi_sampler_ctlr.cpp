@@ -46,11 +46,6 @@ constexpr unsigned kBufferNotices[] = {
     SamplerIds::kPropCleared,           SamplerIds::kPropBufferReplaced,
 };
 
-std::string samplerModTitle(int id, int firstId, std::span<const char* const> titles) {
-  if (id == 0) return "None";
-  return id >= firstId && size_t(id - firstId) < titles.size() ? titles[size_t(id - firstId)] : "";
-}
-
 }  // namespace
 
 KCMultiSamplerCtlr::KCMultiSamplerCtlr(std::string moduleName, std::string title, std::string refString,
@@ -325,7 +320,7 @@ void KCMultiSamplerCtlr::buildModMenu(KVMenu& menu, const Object* value, std::st
 std::string KCMultiSamplerCtlr::titleForModSrcId(int id) {
   static constexpr const char* kTitles[] = {"LFO 1",  "LFO 2",  "Amp Env", "Flt Env", "NoteNum", "Velocity",
                                             "P.Bend", "ATouch", "Ext CV1", "Ext CV2", "Ext CV3", "Ext CV4"};
-  return samplerModTitle(id, kFromLfo, kTitles);
+  return modTitle(id, kFromLfo, kTitles);
 }
 
 std::string KCMultiSamplerCtlr::titleForModDestId(int id) {
@@ -333,5 +328,5 @@ std::string KCMultiSamplerCtlr::titleForModDestId(int id) {
       "Cutoff",      "Resonance",   "Filt EnvAmt", "Samp Start",   "Loop Start",   "Loop End",     "Tuning",
       "Voice Pan",   "Voice Level", "Env1 Attack", "Env1 Hold",    "Env1 Decay",   "Env1 Sustain", "Env1 Release",
       "Env2 Attack", "Env2 Hold",   "Env2 Decay",  "Env2 Sustain", "Env2 Release", "X-Fade",       "Loop Length"};
-  return samplerModTitle(id, kToCutoff, kTitles);
+  return modTitle(id, kToCutoff, kTitles);
 }
