@@ -1,13 +1,12 @@
 // A tick of the mixer and of the tracks, on a software surface. 3 ms are the limit at 30 frames a second.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-
 #include "oc_ctl/tracks/kv_timeline.h"
 #include "oc_ctl/tracks/tracks_views.h"
 #include "platform/ui/app.h"
 #include "platform/ui/interface_file.h"
 #include "platform/ui/window.h"
+#include "support/offscreen.h"
 #include "views/kv_audio_meter.h"
 #include "views/kv_view_classes.h"
 #include "views/resources.h"
@@ -26,10 +25,7 @@ ui::Ref<ui::Window> windowWith(const ui::Ref<ui::View>& content, ui::Size size) 
 
 void startWindows() {
   if (ui::App::running()) return;
-  setenv("QT_QPA_PLATFORM", "offscreen", false);
-  static int argc = 1;
-  static char name[] = "bench", *argv[] = {name, nullptr};
-  ui::App::start(argc, argv);
+  startWindowsOffscreen();
   addKVViewClasses();
 }
 

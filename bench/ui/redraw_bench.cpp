@@ -1,11 +1,11 @@
 // A frame of a window full of moving steps. On a software surface; 3 ms are the limit at 30 frames a second.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
 #include <string>
 
 #include "platform/ui/app.h"
 #include "platform/ui/window.h"
+#include "support/offscreen.h"
 
 namespace ui {
 namespace {
@@ -26,12 +26,7 @@ struct Step : View {
 };
 
 void redrawSteps(benchmark::State& state) {
-  if (!App::running()) {
-    setenv("QT_QPA_PLATFORM", "offscreen", false);
-    static int argc = 1;
-    static char name[] = "bench", *argv[] = {name, nullptr};
-    App::start(argc, argv);
-  }
+  startWindowsOffscreen();
   auto root = make<View>(Rect{0, 0, 1120, 800});
   std::vector<Ref<Step>> steps;
   for (int row = 0; row < kRows; ++row) {

@@ -1,22 +1,16 @@
 // A frame of 24 rows of 32 steps, each with its value in words. 3 ms are the limit at 30 frames a second.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-
 #include "platform/ui/app.h"
 #include "platform/ui/window.h"
+#include "support/offscreen.h"
 #include "views/kv_slider_row2.h"
 
 using ui::make;
 using ui::Rect;
 
 static void redrawRows(benchmark::State& state) {
-  if (!ui::App::running()) {
-    setenv("QT_QPA_PLATFORM", "offscreen", false);
-    static int argc = 1;
-    static char name[] = "bench", *argv[] = {name, nullptr};
-    ui::App::start(argc, argv);
-  }
+  startWindowsOffscreen();
   const bool moving = state.range(0);  // all values, or only the step that plays
   constexpr int kRows = 24, kSteps = 32;
   auto root = make<KVView>(Rect{0, 0, 1088, 744});

@@ -2,12 +2,12 @@
 // with 16 meters and two rows that record has 3 ms.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
 #include <deque>
 #include <random>
 
 #include "platform/ui/app.h"
 #include "platform/ui/window.h"
+#include "support/offscreen.h"
 #include "views/kv_audio_meter.h"
 #include "views/sampler/kv_audio_overview.h"
 #include "views/sampler/kv_audio_wave_view.h"
@@ -17,14 +17,6 @@ namespace {
 constexpr int kWaveColumns = 650;
 constexpr uint32_t kTenMinutes = 10 * 60 * 48000;
 constexpr ui::Rect kWaveFrame{0, 0, kWaveColumns + 10, 90};
-
-void startWindowsForWaves() {
-  if (ui::App::running()) return;
-  setenv("QT_QPA_PLATFORM", "offscreen", false);
-  static int argc = 1;
-  static char name[] = "bench", *argv[] = {name, nullptr};
-  ui::App::start(argc, argv);
-}
 
 // Noise, so that no two columns are alike.
 struct NoisyWave {
@@ -48,7 +40,7 @@ struct NoisyWave {
 };
 
 void strokePlainLines(benchmark::State& state) {
-  startWindowsForWaves();
+  startWindowsOffscreen();
   ui::Image::draw(kWaveFrame.size(), [&](ui::Canvas& canvas) {
     for (auto _ : state) {
       ui::Path lines;
@@ -63,7 +55,7 @@ void strokePlainLines(benchmark::State& state) {
 BENCHMARK(strokePlainLines)->Unit(benchmark::kMicrosecond);
 
 void drawWaveView(benchmark::State& state) {
-  startWindowsForWaves();
+  startWindowsOffscreen();
   NoisyWave wave;
   const auto view = ui::make<KVAudioWaveView>(kWaveFrame);
   view->setDataSource(wave.cache);
@@ -79,7 +71,7 @@ BENCHMARK(drawWaveView)->ArgName("zoom")->Arg(1)->Arg(7)->Arg(100)->Arg(10000)->
 
 void redrawWhileRecording(benchmark::State& state) {
   constexpr uint32_t kFramesInATick = 1600;
-  startWindowsForWaves();
+  startWindowsOffscreen();
   const auto root = ui::make<KVView>(ui::Rect{0, 0, 760, 630});
   NoisyWave waves[2];
   std::vector<ui::Ref<KVAudioView>> views;

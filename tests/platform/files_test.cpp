@@ -10,13 +10,10 @@
 #include "platform/folders.h"
 #include "support/child_process.h"
 #include "support/scratch_folder.h"
+#include "support/test_files.h"
 
 using namespace platform;
 using testing::UnorderedElementsAre;
-
-namespace {
-std::string contentOf(const std::string& path) { return readFile(path, 1 << 30).value_or("(none)"); }
-}  // namespace
 
 TEST(Files, AProcessKilledWhileReplacingLeavesTheOldFileOrTheNewOne) {
   const ScratchFolder folder;

@@ -95,10 +95,7 @@ class OtherProgram {
 class Jack : public testing::Test {
  protected:
   void SetUp() override {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
-#endif
-    if (!JackServer::installed()) GTEST_SKIP() << "jackd is not installed";
+    if (const char* why = JackServer::whyUnusable()) GTEST_SKIP() << why;
     server = std::make_unique<JackServer>();
   }
   std::unique_ptr<JackServer> server;

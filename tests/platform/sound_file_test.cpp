@@ -12,6 +12,7 @@
 
 #include "platform/files.h"
 #include "support/child_process.h"
+#include "support/scratch_folder.h"
 #include "support/test_data.h"
 
 using namespace platform;
@@ -20,12 +21,8 @@ namespace {
 
 class SoundFiles : public testing::Test {
  protected:
-  void SetUp() override {
-    char name[] = "/tmp/sound_files_XXXXXX";
-    folder = ::mkdtemp(name);
-  }
-  void TearDown() override { std::filesystem::remove_all(folder); }
-  std::string folder;
+  const ScratchFolder scratch;
+  const std::string folder = scratch.path();
 };
 
 TEST_F(SoundFiles, TheTrueLengthWhateverTheHeaderSays) {

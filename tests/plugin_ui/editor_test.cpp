@@ -24,6 +24,8 @@
 #include "support/qt_app.h"
 #include "support/record_canvas.h"
 #include "support/scratch_folder.h"
+#include "support/test_files.h"
+#include "support/within.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
@@ -104,15 +106,12 @@ class EditorInHost : public ui::QtTest {
 
   // The dispatcher and the editors' ticks go by the real clock.
   bool until(const std::function<bool()>& holds, double seconds = 20) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    while (!holds()) {
-      if (std::chrono::steady_clock::now() > end) return false;
+    const auto turn = [this] {
       for (Track& track : tracks)
         if (track.instance) track.render();
       ui::App::pump();
-      std::this_thread::sleep_for(std::chrono::microseconds(300));
-    }
-    return true;
+    };
+    return stepUntil(holds, turn, seconds, std::chrono::microseconds(300));
   }
   void settle() {
     until([] { return false; }, 0.15);
@@ -372,11 +371,7 @@ TEST_F(EditorInHost, TheHeaderTellsOfAutomation) {
 
 TEST_F(EditorInHost, ASamplersFileComesBackWithTheState) {
   const ScratchFolder folder;
-  const std::vector<float> samples(50000, 0.5f);
-  const float* channel = samples.data();
-  int status = 0;
-  platform::SoundFile::create(folder / "a.wav", platform::SoundContainer::wave, 1, 16, 44100, status)
-      ->write({&channel, 1}, uint32_t(samples.size()));
+  writeSoundFile(folder / "a.wav", std::vector(50000, 0.5f), 44100);
   const auto waveIn = [&](Track& track) -> KVAudioWaveView& {
     const auto sampler = [&] { return static_cast<KCMultiSamplerCtlr*>(track.panel("Qz05_LiveSampler")); };
     EXPECT_TRUE(until([&] { return sampler() && sampler()->numBuffers(); }));

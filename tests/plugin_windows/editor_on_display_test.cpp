@@ -9,6 +9,7 @@
 #include "hosts/au_host.h"
 #include "hosts/vst_host.h"
 #include "support/host_window.h"
+#include "support/own_display.h"
 #include "support/realtime_guard.h"
 #include "support/test_data.h"
 

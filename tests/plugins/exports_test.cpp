@@ -1,14 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "support/other_programs.h"
 #include "support/test_data.h"
 
 namespace {
 
 std::string saidOfLibrary(const std::string& tool, const std::string& name) {
-  const std::string command = tool + " '" + builtFile("plugins/" + name + ".so") + "'";
-  const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen(command.c_str(), "r"), pclose);
-  char text[65536];
-  return {text, std::fread(text, 1, sizeof text, pipe.get())};
+  return outputOf(tool + " '" + builtFile("plugins/" + name + ".so") + "'");
 }
 
 std::string exportsOf(const std::string& name) { return saidOfLibrary("nm -D --defined-only --just-symbols", name); }

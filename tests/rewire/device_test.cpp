@@ -22,6 +22,7 @@
 #include "platform/settings.h"
 #include "support/child_process.h"
 #include "support/mixing_host.h"
+#include "support/other_programs.h"
 
 namespace {
 
@@ -193,12 +194,9 @@ TEST(ReWireDevice, WritesToItsOwnLog) { EXPECT_EQ(exitCodeOf(playWithStreamsInAF
 // Two libraries of ours in one host must share nothing.
 TEST(ReWireDevice, ExportsItsFunctionsAndNothingElse) {
   const std::string command = "nm -D --defined-only -j '" + builtFile("rewire/Kaleidorum4RW.so") + "'";
-  std::FILE* names = popen(command.c_str(), "r");
-  ASSERT_TRUE(names);
+  std::istringstream names(outputOf(command));
   int count = 0;
-  for (char name[1024]; std::fgets(name, sizeof name, names); ++count)
-    EXPECT_TRUE(std::string_view(name).starts_with("RWDEF")) << name;
-  pclose(names);
+  for (std::string name; std::getline(names, name); ++count) EXPECT_TRUE(name.starts_with("RWDEF")) << name;
   EXPECT_EQ(count, 16);
 }
 

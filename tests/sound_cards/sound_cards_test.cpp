@@ -1,7 +1,6 @@
 // The program among the kernel's own drivers, on the machine of tools/sound_machine. Other programs sit at the far end
 // of each cable. What arrives there is judged, never when.
 #include <gmock/gmock.h>
-#include <jack/midiport.h>
 
 #include <cmath>
 #include <cstdio>
@@ -14,8 +13,10 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/param_change.h"
 #include "platform/files.h"
+#include "support/jack_listener.h"
 #include "support/jack_server.h"
 #include "support/scratch_folder.h"
+#include "support/test_files.h"
 #include "support/within.h"
 
 namespace quarlo_model {
@@ -28,8 +29,6 @@ constexpr const char *kMidiCard = "hw:VirMIDI,0", *kLoopback = "hw:Loopback,0";
 constexpr std::string_view kNoteOn = "\x90\x3c";  // of a new sequencer
 
 bool shell(const std::string& command) { return std::system(command.c_str()) == 0; }
-
-std::string contentOf(const std::string& file) { return platform::readFile(file, 100'000'000).value_or(""); }
 
 // An instrument at the card's first port, that keeps what it is sent.
 class Instrument {
@@ -247,39 +246,15 @@ TEST_F(SoundCards, ACardIsFoundByItsNameWhereverItIsPluggedIn) {
   EXPECT_TRUE(toneIsRecorded(48000));
 }
 
-// Another program on the server, with an instrument that is played and an input that listens to our first output.
-class JackListener {
- public:
-  JackListener() {
-    jack_set_process_callback(
-        jack_, [](jack_nframes_t frames, void* self) { return static_cast<JackListener*>(self)->listen(frames); },
-        this);
-    jack_activate(jack_);
-  }
-  ~JackListener() { jack_client_close(jack_); }
-  bool hearsSoundAndNotes() {
-    jack_connect(jack_, "Kaleidorum:out 1", "listener:audio");
-    return sound_ && notes_;
-  }
-
- private:
-  int listen(jack_nframes_t frames) {
-    const auto* samples = static_cast<const float*>(jack_port_get_buffer(audio_, frames));
-    if (*std::max_element(samples, samples + frames) > 0.1f) sound_ = true;
-    if (jack_midi_get_event_count(jack_port_get_buffer(midi_, frames))) notes_ = true;
-    return 0;
-  }
-  jack_client_t* const jack_ = jack_client_open("listener", JackNoStartServer, nullptr);
-  jack_port_t* const audio_ = jack_port_register(jack_, "audio", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
-  jack_port_t* const midi_ = jack_port_register(jack_, "synth", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
-  std::atomic<bool> sound_{false}, notes_{false};
-};
-
 TEST_F(SoundCards, SoundAndMidiReturnToAServerThatHadDied) {
   auto server = std::make_unique<JackServer>(2048);
   auto listener = std::make_unique<JackListener>();
+  const auto hearsSoundAndNotes = [&] {
+    listener->listenTo("Kaleidorum:out 1");
+    return listener->peak() > 0.1f && !listener->notes().empty();
+  };
   play([](std::string_view name) { return name == "listener synth"; });
-  EXPECT_TRUE(soon([&] { return listener->hearsSoundAndNotes(); }));
+  EXPECT_TRUE(soon(hearsSoundAndNotes));
 
   listener = nullptr;  // it shares the library with us, which would free it
   server->kill();
@@ -288,7 +263,7 @@ TEST_F(SoundCards, SoundAndMidiReturnToAServerThatHadDied) {
   server = std::make_unique<JackServer>(2048);
   ASSERT_TRUE(playsOn(platform::kJackDevice));
   listener = std::make_unique<JackListener>();
-  EXPECT_TRUE(soon([&] { return listener->hearsSoundAndNotes(); }));
+  EXPECT_TRUE(soon(hearsSoundAndNotes));
   app = nullptr;
 }
 

@@ -5,7 +5,9 @@
 #include <set>
 
 #include "model/dispatcher/application.h"
+#include "model/rack/document/document_events.h"
 #include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
 #include "support/scratch_folder.h"
 
 // The program without windows and devices, its domains driven by hand on one thread. What the user interface is told
@@ -53,6 +55,47 @@ class ApplicationFixture : public testing::Test {
       app->getUi().finishPass();
     }
     run();
+  }
+
+  // What send() takes, for the first project.
+  using MakeCommand = std::function<quarlo_base::Command*(MemoryManager*)>;
+  MakeCommand saveCommand(const std::string& path) {
+    return [this, path](MemoryManager* mm) {
+      return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {},
+                                                         quarlo_event::kOlSaveSession,
+                                                         quarlo_base::String::newFromCString(mm, path), nullptr);
+    };
+  }
+  MakeCommand closeCommand() {
+    return [this](MemoryManager* mm) {
+      return quarlo_event::ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(),
+                                                                session()->getEntityId(), 0);
+    };
+  }
+  static constexpr int kAfterInput = 1, kBeforeOutput = -1;  // places in a stack
+  MakeCommand createCommand(const std::string& refString, int place, size_t stack = 1, uint32_t flags = 0,
+                            quarlo_base::Object* arg3 = nullptr) {
+    return [=, this](MemoryManager* mm) {
+      auto* command = quarlo_event::ModelEditCommand::newCreateModuleCmd(
+          mm, quarlo_base::String::newFromCString(mm, refString), ui(), dispatcher(),
+          session()->getGroup(stack)->getEntityId(), 0);
+      command->setIndex(place);
+      command->setFlags(flags);
+      command->setArg3(cloneOrNull(arg3));
+      return command;
+    };
+  }
+  MakeCommand deleteCommand(quarlo_model::StandardModule* module) {
+    return [this, module](MemoryManager* mm) {
+      return quarlo_event::ModelEditCommand::newDeleteModuleCmd(mm, ui(), module->getGroup()->getEntityId(),
+                                                                module->getEntityId(), 0);
+    };
+  }
+
+  template <class Work>
+  void inEngine(Work work) {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    work();
   }
   template <class EventClass = quarlo_base::Event>
   EventClass* find(unsigned type) const {  // the last one of the type

@@ -31,22 +31,12 @@ class GridFixture : public ControllerFixture {
   }
 
   StandardModule& addModule(const char* refString, size_t stack = 1) {  // as its first
-    const entityId parent = session()->getGroup(stack)->getEntityId();
-    send([&](MemoryManager* mm) {
-      auto* command = quarlo_event::ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString),
-                                                                         ui(), dispatcher(), parent, 0);
-      command->setIndex(1);
-      return command;
-    });
+    send(createCommand(refString, kAfterInput, stack));
     wait(20);
     return *session()->getGroup(stack)->getModule(1);
   }
   void removeModule(size_t stack = 1) {
-    quarlo_model::Group* group = session()->getGroup(stack);
-    const entityId from = group->getEntityId(), module = group->getModule(1)->getEntityId();
-    send([&](MemoryManager* mm) {
-      return quarlo_event::ModelEditCommand::newDeleteModuleCmd(mm, ui(), from, module, 0);
-    });
+    send(deleteCommand(session()->getGroup(stack)->getModule(1)));
     wait(20);
   }
   // A module alone in the first stack, on its first page.
@@ -57,11 +47,6 @@ class GridFixture : public ControllerFixture {
     return module;
   }
 
-  template <class Do>
-  void inEngine(Do work) {
-    const quarlo_base::DomainScope scope(app->getEngine());
-    work();
-  }
   void set(StandardModule& module, unsigned id, unsigned index, quarlo_primitive::ParamValue value) {
     inEngine([&] { module.setParamById(id, index, value); });
     wait(70);

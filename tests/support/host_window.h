@@ -2,16 +2,7 @@
 #include <xcb/xcb.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <string>
-
-// Runs those disabled tests of this program again, in a process with a display of its own. True: they have passed.
-inline bool passOnOwnDisplay(const std::string& filter) {
-  const std::string self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string command = "QT_QPA_PLATFORM=xcb xvfb-run -a -s '-screen 0 1600x1000x24 -noreset' timeout 200 '" +
-                              self + "' --gtest_also_run_disabled_tests --gtest_filter='" + filter + "'";
-  return std::system(command.c_str()) == 0;
-}
 
 // The window that a host without any toolkit gives to an editor. Like most, its frame takes drops of its own.
 class HostWindow {

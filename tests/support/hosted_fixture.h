@@ -9,6 +9,7 @@
 #include "model/runtime/events/transport_ids.h"
 #include "support/application_fixture.h"
 #include "support/realtime_guard.h"
+#include "support/within.h"
 
 // The program with a project and hosted units, at 48 kHz in blocks of 64 frames. A test reaches into the ports of a
 // module to play it.
@@ -33,12 +34,11 @@ class HostedFixture : public ApplicationFixture {
   }
   // Trials take their time. `eachPass` comes after each.
   bool runUntil(const std::function<bool()>& done, const std::function<void()>& eachPass = {}) {
-    using namespace std::chrono;
-    for (const auto end = steady_clock::now() + seconds(60); !done(); std::this_thread::sleep_for(microseconds(500))) {
-      if (steady_clock::now() > end) return false;
+    const auto pass = [&] {
       run(1);
       if (eachPass) eachPass();
-    }
+    };
+    if (!stepUntil(done, pass, 60, std::chrono::microseconds(500))) return false;
     run();
     return true;
   }
@@ -50,25 +50,14 @@ class HostedFixture : public ApplicationFixture {
     return nullptr;
   }
   void askFor(const std::string& refString, uint32_t flags = 0, quarlo_base::Object* arg3 = nullptr) {
-    send([&](MemoryManager* mm) {
-      auto* command =
-          ModelEditCommand::newCreateModuleCmd(mm, text(mm, refString), ui(), dispatcher(), stack()->getEntityId(), 0);
-      command->setIndex(-1);
-      command->setFlags(flags);
-      command->setArg3(arg3 ? arg3->clone() : nullptr);
-      return command;
-    });
+    send(createCommand(refString, kBeforeOutput, 1, flags, arg3));
   }
   GenericAuModule* add(const std::string& refString) {
     const unsigned before = stack()->getNumModules();
     askFor(refString);
     return runUntil([&] { return stack()->getNumModules() > before; }) ? hostedIn() : nullptr;
   }
-  void remove(quarlo_model::StandardModule* module) {
-    send([&](MemoryManager* mm) {
-      return ModelEditCommand::newDeleteModuleCmd(mm, ui(), stack()->getEntityId(), module->getEntityId(), 0);
-    });
-  }
+  void remove(quarlo_model::StandardModule* module) { send(deleteCommand(module)); }
   void duplicateStack() {
     const unsigned before = session()->getNumGroups();
     send([&](MemoryManager* mm) {
@@ -76,18 +65,8 @@ class HostedFixture : public ApplicationFixture {
     });
     runUntil([&] { return session()->getNumGroups() > before; });
   }
-  void save(const std::string& path) {
-    send([&](MemoryManager* mm) {
-      return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {},
-                                                         quarlo_event::kOlSaveSession, text(mm, path), nullptr);
-    });
-  }
-  void closeProject() {
-    send([&](MemoryManager* mm) {
-      return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), session()->getEntityId(),
-                                                  0);
-    });
-  }
+  void save(const std::string& path) { send(saveCommand(path)); }
+  void closeProject() { send(closeCommand()); }
   void reopen(const std::string& path) {
     closeProject();
     app->openSession(path);

@@ -13,6 +13,8 @@
 #include <string>
 #include <thread>
 
+#include "support/other_programs.h"
+
 // A JACK server of the test's own, without a sound card. It is the default server of this process while it lives.
 class JackServer {
  public:
@@ -31,7 +33,13 @@ class JackServer {
 
   void kill() { end(SIGKILL); }  // as a crash
 
-  static bool installed() { return std::system("command -v jackd > /dev/null") == 0; }
+  static const char* whyUnusable() {  // a reason to skip the test; null: there is none
+#ifdef __SANITIZE_THREAD__
+    return "the server's library shares memory in ways that the thread sanitizer can't see";
+#else
+    return isInstalled("jackd") ? nullptr : "jackd is not installed";
+#endif
+  }
 
  private:
   static constexpr const char* kName = "test";

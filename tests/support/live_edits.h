@@ -11,6 +11,7 @@
 #include "model/runtime/events/preset.h"
 #include "model/runtime/events/property.h"
 #include "support/scratch_folder.h"
+#include "support/within.h"
 
 // The whole program but its windows while it plays a stack of four sequencers with 32 presets, and what a musician does
 // to it on stage. Driven by hand, in blocks of 64 frames.
@@ -40,12 +41,8 @@ class LiveEdits final : private platform::AudioClient {
     dispatcherThread_.emplace(std::chrono::milliseconds(1), [this] { app_.getDispatcher().pass(0); });
   }
   bool playUntil(const std::function<bool()>& done) {
-    using namespace std::chrono;
-    for (const auto end = steady_clock::now() + seconds(30); !done(); std::this_thread::sleep_for(microseconds(200))) {
-      if (steady_clock::now() > end) return false;
-      run(1);
-    }
-    return true;
+    const auto pass = [this] { run(1); };
+    return stepUntil(done, pass, 30, std::chrono::microseconds(200));
   }
 
   quarlo_model::Session* session() { return app_.getEngine().getSession(0); }

@@ -11,6 +11,9 @@
 #include "support/application_fixture.h"
 #include "support/realtime_guard.h"
 #include "support/sound_probes.h"
+#include "support/test_files.h"
+
+#include <thread>
 
 // The whole program at 48 kHz with a live sampler or a kit between a source and a tap, worked by the messages that its
 // editor sends. Time passes only in play(); while `guarded`, the engine runs under the real-time guard.
@@ -55,12 +58,7 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
     app->createSession("Song");
     settle();
     put<SoundSource>(1);
-    post([&](MemoryManager* mm) {
-      auto* command = ModelEditCommand::newCreateModuleCmd(mm, quarlo_base::String::newFromCString(mm, type), ui(),
-                                                           dispatcher(), stack()->getEntityId(), 0);
-      command->setIndex(2);
-      return command;
-    });
+    post(createCommand(type, 2));
     settle();
     put<SoundTap>(3);
     inEngine([&] {
@@ -94,18 +92,12 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
     settle();
   }
   void save(const std::string& path) {
-    post([&](MemoryManager* mm) {
-      return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {},
-                                                         quarlo_event::kOlSaveSession, text(path)(mm), nullptr);
-    });
+    post(saveCommand(path));
     settle();
   }
   void close() {
     guarded = false;  // source and tap use the heap
-    post([&](MemoryManager* mm) {
-      return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), session()->getEntityId(),
-                                                  0);
-    });
+    post(closeCommand());
     settle();
   }
   void open(const std::string& path) {
@@ -123,16 +115,11 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
   MultiSampler* sampler() { return first<MultiSampler>(); }
   SoundSource* source() { return first<SoundSource>(); }
   SoundTap* tap() { return first<SoundTap>(); }
-  template <class Work>
-  void inEngine(Work work) {
-    const quarlo_base::DomainScope scope(app->getEngine());
-    work();
-  }
 
   // The editor's messages: they arrive with the next block
   // --------------------------------------------------------------
-  template <class MakeCommand>
-  void post(MakeCommand make) {
+  template <class Maker>
+  void post(Maker make) {
     {
       const quarlo_base::DomainScope scope(app->getUi());
       app->getUi().sendCommand(make(app->getUi().mm()));
@@ -191,6 +178,11 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
       app->pass();
     }
   }
+  bool playUntil(const std::function<bool()>& done, unsigned framesInStep = 64) {  // while another thread works
+    for (int i = 0; i < 100000 && !done(); ++i, std::this_thread::sleep_for(std::chrono::microseconds(300)))
+      play(framesInStep);
+    return done();
+  }
   void settle() {  // every request is answered, and little time passes
     for (int round = 0; round < 16; ++round) play(8);
   }
@@ -215,17 +207,8 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
                         double rate = kRate) {
     std::vector<float> samples(frames);
     for (unsigned i = 0; i < frames; ++i) samples[i] = sample(i);
-    const float* channels[] = {samples.data()};
-    int status = 0;
-    platform::SoundFile::create(folder / name, platform::SoundContainer::aiff, 1, platform::SoundFile::kFloatBits, rate,
-                                status)
-        ->write(channels, frames);
-    return folder / name;
-  }
-  static float largestStep(std::span<const float> sound) {
-    float step = 0;
-    for (size_t i = 1; i < sound.size(); ++i) step = std::max(step, std::abs(sound[i] - sound[i - 1]));
-    return step;
+    return writeSoundFile(folder / name, samples, rate, platform::SoundFile::kFloatBits,
+                          platform::SoundContainer::aiff);
   }
 
   unsigned block = 512;

@@ -115,8 +115,15 @@ class SoundFixture : public testing::Test {
   quarlo_model::StandardModule* module(size_t index) { return stack->getModule(index); }
   // A cable between the ports that these parameters stand for, in all presets.
   static void cable(quarlo_model::StandardModule* from, unsigned out, quarlo_model::StandardModule* to, unsigned in) {
-    from->addPortRefParam(out, to->getPortByParamId(in)->getPortRef());
+    wire(from, out, to->getPortByParamId(in));
+  }
+  static void wire(quarlo_model::StandardModule* from, unsigned out, quarlo_model::Port* to) {
+    from->addPortRefParam(out, to->getPortRef());
     from->updateConnections(out);
+  }
+  static void wire(quarlo_model::StandardModule* from, unsigned out, quarlo_model::StandardModule* to,
+                   quarlo_model::PortType type, unsigned input = 0) {
+    wire(from, out, to->getPort(type, quarlo_model::kInputPort, input));
   }
   void command(quarlo_base::Entity* target, unsigned type, quarlo_base::Object* value = nullptr) {
     domain->sendCommand(

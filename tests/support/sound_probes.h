@@ -96,6 +96,12 @@ inline float peakOf(std::span<const float> sound) {  // NaN, if there is one
   return peak;
 }
 
+inline float largestStep(std::span<const float> sound) {  // from a sample to the next: a click
+  float step = 0;
+  for (size_t i = 1; i < sound.size(); ++i) step = std::max(step, std::abs(sound[i] - sound[i - 1]));
+  return step;
+}
+
 // Of a plain wave, from where it rises through 0.
 inline double pitchOf(std::span<const float> sound, double rate = 44100) {
   std::vector<double> rises;

@@ -14,6 +14,7 @@
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 #include "support/host_window.h"
+#include "support/own_display.h"
 #include "support/qt_app.h"
 
 namespace ui {

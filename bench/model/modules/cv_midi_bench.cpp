@@ -4,8 +4,8 @@
 
 #include "model/library/module_library.h"
 #include "model/rack/module/module_type.h"
-#include "model/rack/port/patchbay.h"
 #include "model/runtime/events/midi_event.h"
+#include "support/module_rig.h"
 
 namespace quarlo_model {
 namespace {
@@ -36,54 +36,22 @@ class Restless final : public ModuleType<Restless> {
 
 // Blocks of 512 frames at 48,000 Hz, every input of every module fed: how much of each block's time passes.
 void fed(benchmark::State& state, std::vector<std::string> types) {
-  static const ModuleMeta* sourceMeta = Restless::createModuleMeta();
-  benchmark::DoNotOptimize(sourceMeta);
-  MemoryManager memory;
-  quarlo_base::Domain domain(memory, quarlo_base::kEngineDomain);
-  const quarlo_base::DomainScope scope(domain);
-  {
-    const Ref<RenderContext> context = RenderContext::newRenderContext(&memory, nullptr);
-    context->setRates(48000, 8, 512);
-    context->controlFrames = context->controlBufferLength;
-    context->audioFrames = context->audioBufferLength;
-    const Ref<Patchbay> patchbay = Patchbay::newPatchbay(&memory, context, nullptr, kPluginPatchbay);
-    std::vector<Ref<StandardModule>> modules;
-    const auto add = [&](StandardModule* module) {
-      modules.push_back(module);
-      module->setPatchbay(patchbay);
-      module->preProdSetup(context);
-      patchbay->addModule(module);
-      module->initProductionData();
-      return module;
-    };
-    StandardModule* source = add(Restless::newModule(&memory));
-    for (const LibraryCategory& category : libraryCategories()) {
-      for (const LibraryEntry& entry : category.entries) {
-        if (!entry.kind || !std::ranges::count(types, std::string(entry.refString).substr(5))) continue;
-        const ModuleMeta* meta = lookupModuleMetaByRef(entry.refString);
-        StandardModule* module = add(entry.kind->make(&memory, meta ? meta : entry.kind->describe()));
-        for (const auto& [type, out] : {std::pair{kCvPort, Restless::kCvOut}, {kMidiPort, Restless::kMidiOut}})
-          for (unsigned i = 0; i < module->getNumPorts(type, kInputPort); ++i)
-            if (Port* input = module->getPort(type, kInputPort, i)) source->addPortRefParam(out, input->getPortRef());
-      }
+  ModuleRig rig(48000, 512);
+  StandardModule* source = rig.add(rig.newModule<Restless>());
+  for (const LibraryCategory& category : libraryCategories()) {
+    for (const LibraryEntry& entry : category.entries) {
+      if (!entry.kind || !std::ranges::count(types, std::string(entry.refString).substr(5))) continue;
+      const ModuleMeta* meta = lookupModuleMetaByRef(entry.refString);
+      StandardModule* module = rig.add(entry.kind->make(rig.mm(), meta ? meta : entry.kind->describe()));
+      for (const auto& [type, out] : {std::pair{kCvPort, Restless::kCvOut}, {kMidiPort, Restless::kMidiOut}})
+        for (unsigned i = 0; i < module->getNumPorts(type, kInputPort); ++i)
+          if (Port* input = module->getPort(type, kInputPort, i)) source->addPortRefParam(out, input->getPortRef());
     }
-    source->updateConnections();
-    double seconds = 0;
-    for (auto _ : state) {
-      for (const Ref<StandardModule>& module : modules) {
-        module->preRender(context);
-        module->render(context);
-      }
-      for (const Ref<StandardModule>& module : modules) module->postRender(context);
-      seconds += context->audioFrames / context->sampleRate;
-      domain.finishPass();
-    }
-    state.counters["modules"] = double(modules.size() - 1);
-    state.counters["share of the time"] =
-        benchmark::Counter(seconds, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
-    for (const Ref<StandardModule>& module : modules) module->removeFromDomain();
   }
-  domain.finishPass();
+  source->updateConnections();
+  for (auto _ : state) rig.pass();
+  state.counters["modules"] = double(rig.modules.size() - 1);
+  rig.reportShareOfTime(state);
 }
 
 // What the arithmetic of the simplest modules costs by itself, over the control frames of such a block.

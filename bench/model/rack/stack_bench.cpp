@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "model/rack/module/module_type.h"
-#include "model/rack/port/patchbay.h"
+#include "support/module_rig.h"
 
 namespace quarlo_model {
 namespace {
@@ -36,42 +36,20 @@ class Busy final : public ModuleType<Busy> {
 
 // A chain of modules; the cost of a module must not depend on how many there are.
 void renderStack(benchmark::State& state) {
-  static const ModuleMeta* meta = Busy::createModuleMeta();
-  MemoryManager memory;
-  Domain domain(memory, kEngineDomain);
-  const DomainScope scope(domain);
-  {
-    const Ref<RenderContext> context = RenderContext::newRenderContext(&memory, nullptr);
-    context->setRates(48000, 8, unsigned(state.range(1)));
-    context->controlFrames = context->controlBufferLength;
-    context->audioFrames = context->audioBufferLength;
-    const Ref<Patchbay> patchbay = Patchbay::newPatchbay(&memory, context, nullptr, kPluginPatchbay);
-    std::vector<Ref<Busy>> modules;
-    for (int64_t i = 0; i < state.range(0); ++i) {
-      modules.push_back(Busy::newModule(&memory));
-      modules.back()->setPatchbay(patchbay);
-      modules.back()->preProdSetup(context);
-      patchbay->addModule(modules.back());
-      if (i == 0) continue;
-      for (const auto& [paramId, type] : {std::pair(83u, kCvPort), std::pair(192u, kAudioPort)}) {
-        modules.back()->addPortRefParam(paramId, modules[size_t(i) - 1]->getPort(type, kOutputPort, 0)->getPortRef());
-        modules.back()->updateConnections(paramId);
-      }
+  ModuleRig rig(48000, unsigned(state.range(1)));
+  Busy* before = rig.add(rig.newModule<Busy>());
+  for (int64_t i = 1; i < state.range(0); ++i) {
+    Busy* module = rig.add(rig.newModule<Busy>());
+    for (const auto& [paramId, type] : {std::pair(83u, kCvPort), std::pair(192u, kAudioPort)}) {
+      module->addPortRefParam(paramId, before->getPort(type, kOutputPort, 0)->getPortRef());
+      module->updateConnections(paramId);
     }
-    domain.finishPass();
-    for (auto _ : state) {
-      for (const Ref<Busy>& module : modules) {
-        module->preRender(context);
-        module->render(context);
-        module->postRender(context);
-      }
-    }
-    state.counters["per module"] = benchmark::Counter(
-        double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-    for (const Ref<Busy>& module : modules) module->removeFromDomain();
+    before = module;
   }
-  domain.finishPass();
-  benchmark::DoNotOptimize(meta);
+  rig.pass();  // lets go of what the building has left
+  for (auto _ : state) rig.pass();
+  state.counters["per module"] = benchmark::Counter(
+      double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(renderStack)->ArgNames({"modules", "frames"})->ArgsProduct({{5, 50, 500}, {64, 256, 512}});
 

@@ -13,6 +13,7 @@
 #include "model/runtime/primitive/param_value_array.h"
 #include "platform/host_time.h"
 #include "platform/sound_file.h"
+#include "support/scratch_folder.h"
 
 // What a fader costs that never rests, each thread's pass by itself: the engine's of 512 frames, the dispatcher's, five
 // of which run meanwhile, and that of the windows. `told`: events that they get in a second.
@@ -55,7 +56,6 @@ class Stage {
     midi->play(source, std::vector<uint8_t>{0xB0, 21, 64});  // it is learned
     run();
   }
-  ~Stage() { std::filesystem::remove_all(home); }
 
   void run() {
     for (int i = 0; i < 16; ++i) {
@@ -65,11 +65,10 @@ class Stage {
     }
   }
 
-  const std::string home = [] {
-    std::string folder = std::filesystem::temp_directory_path() / "controller-bench-XXXXXX";
-    if (!mkdtemp(folder.data())) std::abort();
-    setenv("HOME", folder.c_str(), 1);
-    return folder;
+  const ScratchFolder folder;
+  const std::string home = [this] {
+    setenv("HOME", folder.path().c_str(), 1);
+    return folder.path();
   }();
   platform::Settings settings{home + "/settings"};
   platform::LocalMidi* midi = new platform::LocalMidi;

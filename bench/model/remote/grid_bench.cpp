@@ -1,8 +1,5 @@
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <filesystem>
-
 #include "model/dispatcher/application.h"
 #include "model/modules/clock/groove_clock.h"
 #include "model/modules/sequencers/param_ids.h"
@@ -10,6 +7,7 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/remote_events.h"
 #include "platform/host_time.h"
+#include "support/scratch_folder.h"
 
 // What a pad controller costs: the engine's pass of 64 frames with a sequencer on sixteenths, with its edit page on the
 // pads and without; and the dispatcher's work for one whole page, from the request to the last byte.
@@ -50,7 +48,6 @@ class PadStage {
     project.getGroup(1)->getModule(1)->setAllIndexedParamsById(quarlo_module::kNsGateLenID, 0.5f);
     project.getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
   }
-  ~PadStage() { std::filesystem::remove_all(folder); }
 
   void tap(uint8_t note) {
     for (const uint8_t velocity : {127, 0}) midi->play(source, std::array<uint8_t, 3>{0x90, note, velocity});
@@ -72,17 +69,13 @@ class PadStage {
   uint64_t engineNs = 0, dispatcherNs = 0, messages = 0;
 
  private:
-  static std::string newFolder() {
-    std::string path = std::filesystem::temp_directory_path() / "pads-XXXXXX";
-    return mkdtemp(path.data());
-  }
   Surroundings surroundings() {
     auto ports = std::make_unique<platform::LocalMidi>();
     midi = ports.get();
-    return {platform::Settings(folder + "/settings"), std::move(ports), {{1, "Card", 2, 2, {48000}}}};
+    return {platform::Settings(folder / "settings"), std::move(ports), {{1, "Card", 2, 2, {48000}}}};
   }
 
-  std::string folder = newFolder();
+  ScratchFolder folder;
   platform::LocalMidi* midi = nullptr;
   Application app{surroundings()};
   platform::ManualAudio device{app.getEngine(), 2, 2, 48000};

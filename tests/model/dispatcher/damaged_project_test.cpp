@@ -33,19 +33,13 @@ class DamagedProject : public ApplicationFixture {
       for (const LibraryEntry& entry : category.entries)
         if (entry.kind && !(entry.flags & (kHiddenEntry | kOnlyPlugin))) addModule(entry.refString);
     addModule(kHostedUnit);
-    send([&](MemoryManager* mm) {
-      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
-                                           String::newFromCString(mm, path), nullptr);
-    });
+    send(saveCommand(path));
     close();
     return platform::readFile(path, 1 << 30).value_or("");
   }
   void addModule(const char* refString) {
-    const entityId id = session()->getGroup(1)->getEntityId();
     send([&](MemoryManager* mm) {
-      auto* command =
-          ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(), dispatcher(), id, 0);
-      command->setIndex(1);
+      auto* command = static_cast<ModelEditCommand*>(createCommand(refString, kAfterInput)(mm));
       if (refString == kHostedUnit) {  // with ports of its own
         command->setFlags(kMecIoConfigChosen);
         command->setArg3(ModuleIoConfig::createForMultiBus(mm, "Two, three", 2, 1, 3, 2));
@@ -53,12 +47,7 @@ class DamagedProject : public ApplicationFixture {
       return command;
     });
   }
-  void close() {
-    const entityId id = session()->getEntityId();
-    send([&](MemoryManager* mm) {
-      return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), id, 0);
-    });
-  }
+  void close() { send(closeCommand()); }
   static double cpuSeconds() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

@@ -10,15 +10,7 @@ using namespace quarlo_event;
 
 class FirstNotes : public ApplicationFixture {
  protected:
-  void addSequencer() {
-    const entityId id = session()->getGroup(1)->getEntityId();
-    send([&](MemoryManager* mm) {
-      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, "Qz05_MonoNote"), ui(),
-                                                           dispatcher(), id, 0);
-      command->setIndex(1);
-      return command;
-    });
-  }
+  void addSequencer() { send(createCommand("Qz05_MonoNote", kAfterInput)); }
   void set(StandardModule* module, unsigned id, int value) {
     const quarlo_base::DomainScope scope(app->getEngine());
     module->setIntParamById(id, value);
@@ -48,14 +40,8 @@ TEST_F(FirstNotes, ANewProjectPlaysASequencerFromTheLibrary) {
 
   // Saved while it plays, it comes back standing, and plays again.
   const std::string path = folder.path() + "/Song.kmp";
-  send([&](MemoryManager* mm) {
-    return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
-                                         String::newFromCString(mm, path), nullptr);
-  });
-  const entityId id = session()->getEntityId();
-  send([&](MemoryManager* mm) {
-    return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), id, 0);
-  });
+  send(saveCommand(path));
+  send(closeCommand());
   app->openSession(path);
   run(100);
   heard();

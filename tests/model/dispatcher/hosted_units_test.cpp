@@ -45,14 +45,7 @@ class HostedUnits : public ApplicationFixture {
   // What a window asks for; answers what came back.
   ModelEditCommand* create(const char* refString, uint32_t flags = 0, Object* arg3 = nullptr) {
     const size_t before = told.size();
-    send([&](MemoryManager* mm) {
-      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(),
-                                                           dispatcher(), session()->getGroup(1)->getEntityId(), 0);
-      command->setIndex(-1);
-      command->setFlags(flags);
-      command->setArg3(arg3 ? arg3->clone() : nullptr);
-      return command;
-    });
+    send(createCommand(refString, kBeforeOutput, 1, flags, arg3));
     for (size_t i = before; i < told.size(); ++i)
       if (told[i]->getEventType() == kCreateModule) return dynamic_cast<ModelEditCommand*>(told[i].get());
     return nullptr;
@@ -71,12 +64,7 @@ class HostedUnits : public ApplicationFixture {
     preset->setClassInfo(state);
     last()->setAuPresetMetaForTag(3, preset);
   }
-  void save(const std::string& path) {
-    send([&](MemoryManager* mm) {
-      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
-                                           String::newFromCString(mm, path), nullptr);
-    });
-  }
+  void save(const std::string& path) { send(saveCommand(path)); }
   unsigned modules() { return session()->getGroup(1)->getNumModules(); }
   void tell(unsigned event) {
     {
@@ -177,9 +165,7 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
   ASSERT_TRUE(module->getAuPresetMetaForTag(3));
   EXPECT_STREQ(module->getAuPresetMetaForTag(3)->presetName->getCString(), "Dark/Hall");
 
-  send([&](MemoryManager* mm) {  // only the first project is saved
-    return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), session()->getEntityId(), 0);
-  });
+  send(closeCommand());  // only the first project is saved
   save(back + "/Song.kmp");
   EXPECT_EQ(states(back), std::vector<std::string>{state});
 }

@@ -21,12 +21,7 @@ class MixedDevices : public ApplicationFixture {
     run();
   }
   StandardModule* create(const char* refString) {
-    send([&](MemoryManager* mm) {
-      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(),
-                                                           dispatcher(), session()->getGroup(1)->getEntityId(), 0);
-      command->setIndex(-1);
-      return command;
-    });
+    send(createCommand(refString, kBeforeOutput));
     const Group* stack = session()->getGroup(1);
     return stack->getModule(stack->getNumModules() - 2);
   }

@@ -25,27 +25,9 @@ class ProjectTest : public ApplicationFixture {
     app->openSession(file);
     run();
   }
-  void save(const std::string& file) {
-    send([&](MemoryManager* mm) {
-      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlSaveSession,
-                                           String::newFromCString(mm, file), nullptr);
-    });
-  }
-  void close() {
-    const entityId id = session()->getEntityId();
-    send([&](MemoryManager* mm) {
-      return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), id, 0);
-    });
-  }
-  void addModule(const char* refString, unsigned stack = 1) {
-    const entityId id = session()->getGroup(stack)->getEntityId();
-    send([&](MemoryManager* mm) {
-      auto* command =
-          ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(), dispatcher(), id, 0);
-      command->setIndex(-1);
-      return command;
-    });
-  }
+  void save(const std::string& file) { send(saveCommand(file)); }
+  void close() { send(closeCommand()); }
+  void addModule(const char* refString, unsigned stack = 1) { send(createCommand(refString, kBeforeOutput, stack)); }
   void request(unsigned type, const std::string& name, std::vector<int> numbers = {}) {
     const entityId parent = session()->getEntityId();
     send([&](MemoryManager* mm) {

@@ -1,4 +1,3 @@
-#include <fstream>
 
 #include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/document_events.h"
@@ -8,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/sound_file.h"
 #include "support/application_fixture.h"
+#include "support/test_files.h"
 
 namespace quarlo_model {
 namespace {
@@ -35,10 +35,7 @@ TEST_F(TakeTest, ATakeOfTheMixEndsWithItsProject) {
   const entityId engine = app->getEngine().getEntityId();
   app->createSession("Song");
   run();
-  send([&](MemoryManager* mm) {
-    return OfflineCommand::newOfflineCmd(mm, ui(), engine, {}, kOlSaveSession,
-                                         String::newFromCString(mm, folder / "Song.kmp"), nullptr);
-  });
+  send(saveCommand(folder / "Song.kmp"));
   send([&](MemoryManager* mm) {
     return PropertyCommand::newSetPropertyCmd(mm, ui(), engine, kMainRecEnable, nullptr,
                                               quarlo_base::Integer::newInteger(mm, 1));
@@ -47,9 +44,7 @@ TEST_F(TakeTest, ATakeOfTheMixEndsWithItsProject) {
   run(50);
   say(kClockStart);  // it is the same take
   run(50);
-  send([&](MemoryManager* mm) {
-    return ModelEditCommand::newCloseSessionCmd(mm, ui(), engine, session()->getEntityId(), 0);
-  });
+  send(closeCommand());
   app->createSession("Next");
   run(1000);
   const std::string recordings = folder / "Song.media/Recordings";
@@ -60,13 +55,9 @@ TEST_F(TakeTest, ATakeOfTheMixEndsWithItsProject) {
 }
 
 TEST_F(TakeTest, AStacksAudioAndMidiTakesAreWholeWhenItIsDeleted) {
-  const entityId engine = app->getEngine().getEntityId();
   app->createSession("Song");
   run();
-  send([&](MemoryManager* mm) {
-    return OfflineCommand::newOfflineCmd(mm, ui(), engine, {}, kOlSaveSession,
-                                         String::newFromCString(mm, folder / "Song.kmp"), nullptr);
-  });
+  send(saveCommand(folder / "Song.kmp"));
   const entityId stack = session()->getGroup(1)->getEntityId();
   for (const unsigned id : {kGroupAudioRecEnable, kGroupMidiRecEnable})
     send([&](MemoryManager* mm) {
@@ -86,8 +77,7 @@ TEST_F(TakeTest, AStacksAudioAndMidiTakesAreWholeWhenItIsDeleted) {
   ASSERT_EQ(takes.size(), 2u);
   for (const std::string& name : takes) {
     if (name.ends_with(".mid")) {
-      std::ifstream file(recordings + "/" + name, std::ios::binary);
-      EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(file), {}).ends_with(std::string("\xff\x2f\0", 3)));
+      EXPECT_TRUE(contentOf(recordings + "/" + name).ends_with(std::string("\xff\x2f\0", 3)));
       continue;
     }
     int status = 0;
@@ -101,10 +91,7 @@ TEST_F(TakeTest, AStacksAudioAndMidiTakesAreWholeWhenItIsDeleted) {
 TEST_F(TakeTest, NothingIsMissingWhileProjectsAreReadAndSaved) {
   const std::string song = folder.path() + "/Song.kmp";
   const entityId engine = app->getEngine().getEntityId();
-  const auto save = [&](MemoryManager* mm) {
-    return OfflineCommand::newOfflineCmd(mm, ui(), engine, {}, kOlSaveSession, String::newFromCString(mm, song),
-                                         nullptr);
-  };
+  const auto save = saveCommand(song);
   app->createSession("Song");
   run();
   send(save);

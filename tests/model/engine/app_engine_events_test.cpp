@@ -28,6 +28,25 @@ class AppEngineEventsTest : public EngineFixture {
   }
   float level() { return module(1, 1)->getFloatParamById(1); }
   long told(const auto& window, unsigned what) { return std::ranges::count(window, what); }
+  void tellOfPads(uint32_t pads, unsigned ports) {  // a new device, with so many ports in the patchbay
+    send([&](auto* mm) {
+      const Ref<PatchbaySpec> next = spec(2);
+      for (unsigned id = 1; id <= ports; ++id) {
+        PortSpec* port = PortSpec::newPortSpec(mm);
+        port->name = port->deviceName = String::newFromCString(mm, "Pads");
+        port->portType = kMidiPort;
+        port->portMode = kInputPort;
+        port->portId = id;
+        next->addPortSpec(port);
+      }
+      ArrayList* news = ArrayList::newArray(mm);
+      news->add(endpoint("Pads", pads, 79));
+      news->add(HashMap::newHashMap(mm));
+      news->add(next);
+      return PropertyChangedMessage::newMsg(mm, hub.getEntityId(), engine->getEntityId(), kMidiEnvironment, nullptr,
+                                            news);
+    });
+  }
 };
 
 // The first answer must not let the engine change what the dispatcher still reads for the second.
@@ -145,21 +164,7 @@ TEST_F(AppEngineEventsTest, FollowsMidiDevices) {
   const uint32_t pads = midi.addSource("Pads");
   const uint8_t note[] = {0x90, 60, 100};
   midi.play(keys, note);
-  send([&](auto* mm) {
-    const Ref<PatchbaySpec> next = spec(2);
-    PortSpec* port = PortSpec::newPortSpec(mm);
-    port->name = port->deviceName = String::newFromCString(mm, "Pads");
-    port->portType = kMidiPort;
-    port->portMode = kInputPort;
-    port->portId = 1;
-    next->addPortSpec(port);
-    ArrayList* news = ArrayList::newArray(mm);
-    news->add(endpoint("Pads", pads, 79));
-    news->add(HashMap::newHashMap(mm));
-    news->add(next);
-    return PropertyChangedMessage::newMsg(mm, hub.getEntityId(), engine->getEntityId(), kMidiEnvironment, nullptr,
-                                          news);
-  });
+  tellOfPads(pads, 1);
   run(2);
   midi.play(pads, note);
   run();
@@ -173,23 +178,7 @@ TEST_F(AppEngineEventsTest, ManyDevicesLeaveTheBusesAlone) {
   const auto bus = [this] { return engine->getPatchbay()->ports().get(kMidiPort, kOutputPort, 100); };
   const Port* const before = bus();
   const uint32_t pads = midi.addSource("Pads");
-  send([&](auto* mm) {
-    const Ref<PatchbaySpec> next = spec(2);
-    for (unsigned id = 1; id <= 100; ++id) {
-      PortSpec* port = PortSpec::newPortSpec(mm);
-      port->name = port->deviceName = String::newFromCString(mm, "Pads");
-      port->portType = kMidiPort;
-      port->portMode = kInputPort;
-      port->portId = id;
-      next->addPortSpec(port);
-    }
-    ArrayList* news = ArrayList::newArray(mm);
-    news->add(endpoint("Pads", pads, 79));
-    news->add(HashMap::newHashMap(mm));
-    news->add(next);
-    return PropertyChangedMessage::newMsg(mm, hub.getEntityId(), engine->getEntityId(), kMidiEnvironment, nullptr,
-                                          news);
-  });
+  tellOfPads(pads, 100);
   run(2);
   EXPECT_TRUE(engine->getPatchbay()->getPort(kMidiPort, kOutputPort, 99));
   EXPECT_EQ(bus(), before);

@@ -12,6 +12,7 @@
 #include "support/child_process.h"
 #include "support/engine_fixture.h"
 #include "support/jack_server.h"
+#include "support/other_programs.h"
 
 namespace quarlo_module {
 namespace {
@@ -85,10 +86,7 @@ TEST_F(FirstSound, PlaysInRealTime) {
 }
 
 TEST_F(FirstSound, AnotherProgramHearsTheBeat) {
-#ifdef __SANITIZE_THREAD__
-  GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
-#endif
-  if (!JackServer::installed()) GTEST_SKIP() << "jackd is not installed";
+  if (const char* why = JackServer::whyUnusable()) GTEST_SKIP() << why;
   JackServer server;
   struct Synth {
     jack_client_t* jack = jack_client_open("listener", JackNoStartServer, nullptr);
@@ -132,11 +130,8 @@ TEST_F(FirstSound, AnotherProgramHearsTheBeat) {
 }
 
 TEST_F(FirstSound, AnotherProgramFollowsOurClock) {
-#ifdef __SANITIZE_THREAD__
-  GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
-#endif
-  if (!JackServer::installed()) GTEST_SKIP() << "jackd is not installed";
-  if (std::system("command -v jack_mclk_dump > /dev/null") != 0) GTEST_SKIP() << "jack-midi-clock is not installed";
+  if (const char* why = JackServer::whyUnusable()) GTEST_SKIP() << why;
+  if (!isInstalled("jack_mclk_dump")) GTEST_SKIP() << "jack-midi-clock is not installed";
   JackServer server;
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);

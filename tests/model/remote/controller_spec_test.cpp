@@ -11,6 +11,7 @@
 #include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/osc_event.h"
 #include "support/domain_fixture.h"
+#include "support/test_files.h"
 
 namespace quarlo_model {
 namespace {
@@ -108,10 +109,6 @@ class ControllerFiles : public ControllerSpecs {
     spec->name = text(name);
     return spec;
   }
-  std::string contentOf(const std::string& name) {
-    std::ifstream file(folder + "/" + name);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
   void write(const std::string& name, const std::string& content) { std::ofstream(folder + "/" + name) << content; }
   ArrayList* readAll() {
     ArrayList* specs = ArrayList::newArray(mm());
@@ -152,7 +149,7 @@ TEST_F(ControllerFiles, GoOutAndBack) {
 
 TEST_F(ControllerFiles, DamagedOnesAreRefusedAndTheOthersLoad) {
   ASSERT_TRUE(KaleiFileUtils::saveControllerSpecFile(named("Whole", 21)));
-  const std::string whole = contentOf("Whole.qcs");
+  const std::string whole = contentOf(folder + "/Whole.qcs");
   const std::pair<const char*, std::string> damaged[] = {
       {"cut", whole.substr(0, whole.size() - 30)},
       {"half", whole.substr(0, whole.size() / 2)},

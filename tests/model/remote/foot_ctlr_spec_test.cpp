@@ -81,12 +81,7 @@ class FootControllers : public SamplerFixture {
   }
 
   StandardModule* add(const char* type, unsigned stackIndex, int place) {
-    post([&](MemoryManager* mm) {
-      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, type), ui(), dispatcher(),
-                                                           stack(stackIndex)->getEntityId(), 0);
-      command->setIndex(place);
-      return command;
-    });
+    post(createCommand(type, place, stackIndex));
     settle();
     return stack(stackIndex)->getModule(size_t(place));
   }
@@ -184,9 +179,7 @@ TEST_F(FootControllers, NextModuleGoesRightRoundAndPassesKits) {
   EXPECT_EQ(played(), second);
   for (StandardModule* expected : {third, earlier, second, third}) EXPECT_EQ(next(), expected);
 
-  post([&](MemoryManager* mm) {
-    return ModelEditCommand::newDeleteModuleCmd(mm, ui(), stack(2)->getEntityId(), third->getEntityId(), 0);
-  });
+  post(deleteCommand(third));
   settle();
   EXPECT_EQ(played(), earlier);
 }

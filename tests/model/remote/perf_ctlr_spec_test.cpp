@@ -17,13 +17,7 @@ class PerformanceControllers : public ControllerFixture {
   PerformanceControllers() {
     addStack("Two");
     for (size_t i : {1, 2}) {
-      const entityId stack = session()->getGroup(i)->getEntityId();
-      send([&](MemoryManager* mm) {
-        auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, "Qz05_MonoNote"), ui(),
-                                                             dispatcher(), stack, 0);
-        command->setIndex(1);
-        return command;
-      });
+      send(createCommand("Qz05_MonoNote", kAfterInput, i));
       run(16);
     }
     plugIn();
@@ -65,9 +59,7 @@ class PerformanceControllers : public ControllerFixture {
     turn(knob, 100);
   }
   void removeSequencer(size_t stack) {
-    Group* group = session()->getGroup(stack);
-    const entityId from = group->getEntityId(), module = group->getModule(1)->getEntityId();
-    send([&](MemoryManager* mm) { return ModelEditCommand::newDeleteModuleCmd(mm, ui(), from, module, 0); });
+    send(deleteCommand(session()->getGroup(stack)->getModule(1)));
     run(16);
   }
   static constexpr unsigned kInputMode = 767, kSemitones = 711, kMute = 33;

@@ -68,9 +68,7 @@ TEST_F(RemoteManagerTest, LetsGoOfWhatLeaves) {
     });
   };
   focus();
-  send([&](MemoryManager* mm) {
-    return ModelEditCommand::newDeleteModuleCmd(mm, ui(), stack->getEntityId(), module->getEntityId(), 0);
-  });
+  send(deleteCommand(module));
   EXPECT_FALSE(manager->getCurrModule());
   EXPECT_TRUE(manager->getCurrGroup());
   run();
@@ -78,10 +76,7 @@ TEST_F(RemoteManagerTest, LetsGoOfWhatLeaves) {
   act([&] { module = nullptr; });
 
   focus();
-  const entityId project = session()->getEntityId();
-  send([&](MemoryManager* mm) {
-    return ModelEditCommand::newCloseSessionCmd(mm, ui(), app->getEngine().getEntityId(), project, 0);
-  });
+  send(closeCommand());
   EXPECT_FALSE(manager->getCurrGroup());
   EXPECT_FALSE(manager->getCurrModule());
   run();

@@ -19,6 +19,7 @@
 #include "platform/sound_file.h"
 #include "support/mixing_host.h"
 #include "support/record_canvas.h"
+#include "support/test_files.h"
 #include "support/within.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
@@ -228,11 +229,7 @@ TEST_F(DevicePanel, KeepsTheAudioPreferences) {
 }
 
 TEST_F(DevicePanel, DrawsASamplersWaveform) {
-  const std::vector<float> samples(50000, 0.5f);
-  const float* channel = samples.data();
-  int status = 0;
-  platform::SoundFile::create(folder / "a.wav", platform::SoundContainer::wave, 1, 16, 44100, status)
-      ->write({&channel, 1}, uint32_t(samples.size()));
+  writeSoundFile(folder / "a.wav", std::vector(50000, 0.5f), 44100);
   ASSERT_NO_FATAL_FAILURE(startPanel());
   ASSERT_NO_FATAL_FAILURE(add("Qz05_LiveSampler"));
   auto& sampler = static_cast<KCMultiSamplerCtlr&>(*editor("Qz05_LiveSampler"));

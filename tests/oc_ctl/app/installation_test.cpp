@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/ui/tab_view.h"
+#include "support/test_files.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 
@@ -26,7 +27,6 @@ class Installing : public testing::Test {
     platform::makeFolders(std::filesystem::path(path).parent_path());
     std::ofstream(path) << content;
   }
-  static std::string contentOf(const std::string& path) { return platform::readFile(path, 100).value_or("missing"); }
 
   ScratchFolder scratch;
   const std::string build = scratch.path() + "/build/", plugIns = platform::libraryFolder() + "/Plug-Ins/",

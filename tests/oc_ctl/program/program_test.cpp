@@ -1,10 +1,7 @@
 // The program itself, as a musician starts it: on a display and a sound server, worked from outside by keys, and heard
 // by another client.
 #include <gmock/gmock.h>
-#include <jack/midiport.h>
 
-#include <array>
-#include <atomic>
 #include <cmath>
 
 #include "model/modules/audio/sine_osc.h"
@@ -12,89 +9,22 @@
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/studio.h"
 #include "support/child_process.h"
+#include "support/jack_listener.h"
 #include "support/jack_server.h"
 #include "support/mixing_host.h"
+#include "support/own_display.h"
 #include "support/test_data.h"
 #include "support/within.h"
 
 namespace {
 
-// A display of the test's own. It is this process's while it lives.
-class OwnDisplay {
- public:
-  OwnDisplay() {
-    int ends[2];
-    if (pipe(ends) != 0) return;
-    const std::string to = std::to_string(ends[1]);
-    server_.emplace([&] {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);
-      // Without -noreset it starts anew whenever its last client leaves, and drops one that is just arriving.
-      execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1400x900x24", "-nolisten", "tcp", "-noreset",
-             nullptr);
-    });
-    close(ends[1]);
-    std::string name = ":";
-    for (char digit = 0; read(ends[0], &digit, 1) == 1 && digit != '\n';) name += digit;
-    close(ends[0]);
-    setenv("DISPLAY", name.c_str(), 1);
-  }
-  ~OwnDisplay() { unsetenv("DISPLAY"); }
-
- private:
-  std::optional<ChildProcess> server_;
-};
-
-// Another program: a synthesizer's MIDI input, and a recorder's audio input.
-class OtherClient {
- public:
-  using Message = std::array<uint8_t, 3>;
-  OtherClient() {
-    jack_set_process_callback(
-        jack_, [](jack_nframes_t n, void* self) { return static_cast<OtherClient*>(self)->hear(n); }, this);
-    jack_activate(jack_);
-  }
-  ~OtherClient() { jack_client_close(jack_); }
-
-  bool listenTo(const char* portPattern) {
-    const char** ports = jack_get_ports(jack_, portPattern, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput);
-    const bool connected = ports && jack_connect(jack_, ports[0], jack_port_name(audio_)) == 0;
-    jack_free(ports);
-    return connected;
-  }
-  std::vector<Message> notes() const { return {notes_.begin(), notes_.begin() + numNotes_}; }
-  float peak() const { return peak_; }
-
- private:
-  int hear(jack_nframes_t frames) {
-    void* midi = jack_port_get_buffer(midi_, frames);
-    jack_midi_event_t event;
-    for (unsigned i = 0; jack_midi_event_get(&event, midi, i) == 0; ++i) {
-      if (event.size != 3 || event.buffer[0] >= 0xA0 || numNotes_ == notes_.size()) continue;
-      std::copy_n(event.buffer, 3, notes_[numNotes_].begin());
-      ++numNotes_;
-    }
-    for (const float sample : std::span(static_cast<float*>(jack_port_get_buffer(audio_, frames)), frames))
-      peak_ = std::max(peak_.load(), std::abs(sample));
-    return 0;
-  }
-
-  jack_client_t* jack_ = jack_client_open("listener", JackNoStartServer, nullptr);
-  jack_port_t* midi_ = jack_port_register(jack_, "synth", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
-  jack_port_t* audio_ = jack_port_register(jack_, "in", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
-  std::array<Message, 256> notes_{};
-  std::atomic<size_t> numNotes_{0};
-  std::atomic<float> peak_{0};
-};
-
 class ProgramOverJack : public Studio {
  protected:
-  using Message = OtherClient::Message;
+  using Message = JackListener::Message;
   static constexpr double kPatience = 30;  // seconds
 
   void saveSong() {
-    hand.nameFileInDialog(song);
-    program->saveProjectAs();
-    settle();
+    saveProjectAs(song);
     endProgram();
   }
   void launch() {
@@ -120,7 +50,7 @@ class ProgramOverJack : public Studio {
   const std::string song = folder.path() + "/Song.kmp";
   JackServer server;
   OwnDisplay display;
-  OtherClient other;
+  JackListener other;
   std::optional<ChildProcess> running;
 };
 

@@ -260,9 +260,7 @@ TEST_F(StackDialogs, ANewStackWithoutANameGetsTheProposedOne) {
 
 TEST_F(StackDialogs, StacksOfAnotherProject) {
   const std::string song = folder.path() + "/Song.kmp";
-  hand.nameFileInDialog(song);
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(song);
   hand.nameFileInDialog(song);
   hand.inNextDialog([&](ui::Window& window) {
     if (!pictures().empty()) window.picture()->save(pictures() + "/stacks-of-project.png");
@@ -300,9 +298,7 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   hand.pressInDialog("Ok");
   hand.click(output.out<ui::View>("_midiRecBtn"));
   EXPECT_EQ(output.out<KVButton>("_midiRecBtn").intValue(), 0);
-  hand.nameFileInDialog(folder.path() + "/Song.kmp");
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(folder.path() + "/Song.kmp");
   hand.click(output.out<ui::View>("_midiRecBtn"));
   EXPECT_EQ(output.out<KVButton>("_midiRecBtn").intValue(), 1);
   EXPECT_EQ(intOf(quarlo_base::Ref(group().getProperty(kGroupMidiRecEnable, 0, nullptr)).get()), 1);

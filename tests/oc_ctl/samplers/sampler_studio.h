@@ -8,6 +8,7 @@
 #include "platform/ui/text_field.h"
 #include "support/record_canvas.h"
 #include "support/sound_probes.h"
+#include "support/test_files.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_list_view.h"
@@ -28,9 +29,7 @@ class SamplerStudio : public Studio, public quarlo_module::SamplerIds {
     run(0.3);
   }
   void saveAndReopen() {
-    hand.nameFileInDialog(folder / "Song");
-    program->saveProjectAs();
-    settle();
+    saveProjectAs(folder / "Song");
     const std::string path = program->projectPath();
     endProgram();
     startProgram(path);
@@ -125,12 +124,7 @@ class SamplerStudio : public Studio, public quarlo_module::SamplerIds {
   }
 
   std::string soundFile(const std::string& name, const std::vector<float>& samples, double rate) {
-    const std::string path = folder / name;
-    int status = 0;
-    const float* channel = samples.data();
-    platform::SoundFile::create(path, platform::SoundContainer::wave, 1, 16, rate, status)
-        ->write({&channel, 1}, uint32_t(samples.size()));
-    return path;
+    return writeSoundFile(folder / name, samples, rate);
   }
   // Four seconds, of which the second is a square of 100 Hz at half of full scale.
   std::string squareFile() {

@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "platform/sound_file.h"
 #include "platform/ui/text_field.h"
+#include "support/test_files.h"
 #include "views/kv_knob.h"
 #include "views/kv_multi_button.h"
 
@@ -42,11 +43,7 @@ class Browser : public Song {
     return texts;
   }
   static void writeSound(const std::string& path, float level = 0) {
-    int status = 0;
-    const std::vector<float> samples(110250, level);
-    const float* const channels[] = {samples.data()};
-    platform::SoundFile::create(path, platform::SoundContainer::wave, 1, 16, 44100, status)
-        ->write(channels, uint32_t(samples.size()));
+    writeSoundFile(path, std::vector(110250, level), 44100);
   }
 };
 

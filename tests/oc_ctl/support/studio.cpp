@@ -39,6 +39,20 @@ void Studio::endProgram() {
   application = nullptr;
 }
 
+void Studio::saveProjectAs(const std::string& path) {
+  hand.nameFileInDialog(path);
+  program->saveProjectAs();
+  settle();
+}
+
+void Studio::saveAndOpen(const std::string& name) {
+  const std::string path = folder / (name + ".kmp");
+  saveProjectAs(path);
+  endProgram();
+  startProgram(path);
+  settle();
+}
+
 void Studio::run(double seconds) {
   const int passesPerTick = int(kSampleRate * KCMainCtlr::kTickSeconds / kFrames);
   for (int ticks = std::max(1, int(seconds / KCMainCtlr::kTickSeconds + 0.5)); ticks > 0; --ticks) {

@@ -29,6 +29,8 @@ class Studio : public ui::QtTest {
   ~Studio() override;
   void startProgram(const std::string& project = {});
   void endProgram();
+  void saveProjectAs(const std::string& path);
+  void saveAndOpen(const std::string& name = "Song");  // in a new run of the program
 
   virtual void run(double seconds);  // of audio; the windows keep pace
   void settle() { run(0.1); }

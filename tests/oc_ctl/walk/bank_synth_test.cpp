@@ -39,9 +39,7 @@ TEST_F(BankSynthPanel, ShowsWhatThePartsPlayAndOneErrorAtATime) {
   EXPECT_EQ(bankLabel(), bank);
   EXPECT_EQ(shown("_part2Menu"), "Flute TB");
 
-  hand.nameFileInDialog(folder / "Song.kmp");
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(folder / "Song.kmp");
   endProgram();
   startProgram(folder / "Song.kmp");
   run(0.5);

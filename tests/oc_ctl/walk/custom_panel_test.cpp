@@ -67,13 +67,7 @@ TEST_F(PanelBuilding, OnlyTheLabelThatWasDraggedHasMovedAfterReopening) {
   constexpr size_t kFifth = 4;
   drag(*panel().viewOfControl(kFifth), {10, 40});
   panel().out<ui::TextField>("labelField").typed("A \"wet\" one");
-  const std::string song = folder.path() + "/Song.kmp";
-  hand.nameFileInDialog(song);
-  program->saveProjectAs();
-  settle();
-  endProgram();
-  startProgram(song);
-  settle();
+  saveAndOpen();
   for (size_t i = 0; i < 8; ++i) {
     const ui::Rect frame = panel().viewOfControl(i)->frame();
     EXPECT_EQ(frame.x, 72 * (i + 1) + (i == kFifth ? 10 : 0));

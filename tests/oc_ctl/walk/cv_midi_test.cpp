@@ -25,15 +25,6 @@ class CvAndMidiPanels : public Studio {
     startProgram();
     session().window().setSize({1280, 1050});
   }
-  void saveAndOpen() {
-    const std::string song = folder.path() + "/Song.kmp";
-    hand.nameFileInDialog(song);
-    program->saveProjectAs();
-    settle();
-    endProgram();
-    startProgram(song);
-    settle();
-  }
   std::vector<Bytes> notes() {
     settle();
     std::vector<Bytes> heard;

@@ -26,9 +26,7 @@ TEST_F(CvUnitPanels, EachPairOfOutputsHasAMenuThatIsRightAfterReopening) {
   auto& last = editor(kRamps)->out<KVMenuButton>("output13Menu");
   const std::string bus = last.getKVMenu()->itemAtIndex(last.numItems() - 1)->title();
   hand.choose(last, bus);
-  hand.nameFileInDialog(folder / "Song.kmp");
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(folder / "Song.kmp");
   endProgram();
   startProgram(folder / "Song.kmp");
   run(0.5);

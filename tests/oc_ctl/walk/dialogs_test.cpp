@@ -118,9 +118,7 @@ TEST_F(Dialogs, OnlyWithOkDoTypedNumbersCount) {
 
 TEST_F(Dialogs, ATypedNumberIsSavedWithoutReturn) {
   const std::string song = folder.path() + "/Song.kmp";
-  hand.nameFileInDialog(song);
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(song);
   ASSERT_FALSE(session().edited());
   auto& tempo = session().transportCtlr().out<KVNumberBox>("_bpmNumBox");
   hand.click(tempo);

@@ -91,9 +91,7 @@ TEST_P(PadWalk, SlowFromTheSetUpToTheNextStart) {
   EXPECT_NE(pads->pad(7, 0), 'G') << "the pads follow the panel";
   const std::string edited = pads->picture(), path = folder.path() + "/Pads.kmp";
 
-  hand.nameFileInDialog(path);
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(path);
   endProgram();
   startProgram(path);
   plugIn();

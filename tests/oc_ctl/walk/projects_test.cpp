@@ -7,6 +7,7 @@
 #include "oc_ctl/support/studio.h"
 #include "platform/files.h"
 #include "platform/ui/text_field.h"
+#include "support/test_files.h"
 #include "views/kv_knob.h"
 #include "views/kv_list_item.h"
 #include "views/kv_slider_row2.h"
@@ -22,11 +23,6 @@ class Projects : public Studio {
     settle();
   }
   float pitch() { return editor("Qz05_MonoNote")->out<KVSliderRow2>("_pitchRow").stepValueAt(0); }
-  void save(const std::string& path) {
-    hand.nameFileInDialog(path);
-    program->saveProjectAs();
-    settle();
-  }
   // Until the engine has kept a copy of what changed; then the power fails.
   void crashLater() {
     constexpr int kBigPass = 512, kSeconds = 301;
@@ -73,9 +69,8 @@ TEST_F(Projects, SlowOneThatCannotBeReadLeavesAMessageAndAWindow) {
   startProgram();
   addModule("Qz05_MonoNote");
   draw(5);
-  save(good);
-  std::ifstream file(good);
-  const std::string whole{std::istreambuf_iterator<char>(file), {}};
+  saveProjectAs(good);
+  const std::string whole = contentOf(good);
   std::string newer = whole;
   using quarlo_model::FileHeader;
   for (const int version : {int(FileHeader::kProjectVersion), int(FileHeader::kBuildVersion)})
@@ -163,7 +158,7 @@ TEST_F(Projects, OpensOnceWhereItWasLeft) {
   addModule("Qz05_MonoNote");
   for (int i = 0; i < 3; ++i) addModule("Qz05_Lfo");
   stack().stackCtlr().scrollToTop();
-  save(folder.path() + "/Song.kmp");
+  saveProjectAs(folder.path() + "/Song.kmp");
   const auto before = session().modelEid();
   program->closeProject();
   settle();
@@ -185,7 +180,7 @@ TEST_F(Projects, AnEditWhileSavingIsNotSaved) {
   startProgram();
   addModule("Qz05_MonoNote");
   const std::string song = folder.path() + "/Song.kmp";
-  save(song);
+  saveProjectAs(song);
   EXPECT_FALSE(session().edited());
   draw(3);
   program->saveProject();
@@ -203,7 +198,7 @@ TEST_F(Projects, ACrashLeavesACopyThatTakesTheProjectsPlace) {
   const std::string song = folder.path() + "/Song.kmp";
   startProgram();
   addModule("Qz05_MonoNote");
-  save(song);
+  saveProjectAs(song);
   std::filesystem::last_write_time(song, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
   draw(5);
   crashLater();

@@ -143,13 +143,7 @@ TEST_F(RemoteSetup, AKnobOfANewControllerMovesAParameterEverAfter) {
   play({0xB0, 21, 32});
   EXPECT_NEAR(level().floatValue(), 32 / 127.f, 0.01f);
 
-  const std::string song = folder.path() + "/Song.kmp";
-  hand.nameFileInDialog(song);
-  program->saveProjectAs();
-  settle();
-  endProgram();
-  startProgram(song);
-  settle();
+  saveAndOpen();
   ASSERT_TRUE(editor(module));
   play({0xB0, 21, 96});
   EXPECT_NEAR(level().floatValue(), 96 / 127.f, 0.01f);

@@ -14,6 +14,7 @@
 #include "platform/files.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
+#include "support/other_programs.h"
 #include "views/kv_button.h"
 #include "views/kv_module_bg_view.h"
 #include "views/kv_multi_button.h"
@@ -36,15 +37,6 @@ class SequencerPanels : public Studio {
   void startProgram(const std::string& project = {}) {
     Studio::startProgram(project);
     session().window().setSize({1280, 1050});
-  }
-  void saveAndOpen(const std::string& name = "Song") {
-    const std::string song = folder.path() + "/" + name + ".kmp";
-    hand.nameFileInDialog(song);
-    program->saveProjectAs();
-    settle();
-    endProgram();
-    startProgram(song);
-    settle();
   }
   void drop(KCModuleCtlr& panel, const std::string& path) {
     ui::Pasteboard files;
@@ -83,21 +75,6 @@ class SequencerPanels : public Studio {
     for (const auto& [when, bytes] : notes)
       if (std::abs(when - frame) <= 2) text += (text.empty() ? "" : ", ") + bytes;
     return text;
-  }
-
-  static bool hasMidicsv() { return std::system("command -v midicsv >/dev/null") == 0; }
-  struct FileNote {
-    int tick, number;
-    bool isOn;
-    bool operator==(const FileNote&) const = default;
-  };
-  static std::vector<FileNote> readByMidicsv(const std::string& path) {
-    std::vector<FileNote> notes;
-    std::unique_ptr<FILE, int (*)(FILE*)> lines(popen(("midicsv '" + path + "'").c_str(), "r"), pclose);
-    for (char line[256], kind[8]; fgets(line, sizeof line, lines.get());)
-      if (int tick, number; std::sscanf(line, "%*d, %d, Note_%7[a-z_], %*d, %d", &tick, kind, &number) == 3)
-        notes.push_back({tick, number, kind[1] == 'n'});
-    return notes;
   }
 };
 
@@ -146,16 +123,17 @@ TEST_P(NoteGrids, AChordIsDrawnPlayedKeptAndExported) {
   EXPECT_EQ(at(notes, 0), "90 3C 40, 90 3F 40, 90 40 40, 90 43 40");
   EXPECT_EQ(at(notes, 345), "80 3C 40, 80 3F 40, 80 40 40, 80 43 40");
 
-  if (!hasMidicsv()) return;
+  if (!isInstalled("midicsv")) return;
   const std::string path = folder.path() + "/Chord.mid";
   editor(type)->setProperty(NoteSequencer::kExportPath, nullptr,
                             quarlo_base::String::newFromCString(editor(type)->mm(), path));
   program->finishPass();
   settle();
-  std::vector<FileNote> expected;
+  std::vector<std::tuple<int, int, bool>> expected, written;
   for (const int tick : {0, 120})
     for (const int note : {60, 63, 64, 67}) expected.push_back({tick, note, tick == 0});
-  EXPECT_TRUE(readByMidicsv(path) == expected);
+  for (const NoteInFile& note : notesByMidicsv(path)) written.push_back({note.tick, note.number, note.on});
+  EXPECT_EQ(written, expected);
 }
 
 TEST_P(NoteGrids, TheNamesStayBesideTheNotesInEveryHeight) {
@@ -175,7 +153,7 @@ TEST_P(NoteGrids, TheNamesStayBesideTheNotesInEveryHeight) {
 INSTANTIATE_TEST_SUITE_P(Both, NoteGrids, testing::Values("Qz05_PolyNote", "Qz05_GridSeq"));
 
 TEST_F(SequencerPanels, ADrumLoopFindsItsTracks) {
-  if (!hasMidicsv()) GTEST_SKIP() << "needs the package midicsv";
+  if (!isInstalled("midicsv")) GTEST_SKIP() << "needs the package midicsv";
   const std::string path = folder.path() + "/Beat.mid";
   std::ofstream csv(path + ".csv");
   csv << "0, 0, Header, 0, 1, 96\n1, 0, Start_track\n";
@@ -341,14 +319,14 @@ TEST_F(SequencerPanels, ThePhraseIsOnlyDrawn) {
 TEST_F(SequencerPanels, SlowSongsOfOthersBringOnlyTheirOwnNotes) {
   std::vector<std::string> songs = platform::filesBelow("/usr/share/games/openttd/baseset");
   std::erase_if(songs, [](const std::string& path) { return !path.ends_with(".mid"); });
-  if (songs.empty() || !hasMidicsv()) GTEST_SKIP() << "needs the packages openttd-openmsx and midicsv";
+  if (songs.empty() || !isInstalled("midicsv")) GTEST_SKIP() << "needs the packages openttd-openmsx and midicsv";
   startProgram();
   const char* const types[] = {"Qz05_PolyNote", "Qz05_GridSeq", "Qz05_DrumSeq"};
   for (const char* type : types) addModule(type);
   int arrived = 0;
   for (const std::string& song : songs) {
     std::set<int> listed;
-    for (const FileNote& note : readByMidicsv(song)) listed.insert(note.number);
+    for (const NoteInFile& note : notesByMidicsv(song)) listed.insert(note.number);
     for (const char* type : types) {
       for (const int pressed : {1, 0}) editor(type)->setParam(pressed, kSeqClearSeqID);
       drop(*editor(type), song);

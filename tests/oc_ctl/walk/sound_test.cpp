@@ -14,6 +14,7 @@
 #include "platform/sound_file.h"
 #include "platform/ui/text_field.h"
 #include "support/sound_probes.h"
+#include "support/test_files.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
@@ -33,11 +34,7 @@ class Sound : public Studio {
     const std::string path = folder / ("sounds/" + name);
     std::vector<float> samples;
     for (long i = 0; i < frames; ++i) samples.push_back(0.1f * sineAt(hertz, i, rate));
-    int status = 0;
-    const float* channel = samples.data();
-    platform::SoundFile::create(path, platform::SoundContainer::wave, 1, 24, rate, status)
-        ->write({&channel, 1}, uint32_t(frames));
-    return path;
+    return writeSoundFile(path, samples, rate, 24);
   }
   std::vector<float> hear(double seconds = 0.2) {
     std::vector<float> sound;
@@ -77,9 +74,7 @@ class Sound : public Studio {
     return pitch;
   }
   void save(const std::string& path) {
-    hand.nameFileInDialog(path);
-    program->saveProjectAs();
-    settle();
+    saveProjectAs(path);
     session().setIntProperty(quarlo_event::kSessionCopyAudioOnSave, 1);
     program->saveProject();
     finish();

@@ -267,10 +267,7 @@ TEST(AuThreads, SavingWhileItPlaysDropsNoBlockSlow) {
 }
 
 TEST(AuWithJack, EachInstrumentHasAPortOfItsOwn) {
-#ifdef __SANITIZE_THREAD__
-  GTEST_SKIP() << "the server orders its clients' threads, which the sanitizer can't see";
-#endif
-  if (!JackServer::installed()) GTEST_SKIP();
+  if (const char* why = JackServer::whyUnusable()) GTEST_SKIP() << why;
   EditedInstance().storeSetup("listener keys");
   const JackServer server;
   const std::vector<uint8_t> state = stateOfStackWith(kSequence);

@@ -11,6 +11,8 @@
 #include <filesystem>
 
 #include "support/domain_fixture.h"
+#include "support/other_programs.h"
+#include "support/scratch_folder.h"
 
 using namespace quarlo_model;
 using quarlo_base::String;
@@ -22,12 +24,6 @@ constexpr double kRate = 48000;
 
 class AudioFiles : public DomainFixture {
  protected:
-  void SetUp() override {
-    char name[] = "/tmp/audio_files_XXXXXX";
-    folder = ::mkdtemp(name);
-  }
-  void TearDown() override { fs::remove_all(folder); }
-
   String* text(const std::string& s) { return String::newFromCString(mm(), s); }
   KAudioFile* create(const std::string& name, KAudioFileType type, unsigned channels, unsigned bits, int& status) {
     KAudioFile* file = KAudioFile::newAudioFile(mm(), text(folder));
@@ -36,7 +32,8 @@ class AudioFiles : public DomainFixture {
     return file;
   }
 
-  std::string folder;
+  const ScratchFolder scratch;
+  const std::string folder = scratch.path();
 };
 
 // Whole sample values, different in each channel, the extremes included.
@@ -58,17 +55,8 @@ std::vector<T*> pointersTo(std::vector<std::vector<float>>& channels) {
   return out;
 }
 
-// Samples as another program reads them: interleaved, as whole numbers of 32 bits.
-std::vector<int32_t> readBySox(const std::string& path) {
-  std::vector<int32_t> samples;
-  FILE* pipe = popen(("sox -D '" + path + "' -t raw -e signed -b 32 -L - 2>/dev/null").c_str(), "r");
-  for (int32_t sample; pipe && std::fread(&sample, sizeof sample, 1, pipe) == 1;) samples.push_back(sample);
-  if (pipe) pclose(pipe);
-  return samples;
-}
-
 TEST_F(AudioFiles, TheSameSamplesForUsAndForOthers) {
-  const bool sox = std::system("command -v sox >/dev/null") == 0;
+  const bool sox = isInstalled("sox");
   for (KAudioFileType type : {kAiffFile, kWaveFile}) {
     for (unsigned bits : {16u, 24u}) {
       for (unsigned channels : {1u, 2u, 6u}) {
@@ -104,7 +92,7 @@ TEST_F(AudioFiles, TheSameSamplesForUsAndForOthers) {
         EXPECT_EQ(frames, 0u);
 
         if (!sox) continue;
-        const std::vector<int32_t> others = readBySox(folder + "/" + name);
+        const std::vector<int32_t> others = samplesBySox<int32_t>(folder + "/" + name);
         ASSERT_EQ(others.size(), 5000 * channels);
         size_t same = 0;
         for (size_t i = 0; i < others.size(); ++i) {

@@ -12,6 +12,7 @@
 #include "model/runtime/events/midi_event.h"
 #include "platform/files.h"
 #include "support/domain_fixture.h"
+#include "support/scratch_folder.h"
 
 using namespace quarlo_model;
 namespace fs = std::filesystem;
@@ -20,13 +21,6 @@ namespace {
 
 class MidiFiles : public DomainFixture {
  protected:
-  void SetUp() override {
-    char name[] = "/tmp/midi_files_XXXXXX";
-    folder = ::mkdtemp(name);
-    path = folder + "/take.mid";
-  }
-  void TearDown() override { fs::remove_all(folder); }
-
   KMidiFile* newFile(double origin = 0) {
     return KMidiFile::newMidiFile(mm(), String::newFromCString(mm(), path), 960, origin);
   }
@@ -42,7 +36,8 @@ class MidiFiles : public DomainFixture {
     return event;
   }
 
-  std::string folder, path;
+  const ScratchFolder scratch;
+  std::string folder = scratch.path(), path = scratch / "take.mid";
 };
 
 TEST_F(MidiFiles, GiveBackWhatWasWritten) {

@@ -11,6 +11,7 @@
 
 #include "model/media/files/midi_file_bytes.h"
 #include "platform/files.h"
+#include "support/other_programs.h"
 
 using namespace quarlo_model;
 
@@ -19,18 +20,10 @@ namespace {
 using Note = std::array<int, 5>;  // track, tick, status, number, velocity
 using Notes = std::multimap<Note, int>;
 
-Notes notesByMidicsv(const std::string& path) {
+Notes notesByTheJudge(const std::string& path) {
   Notes notes;
-  std::unique_ptr<FILE, int (*)(FILE*)> lines(popen(("midicsv '" + path + "' 2>/dev/null").c_str(), "r"), pclose);
-  for (char line[4096]; lines && fgets(line, sizeof line, lines.get());) {
-    int track, tick, channel, number, velocity;
-    char kind[16];
-    if (std::sscanf(line, "%d, %d, Note_%15[a-z_], %d, %d, %d", &track, &tick, kind, &channel, &number, &velocity) !=
-        6) {
-      continue;
-    }
-    notes.insert({{track, tick, (std::strcmp(kind, "on_c") == 0 ? 0x90 : 0x80) + channel, number, velocity}, 0});
-  }
+  for (const NoteInFile& note : notesByMidicsv(path))
+    notes.insert({{note.track, note.tick, (note.on ? 0x90 : 0x80) + note.channel, note.number, note.velocity}, 0});
   return notes;
 }
 
@@ -49,12 +42,12 @@ Notes notesByUs(const std::string& file) {
 }
 
 TEST(OtherMidiFiles, EveryNoteIsInItsPlace) {
-  if (std::system("command -v midicsv >/dev/null") != 0) GTEST_SKIP() << "needs the package midicsv";
+  if (!isInstalled("midicsv")) GTEST_SKIP() << "needs the package midicsv";
   int files = 0;
   for (const char* folder : {"/usr/share/games/openttd/baseset", "/usr/share/doc/pianobooster"}) {
     for (const std::string& path : platform::filesBelow(folder)) {
       if (!path.ends_with(".mid")) continue;
-      const Notes expected = notesByMidicsv(path);
+      const Notes expected = notesByTheJudge(path);
       EXPECT_FALSE(expected.empty()) << path;
       EXPECT_TRUE(notesByUs(*platform::readFile(path, 1 << 24)) == expected) << path;
       ++files;

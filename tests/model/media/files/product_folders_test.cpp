@@ -5,6 +5,7 @@
 
 #include "model/media/files/file_names.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "support/scratch_folder.h"
 
 using namespace quarlo_model;
 namespace fs = std::filesystem;
@@ -15,8 +16,6 @@ namespace {
 class ProductFolders : public testing::Test {
  protected:
   void SetUp() override {
-    char name[] = "/tmp/product_folders_XXXXXX";
-    home = ::mkdtemp(name);
     for (const char* variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) {
       const char* value = std::getenv(variable);
       before.emplace_back(variable, value ? value : "");
@@ -26,10 +25,10 @@ class ProductFolders : public testing::Test {
   }
   void TearDown() override {
     for (auto& [name, value] : before) value.empty() ? ::unsetenv(name) : ::setenv(name, value.c_str(), 1);
-    fs::remove_all(home);
   }
 
-  std::string home;
+  const ScratchFolder scratch;
+  const std::string home = scratch.path();
   std::vector<std::pair<const char*, std::string>> before;
 };
 

@@ -40,10 +40,6 @@ class EnvelopeModules : public SoundFixture {
     AudioEnvelope::createModuleMeta();
     EnvFollower::createModuleMeta();
   }
-  void wire(StandardModule* from, unsigned paramId, Port* to) {
-    from->addPortRefParam(paramId, to->getPortRef());
-    from->updateConnections(paramId);
-  }
 };
 
 TEST_F(EnvelopeModules, ATriggerStartsAndEndsTheEnvelope) {

@@ -21,10 +21,6 @@ class Generators : public SoundFixture {
   const float* cv(StandardModule* module, unsigned port) {
     return module->getMediaBuffer(context, kCvPort, kOutputPort, port)->cv();
   }
-  void wire(StandardModule* from, unsigned paramId, StandardModule* to, PortType type, unsigned port = 0) {
-    from->addPortRefParam(paramId, to->getPort(type, kInputPort, port)->getPortRef());
-    from->updateConnections(paramId);
-  }
 };
 
 TEST_F(Generators, StepsComeOutAsAControlSignal) {

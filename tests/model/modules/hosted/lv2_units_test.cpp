@@ -6,6 +6,7 @@
 #include "platform/sound_file.h"
 #include "support/hosted_fixture.h"
 #include "support/lv2_folder.h"
+#include "support/test_files.h"
 
 namespace quarlo_module {
 namespace {
@@ -88,11 +89,7 @@ TEST_F(Lv2Units, TheSamplerPlaysItsOwnSampleAndOneThatAPresetNames) {
   }
   guardedRun(40);
 
-  const std::vector<float> half(100, 0.5f);
-  const float* channels[] = {half.data()};
-  int status = 0;
-  platform::SoundFile::create(folder / "half.wav", platform::SoundContainer::wave, 1, 32, 48000, status)
-      ->write(channels, 100);
+  writeSoundFile(folder / "half.wav", std::vector(100, 0.5f), 48000, 32);
   std::string state = sampler->unit()->stateText("Half").value();
   const size_t from = state.find("file://") + 7;
   state.replace(from, state.find("click.wav") + 9 - from, folder / "half.wav");

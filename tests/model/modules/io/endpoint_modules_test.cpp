@@ -44,10 +44,6 @@ class EndpointModules : public SoundFixture {
     CvOut::createModuleMeta();
     SineOsc::createModuleMeta();
   }
-  void wire(StandardModule* from, unsigned paramId, StandardModule* to, PortType type, unsigned port = 0) {
-    from->addPortRefParam(paramId, to->getPort(type, kInputPort, port)->getPortRef());
-    from->updateConnections(paramId);
-  }
   const float* heard(StandardModule* module) { return module->getAudioBuffer(context, kOutputPort, 0)->channel(0); }
 };
 

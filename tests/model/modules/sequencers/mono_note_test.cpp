@@ -30,17 +30,13 @@ class Notes : public SoundFixture {
     listeners.push_back(add<Listener>(~0u, false));
     return listeners.back();
   }
-  void wire(StandardModule* from, Listener* to) {
-    from->addPortRefParam(188, to->getPort(kMidiPort, kInputPort, 0)->getPortRef());
-    from->updateConnections(188);
-  }
   struct Player {
     MonoNote* notes;
     Listener* heard;
   };
   Player player() {
     const Player player{sequencer(), listener()};
-    wire(player.notes, player.heard);
+    wire(player.notes, 188, player.heard, kMidiPort);
     return player;
   }
   static std::vector<long> framesOf(const std::vector<Listener::Heard>& events) {

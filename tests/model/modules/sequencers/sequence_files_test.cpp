@@ -3,6 +3,7 @@
 #include "model/media/files/midi_file_reader.h"
 #include "model/modules/sequencers/mono_note.h"
 #include "platform/files.h"
+#include "support/other_programs.h"
 #include "support/scratch_folder.h"
 #include "support/sound_fixture.h"
 
@@ -26,12 +27,8 @@ class SequenceFiles : public SoundFixture {
   // Notes of the file as another program reads it: tick, number.
   static std::vector<std::pair<int, int>> readByMidicsv(const std::string& path) {
     std::vector<std::pair<int, int>> notes;
-    std::unique_ptr<FILE, int (*)(FILE*)> lines(popen(("midicsv '" + path + "'").c_str(), "r"), pclose);
-    for (char line[256]; fgets(line, sizeof line, lines.get());) {
-      int track, tick, channel, number, velocity;
-      if (std::sscanf(line, "%d, %d, Note_on_c, %d, %d, %d", &track, &tick, &channel, &number, &velocity) == 5)
-        notes.push_back({tick, number});
-    }
+    for (const NoteInFile& note : notesByMidicsv(path))
+      if (note.on) notes.push_back({note.tick, note.number});
     return notes;
   }
   ScratchFolder folder;
@@ -53,7 +50,7 @@ TEST_F(SequenceFiles, ASequenceComesBackFromItsMidiFile) {
       mm(), {}, notes->getEntityId(), NoteSequencer::kExportSequence, String::newFromCString(mm(), path));
   EXPECT_TRUE(notes->handleOfflineEvent(command, domain.get()));
 
-  if (std::system("command -v midicsv >/dev/null") == 0) {
+  if (isInstalled("midicsv")) {
     const auto read = readByMidicsv(path);
     ASSERT_EQ(read.size(), 6u);
     for (int i = 0; i < 6; ++i) EXPECT_EQ(read[size_t(i)], std::pair(480 * i, 48 + kIntervals[i + 2])) << i;

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/zip.h"
 #include "support/domain_fixture.h"
+#include "support/test_files.h"
 
 using namespace quarlo_model;
 
@@ -22,7 +23,6 @@ class KaleiFiles : public DomainFixture {
     EXPECT_FALSE(platform::writeFile(folder + name, content));
     return folder + name;
   }
-  std::string contentOf(const std::string& name) { return platform::readFile(folder + name, 1000).value_or("missing"); }
   const std::string folder = testing::TempDir() + "kalei_file_" + std::to_string(getpid());
 };
 
@@ -54,8 +54,8 @@ TEST_F(KaleiFiles, SamplesOfOneNameBothSurvive) {
     EXPECT_EQ(song->copyAudioFileToMediaFolder(kickB, ""), "./Kick-1.aiff");
   }
   EXPECT_EQ(platform::entriesOf(song->getAudioSamplesPath()).size(), 2u);
-  EXPECT_EQ(contentOf("/Song.media/AudioSamples/Kick.aiff"), "deep");
-  EXPECT_EQ(contentOf("/Song.media/AudioSamples/Kick-1.aiff"), "high");
+  EXPECT_EQ(contentOf(folder + "/Song.media/AudioSamples/Kick.aiff"), "deep");
+  EXPECT_EQ(contentOf(folder + "/Song.media/AudioSamples/Kick-1.aiff"), "high");
   EXPECT_EQ(song->autoRelateAudioFilePath("./Kick.aiff"), folder + "/Song.media/AudioSamples/Kick.aiff");
   EXPECT_EQ(song->copyAudioFileToMediaFolder(folder + "/nowhere.aiff", ""), "");
 }
@@ -64,12 +64,12 @@ TEST_F(KaleiFiles, SaveAsTakesTheSamplesAlong) {
   put("/Song.media/AudioSamples/drums/Kick.aiff", "deep");
   const KaleiFile* copy = file("/Copy.kmp");
   EXPECT_EQ(copy->copyAudioFileToMediaFolder("./drums/Kick.aiff", folder + "/Song.kmp"), "");
-  EXPECT_EQ(contentOf("/Copy.media/AudioSamples/drums/Kick.aiff"), "deep");
+  EXPECT_EQ(contentOf(folder + "/Copy.media/AudioSamples/drums/Kick.aiff"), "deep");
 
   put("/Other.media/AudioSamples/drums/Kick.aiff", "another project's");
   EXPECT_EQ(file("/Other.kmp")->copyAudioFileToMediaFolder("./drums/Kick.aiff", folder + "/Song.kmp"),
             "./drums/Kick-1.aiff");
-  EXPECT_EQ(contentOf("/Other.media/AudioSamples/drums/Kick.aiff"), "another project's");
+  EXPECT_EQ(contentOf(folder + "/Other.media/AudioSamples/drums/Kick.aiff"), "another project's");
 }
 
 TEST_F(KaleiFiles, NothingIsWrittenOutsideTheMediaFolder) {
@@ -78,7 +78,7 @@ TEST_F(KaleiFiles, NothingIsWrittenOutsideTheMediaFolder) {
   put("/x", "mine");
   for (const char* path : {"./../../x", "./a/../../../x", ".//x", "./..", "./", "./."})
     EXPECT_EQ(file("/Copy.kmp")->copyAudioFileToMediaFolder(path, folder + "/Song.kmp"), "") << path;
-  EXPECT_EQ(contentOf("/x"), "mine");
+  EXPECT_EQ(contentOf(folder + "/x"), "mine");
   EXPECT_EQ(platform::filesBelow(folder + "/Copy.media").size(), 0u);
 }
 
@@ -102,7 +102,7 @@ TEST_F(KaleiFiles, ArchivesHoldProjectsOfAnyName) {
   put("/-T.kmp", "song");
   ASSERT_TRUE(file("/-T.kmp")->zip(true));
   ASSERT_FALSE(platform::unzip(folder + "/-T.zip", folder + "/out"));
-  EXPECT_EQ(contentOf("/out/-T.kmp"), "song");
+  EXPECT_EQ(contentOf(folder + "/out/-T.kmp"), "song");
   EXPECT_FALSE(file("/missing.kmp")->zip(false));
 }
 

@@ -15,6 +15,7 @@
 #include "support/child_process.h"
 #include "support/project_fixture.h"
 #include "support/scratch_folder.h"
+#include "support/test_files.h"
 
 using namespace quarlo_model;
 using quarlo_event::FileMessage;
@@ -59,7 +60,6 @@ class ProjectFiles : public ProjectFixture {
   }
   std::string path(const std::string& name) const { return folder / name; }
   bool save(const std::string& name) { return session->olh_saveSession(domain.get(), path(name), false); }
-  std::string contentOf(const std::string& file) { return platform::readFile(file, 1 << 24).value_or("missing"); }
   std::string archiveOf(const char* project) {
     const auto archives = platform::entriesOf(path(project) + ".media/AutoSave");
     return archives.size() == 1 ? path(project) + ".media/AutoSave/" + archives[0] : "";

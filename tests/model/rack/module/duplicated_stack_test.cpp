@@ -9,12 +9,7 @@ class DuplicatedStack : public ApplicationFixture {
  protected:
   StandardModule* addModule(const char* refString) {
     Group* stack = session()->getGroup(1);
-    send([&](MemoryManager* mm) {
-      auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, refString), ui(),
-                                                           dispatcher(), stack->getEntityId(), 0);
-      command->setIndex(1);
-      return command;
-    });
+    send(createCommand(refString, kAfterInput));
     return stack->getModule(1);
   }
 };

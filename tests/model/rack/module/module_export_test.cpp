@@ -14,6 +14,7 @@
 #include "platform/sound_file.h"
 #include "support/application_fixture.h"
 #include "support/child_process.h"
+#include "support/test_files.h"
 
 namespace quarlo_model {
 namespace {
@@ -75,7 +76,6 @@ class ModuleExports : public ApplicationFixture {
     module = import("First.kmod", 1);
   }
   std::string path(const std::string& name) const { return folder / name; }
-  std::string contentOf(const std::string& file) { return platform::readFile(file, 1 << 20).value_or("missing"); }
 
   OneShot* import(const std::string& file, unsigned stack) {
     send([&](MemoryManager* mm) {

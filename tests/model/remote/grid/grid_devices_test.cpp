@@ -150,8 +150,7 @@ TEST_F(Grids, DeletingTheStackLeadsToNavigation) {
 
 TEST_F(Grids, AClosedProjectLeavesNoPageBehind) {
   edit("Qz05_MonoNote");
-  const entityId engine = app->getEngine().getEntityId(), project = session()->getEntityId();
-  send([&](MemoryManager* mm) { return ModelEditCommand::newCloseSessionCmd(mm, ui(), engine, project, 0); });
+  send(closeCommand());
   wait(20);
   EXPECT_EQ(pads->row(0) + pads->row(7) + pads->scenes(), std::string(24, '.'));
 }

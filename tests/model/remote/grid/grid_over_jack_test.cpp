@@ -65,9 +65,7 @@ class GridOverJack : protected ServerWithDevice, public ApplicationFixture {
 };
 
 TEST_F(GridOverJack, SlowTheSetUpMessageAndThePicturesArriveWhole) {
-#ifdef __SANITIZE_THREAD__
-  GTEST_SKIP() << "the server's library shares memory in ways that the thread sanitizer can't see";
-#endif
+  if (const char* why = JackServer::whyUnusable()) GTEST_SKIP() << why;
   app->createSession("Song");
   run(32);
   platform::LocalMidi wire;

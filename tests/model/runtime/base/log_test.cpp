@@ -7,6 +7,7 @@
 #include "platform/log_file.h"
 #include "support/domain_fixture.h"
 #include "support/scratch_folder.h"
+#include "support/test_files.h"
 
 namespace quarlo_base {
 namespace {
@@ -27,7 +28,6 @@ class Logs : public DomainFixture {
     f(arguments);
     va_end(arguments);
   }
-  static std::string contentOf(const std::string& path) { return platform::readFile(path, 1 << 20).value_or("none"); }
 
   ScratchFolder folder;
   const std::string path = folder / "log.txt";

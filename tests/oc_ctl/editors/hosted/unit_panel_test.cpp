@@ -9,6 +9,7 @@
 #include "platform/ui/outline_view.h"
 #include "support/fake_units.h"
 #include "support/lv2_folder.h"
+#include "support/within.h"
 #include "views/kv_button.h"
 #include "views/kv_item_picker.h"
 #include "views/kv_label.h"
@@ -34,8 +35,8 @@ class UnitPanels : protected Lv2Folder, public Studio {
     restart();
   }
   bool waitFor(const std::function<bool()>& done) {
-    for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60); !done(); settle())
-      if (std::chrono::steady_clock::now() > end) return false;
+    const auto step = [this] { settle(); };
+    if (!stepUntil(done, step, 60)) return false;
     settle();
     return true;
   }
@@ -137,9 +138,7 @@ TEST_F(UnitPanels, SlowPresetsAreChosenSavedLoadedAndRemembered) {
   EXPECT_TRUE(decayBecomes(0.24f));
 
   panel->setParam(0.5f, kDecay);
-  hand.nameFileInDialog(folder / "Song.kmp");
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(folder / "Song.kmp");
   restart(folder / "Song.kmp");
   panel = editor(dx);
   EXPECT_TRUE(decayBecomes(0.5f));
@@ -245,9 +244,7 @@ TEST_F(UnitPanels, TheUserIsAskedOnlyWhereThereIsAChoiceOfBuses) {
   constexpr unsigned kThirdOutput = M::kAudioOut + 2;
   playToOutput(*lastPanelIn(stack().stackCtlr()), kThirdOutput);
 
-  hand.nameFileInDialog(folder / "Song.kmp");
-  program->saveProjectAs();
-  settle();
+  saveProjectAs(folder / "Song.kmp");
   restart(folder / "Song.kmp");
   EXPECT_EQ(lastPorts(quarlo_primitive::kOutputPort), 4u);
   const auto& drums = static_cast<KCModRoutingCtlr&>(*lastPanelIn(stack().routingCtlr()));

@@ -328,10 +328,6 @@ TEST_F(LiveLooper, IsSavedAndUndoneByAnotherThreadWhileItRecords) {
   take(4800, 0.5f);
   dispatcherIsHeld = true;
   const PassThread hub(std::chrono::milliseconds(1), [this] { app->getDispatcher().pass(0); });
-  const auto playUntil = [&](const std::function<bool()>& done) {
-    for (int i = 0; i < 100000 && !done(); ++i, std::this_thread::sleep_for(std::chrono::microseconds(300))) play(8);
-    return done();
-  };
   feed(0.001f);
   inEngine([&] { sampler()->setIntParamById(kOverdub, 0, 1); });
   play(9600);
@@ -340,9 +336,9 @@ TEST_F(LiveLooper, IsSavedAndUndoneByAnotherThreadWhileItRecords) {
   inEngine([&] { sampler()->setIntParamById(kOverdub, 0, 1); });
   set(kZoneNumVoices, 0, 3);
   save(folder / "Song.kmp");
-  ASSERT_TRUE(playUntil([&] { return count(kOlSaveSessionDone) > 0; }));
+  ASSERT_TRUE(playUntil([&] { return count(kOlSaveSessionDone) > 0; }, 8));
   set(kLoopUndo, 0, 1);
-  EXPECT_TRUE(playUntil([&] { return audioOf(0) == firstSum; }));
+  EXPECT_TRUE(playUntil([&] { return audioOf(0) == firstSum; }, 8));
 }
 
 TEST_F(LiveLooper, ASaveFailsWithItsTakes) {

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "model/runtime/events/midi_event.h"
+#include "support/other_programs.h"
 #include "support/sampler_fixture.h"
 
 namespace quarlo_module {
@@ -282,8 +283,7 @@ TEST_F(LiveSampler, AProjectThatCountsTooManyZonesOpens) {
   for (int i = 0; i < 6; ++i) command(kAddZone), command(kAddBuffer);
   save(folder / "Song.kmp");
   close();
-  std::ifstream in(folder / "Song.kmp");
-  std::string project(std::istreambuf_iterator<char>(in), {});
+  std::string project = contentOf(folder / "Song.kmp");
   const size_t counts = project.find(",7,7,", project.find("\"lvsp\""));
   ASSERT_NE(counts, project.npos);
   platform::writeFile(folder / "Song.kmp", project.replace(counts, 5, ",0,2147483648,"));
@@ -317,9 +317,7 @@ TEST_F(LiveSampler, SlicesGetZonesAndAClipThatPlaysThem) {
 
   ASSERT_TRUE(lastNotice(kPropMidiClipPath));
   const std::string clip = static_cast<String*>(lastNotice(kPropMidiClipPath))->str();
-  ASSERT_EQ(std::system(("midicsv '" + clip + "' '" + folder / "clip.csv'").c_str()), 0);
-  std::ifstream file(folder / "clip.csv");
-  const std::string csv(std::istreambuf_iterator<char>(file), {});
+  const std::string csv = outputOf("midicsv '" + clip + "'");
   for (const char* line : {" 0, Note_on_c, 0, 36, 89", " 960, Note_on_c, 0, 37, 89", " 1920, Note_on_c, 0, 38, 89",
                            " 2880, Note_on_c, 0, 39, 89", " 3840, End_track"})
     EXPECT_THAT(csv, testing::HasSubstr(line));

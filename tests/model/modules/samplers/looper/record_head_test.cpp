@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "support/realtime_guard.h"
+#include "support/sound_probes.h"
 
 namespace {
 
@@ -50,11 +51,6 @@ struct TapeDeck {
     EXPECT_LE(largestStep(round), 0.01f);
     EXPECT_LE(largestStep(out), 0.01f);
     EXPECT_EQ(faults.total(), 0);
-  }
-  static float largestStep(const std::vector<float>& samples) {
-    float step = 0;
-    for (size_t i = 1; i < samples.size(); ++i) step = std::max(step, std::abs(samples[i] - samples[i - 1]));
-    return step;
   }
 
   std::vector<float> main = std::vector<float>(kCapacity), spare = std::vector<float>(kCapacity / 2), out;

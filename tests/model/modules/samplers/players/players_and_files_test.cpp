@@ -31,10 +31,6 @@ class PlayersAndFiles : public SamplerFixture {
                                                               text(path)(mm));
     });
   }
-  bool playUntil(const std::function<bool()>& done) {
-    for (int i = 0; i < 100000 && !done(); ++i, std::this_thread::sleep_for(std::chrono::microseconds(300))) play(64);
-    return done();
-  }
   bool load(quarlo_module::SampleModule* module, const std::string& path) {
     setFile(module, kPropAudioFile, path);
     return playUntil([&] { return module->pathOf(0) && module->pathOf(0)->view() == path; });

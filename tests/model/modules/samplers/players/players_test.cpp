@@ -10,6 +10,7 @@
 #include "model/modules/samplers/players/drum_kit.h"
 #include "model/music/gain.h"
 #include "platform/files.h"
+#include "support/other_programs.h"
 #include "support/scratch_folder.h"
 #include "support/sound_fixture.h"
 #include "support/sound_probes.h"
@@ -20,14 +21,6 @@ namespace {
 using namespace quarlo_event;
 using Id = PlayerIds;
 constexpr const char* kKickFile = "/usr/share/hydrogen/data/drumkits/GMRockKit/Kick-Hardest.wav";
-
-std::vector<float> decodedBySox(const std::string& path) {
-  std::vector<float> samples;
-  FILE* pipe = popen(("sox -D '" + path + "' -t f32 - 2>/dev/null").c_str(), "r");
-  for (float sample; pipe && std::fread(&sample, sizeof sample, 1, pipe) == 1;) samples.push_back(sample);
-  if (pipe) pclose(pipe);
-  return samples;
-}
 
 class Players : public SoundFixture {
  protected:
@@ -255,7 +248,7 @@ class DrumHit : public Players, public testing::WithParamInterface<std::pair<uns
 
 TEST_P(DrumHit, IsTheFile) {
   WholeSample kick;
-  const std::vector<float> reference = decodedBySox(kKickFile);
+  const std::vector<float> reference = samplesBySox<float>(kKickFile);
   if (reference.empty()) GTEST_SKIP() << "no drum samples, or no sox";
   ASSERT_EQ(kick.read(mm(), kKickFile), 0);
   auto* kit = insert<DrumKit>();
