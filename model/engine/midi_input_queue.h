@@ -6,6 +6,8 @@
 #include <memory>
 #include <span>
 
+#include "model/runtime/base/slot_ring.h"
+
 namespace quarlo_model {
 
 // MIDI messages on their way from the thread that receives them to the one that plays them. Neither locks or allocates.
@@ -22,34 +24,28 @@ class MidiInputQueue {
 
   // The receiving thread. False, and counted as lost: no room, or longer than any that we read.
   bool write(uint32_t tag, uint64_t hostNs, std::span<const uint8_t> bytes) noexcept {
-    const unsigned at = written_.load(std::memory_order_relaxed);
-    if (at - read_.load(std::memory_order_acquire) == kRoom || bytes.size() > kLongestMessage) {
-      lost_.fetch_add(1, std::memory_order_relaxed);
-      return false;
-    }
-    Message& message = messages_[at % kRoom];
-    message.hostNs = hostNs;
-    message.tag = tag;
-    message.size = uint32_t(bytes.size());
-    std::memcpy(message.data.data(), bytes.data(), bytes.size());
-    written_.store(at + 1, std::memory_order_release);
-    return true;
+    const auto fill = [&](Message& message) {
+      message.hostNs = hostNs;
+      message.tag = tag;
+      message.size = uint32_t(bytes.size());
+      std::memcpy(message.data.data(), bytes.data(), bytes.size());
+    };
+    if (bytes.size() <= kLongestMessage && ring_->write(fill)) return true;
+    lost_.fetch_add(1, std::memory_order_relaxed);
+    return false;
   }
 
   // The playing thread: takes all that has come so far.
   template <class Visit>
   void readAll(Visit visit) {
-    const unsigned end = written_.load(std::memory_order_acquire);
-    for (unsigned at = read_.load(std::memory_order_relaxed); at != end; ++at) {
-      visit(static_cast<const Message&>(messages_[at % kRoom]));
-      read_.store(at + 1, std::memory_order_release);
-    }
+    ring_->read(visit);
   }
   unsigned takeLost() noexcept { return lost_.load(std::memory_order_relaxed) ? lost_.exchange(0) : 0; }
 
  private:
-  std::unique_ptr<Message[]> messages_ = std::make_unique<Message[]>(kRoom);
-  std::atomic<unsigned> written_{0}, read_{0}, lost_{0};
+  using Ring = quarlo_base::SlotRing<Message, kRoom>;
+  std::unique_ptr<Ring> ring_ = std::make_unique<Ring>();
+  std::atomic<unsigned> lost_{0};
 };
 
 }  // namespace quarlo_model

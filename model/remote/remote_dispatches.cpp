@@ -43,7 +43,7 @@ void RemoteDispatches::readControllerSpecs(bool plugins, const HashMap* inputs, 
   outputs_ = const_cast<HashMap*>(outputs);
   ArrayList* specs = ArrayList::newArray(dispatcher_.mm(), 16);
   KaleiFileUtils::readAllControllerSpecs(dispatcher_.mm(), specs);
-  for (const Ref<Object>& spec : *specs) add(static_cast<ControllerSpec*>(spec.get()));
+  for (ControllerSpec* spec : specs->as<ControllerSpec>()) add(spec);
 }
 
 void RemoteDispatches::midiDevicesChanged(const HashMap* inputs, const HashMap* outputs) {

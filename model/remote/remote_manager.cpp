@@ -294,7 +294,7 @@ void RemoteManager::sendMidiIfNeeded() {
 void RemoteManager::sendEventsIfNeeded() {
   if (events_->isEmpty()) return;
   const Ref<ArrayList> events = std::exchange(events_, Ref<ArrayList>(ArrayList::newArray(mm(), 64)));
-  for (const Ref<Object>& item : *events) deliver(static_cast<Message*>(item.get()));
+  for (Message* message : events->as<Message>()) deliver(message);
 }
 
 bool RemoteManager::needToThrottle() const {

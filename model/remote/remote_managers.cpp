@@ -23,7 +23,7 @@ RemoteManager* RemoteManagers::add(ControllerSpec* spec, bool plugin) {
 void RemoteManagers::readControllerSpecs(bool plugin) {
   ArrayList* specs = ArrayList::newArray(engine_.mm(), 16);
   KaleiFileUtils::readAllControllerSpecs(engine_.mm(), specs);
-  for (const Ref<Object>& spec : *specs) add(static_cast<ControllerSpec*>(spec.get()), plugin);
+  for (ControllerSpec* spec : specs->as<ControllerSpec>()) add(spec, plugin);
 }
 
 void RemoteManagers::shutdown() {

@@ -3,8 +3,10 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
+#include "model/runtime/base/slot_ring.h"
 #include "platform/midi_bytes.h"
 
 namespace quarlo_plugin {
@@ -30,14 +32,9 @@ class HostMidiInput {
   // False: no room. The last of it is kept for the ends of notes.
   bool add(const HostMidi& message) {
     constexpr unsigned kKeptForEnds = 1024;
-    const unsigned at = written_.load(std::memory_order_relaxed);
-    if (at - read_.load(std::memory_order_acquire) >= kRoom - (message.endsNote() ? 0 : kKeptForEnds)) {
-      lost_.store(true, std::memory_order_relaxed);
-      return false;
-    }
-    ring_[at % kRoom] = message;
-    written_.store(at + 1, std::memory_order_release);
-    return true;
+    if (ring_->write([&](HostMidi& slot) { slot = message; }, message.endsNote() ? 0 : kKeptForEnds)) return true;
+    lost_.store(true, std::memory_order_relaxed);
+    return false;
   }
   bool takeLost() { return lost_.load(std::memory_order_relaxed) && lost_.exchange(false); }
 
@@ -45,16 +42,14 @@ class HostMidiInput {
   template <class Visit>
   void beginBlock(Visit isNew) {
     for (Waiting& left : waiting_) left.message.frame = 0;
-    unsigned at = read_.load(std::memory_order_relaxed);
-    for (const unsigned end = written_.load(std::memory_order_acquire); at != end && waiting_.size() < kRoom; ++at) {
-      waiting_.push_back({ring_[at % kRoom]});
-      if (int(skippedUntil_ - at) > 0) waiting_.back().message.frame = 0;
+    const auto take = [&](const HostMidi& message) {
+      waiting_.push_back({message});
+      if (numSkipped_ > 0) --numSkipped_, waiting_.back().message.frame = 0;
       isNew(waiting_.back().message);
-    }
-    read_.store(at, std::memory_order_release);
-    if (int(skippedUntil_ - at) < 0) skippedUntil_ = at;
+    };
+    ring_->read(take, kRoom - waiting_.size());
   }
-  void skipBlock() { skippedUntil_ = written_.load(std::memory_order_acquire); }
+  void skipBlock() { numSkipped_ = ring_->numWaiting(); }
 
   // Places what comes before `endFrame` of the block in a pass whose control frames begin at `tickFrame`.
   void beginPass(unsigned tickFrame, unsigned controlRate, unsigned controlFrames, unsigned endFrame) {
@@ -79,11 +74,11 @@ class HostMidiInput {
     HostMidi message;
     unsigned slot = kLater;
   };
-  std::vector<HostMidi> ring_{kRoom};
-  std::atomic<unsigned> written_{0}, read_{0};
+  using Ring = quarlo_base::SlotRing<HostMidi, kRoom>;
+  std::unique_ptr<Ring> ring_ = std::make_unique<Ring>();
   std::atomic<bool> lost_{false};
   std::vector<Waiting> waiting_;
-  unsigned skippedUntil_ = 0;
+  size_t numSkipped_ = 0;  // the first ones in the ring were for blocks that weren't rendered
 };
 
 }  // namespace quarlo_plugin

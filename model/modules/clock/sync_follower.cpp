@@ -24,12 +24,10 @@ bool isFullTimeCode(std::span<const uint8_t> m) {
 
 void SyncFollower::bytesArrived(uint64_t hostNs, std::span<const uint8_t> message) noexcept {
   if (message.empty() || !(isSync(message[0]) || isFullTimeCode(message))) return;
-  const uint32_t at = written_.load(std::memory_order_relaxed);
-  if (at - read_.load(std::memory_order_acquire) == kRoom) return;
-  Message& slot = messages_[at % kRoom];
-  slot = {hostNs, {}};
-  std::copy_n(message.begin(), std::min(message.size(), slot.bytes.size()), slot.bytes.begin());
-  written_.store(at + 1, std::memory_order_release);
+  messages_.write([&](Message& slot) {
+    slot = {hostNs, {}};
+    std::copy_n(message.begin(), std::min(message.size(), slot.bytes.size()), slot.bytes.begin());
+  });
 }
 
 void SyncFollower::follow(SyncKind kind, int smpteFormat) {
@@ -39,18 +37,15 @@ void SyncFollower::follow(SyncKind kind, int smpteFormat) {
   tick_ = -1;
   running_ = startsWithNextTick_ = false;
   nextPiece_ = 0;
-  read_.store(written_.load(std::memory_order_acquire), std::memory_order_release);
+  messages_.dropAll();
 }
 
 SyncNotice SyncFollower::poll(const platform::BlockTime& time) {
   SyncNotice notice;
-  const uint32_t end = written_.load(std::memory_order_acquire);
-  for (uint32_t at = read_.load(std::memory_order_relaxed); at != end; ++at) {
-    const Message& message = messages_[at % kRoom];
+  messages_.read([&](const Message& message) {
     if (kind_ == SyncKind::midiClock) handleClock(message, notice);
     if (kind_ == SyncKind::timeCode) handleTimeCode(message, notice);
-  }
-  read_.store(end, std::memory_order_release);
+  });
   if (kind_ == SyncKind::timeCode && running_ && time.hostNs > fit_.newest() + kFreewheelNs) {
     running_ = false;
     nextPiece_ = 0;

@@ -1,12 +1,12 @@
 #pragma once
 #include <array>
-#include <atomic>
 #include <cstdint>
 #include <span>
 
 #include "model/modules/clock/smpte.h"
 #include "model/modules/clock/tick_fit.h"
 #include "model/music/units.h"
+#include "model/runtime/base/slot_ring.h"
 #include "platform/audio.h"
 #include "platform/midi_bytes.h"
 
@@ -49,8 +49,7 @@ class SyncFollower {
   void locate(int64_t nextTick, SyncNotice& notice);
   double ticksPerBeat() const;
 
-  std::array<Message, kRoom> messages_;
-  std::atomic<uint32_t> written_{0}, read_{0};
+  quarlo_base::SlotRing<Message, kRoom> messages_;
 
   SyncKind kind_ = SyncKind::none;
   int smpteFormat_ = kDefaultSmpteFormat, receivedFormat_ = kDefaultSmpteFormat;

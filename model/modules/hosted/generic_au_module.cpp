@@ -326,8 +326,8 @@ void GenericAuModule::olh_addAllPropertiesForUi(Domain* domain, entityId ui, Arr
   // An editor drops values that it has no description of. By itself it knows only what all modules of the unit
   // share, and so not the connections of further buses.
   ArrayList* described = ArrayList::newArray(domain->getMemoryManager());
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
-    if (static_cast<const ParamMeta&>(*item).paramId < kFirstUnitParam) described->add(item->clone());
+  for (ParamMeta* meta : getModuleMeta()->paramMetas())
+    if (meta->paramId < kFirstUnitParam) described->add(meta->clone());
   messages->add(olh_makePropertyChangedMsg(domain, ui, kPropParamMetaList, nullptr, described));
 
   for (const unsigned id : {kPropNumOutputBusses, kPropInputChannelMode, kPropPresetName})

@@ -144,8 +144,7 @@ void Keyboard::render(RenderContext* context) {
   if (std::exchange(panicPending_, false)) panic(out[0]);
   followSlots(out[0]);
   if (pending_) {
-    for (const Ref<Object>& item : *pending_) {
-      auto* event = static_cast<MidiEvent*>(item.get());
+    for (MidiEvent* event : pending_->as<MidiEvent>()) {
       takeNote(*event) ? followSlots(out[0]) : addMidiEvent(out[0], event);
     }
     pending_->clear();

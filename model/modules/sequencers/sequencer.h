@@ -235,8 +235,8 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   float random() { return randomNumberGenerator_ ? randomNumberGenerator_->getRandomValue() : 0; }
   template <class Visit>
   void forEachLane(Visit visit) const {
-    for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
-      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); meta->perStep) visit(*meta);
+    for (const ParamMeta* meta : getModuleMeta()->paramMetas())
+      if (meta->perStep) visit(*meta);
   }
   void store(unsigned id, int value);  // with a notice, without a reaction
   // Edits of many steps move no selected steps along, as an edit of one step by hand does.

@@ -93,8 +93,8 @@ void CiFilterModule::presetWasSet(unsigned n) {
 }
 
 void CiFilterModule::pushAllGroups() {
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
-    if (const auto& param = static_cast<const ParamMeta&>(*item); param.leadParamId == param.paramId) pushGroup(param);
+  for (const ParamMeta* param : getModuleMeta()->paramMetas())
+    if (param->leadParamId == param->paramId) pushGroup(*param);
 }
 
 void CiFilterModule::pushGroup(const ParamMeta& member) {

@@ -29,6 +29,7 @@ class ModuleMeta : public Class<ModuleMeta, Object> {
   String* getInterfaceBuilderFilename() const { return interfaceBuilderFilename; }
   String* getControllerClassName() const { return controllerClassName; }
   ArrayList* getParamMetaList() const { return paramMetaList; }
+  auto paramMetas() const { return paramMetaList->as<ParamMeta>(); }
   ArrayList* getPortMetaList() const { return portMetaList; }
 
   void addParamMeta(ParamMeta* meta) { paramMetaList->add(meta); }

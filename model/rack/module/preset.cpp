@@ -75,8 +75,7 @@ void Preset::reInitWithModuleMeta(const ModuleMeta* meta) {
   refString_ = meta->getRefString() ? String::newFromCString(mm(), meta->getRefString()->view()) : nullptr;
   current_.assign(meta->getNumPresetParams(), {});
   saved_.assign(meta->getNumPresetParams(), {});
-  for (const Ref<Object>& item : *meta->getParamMetaList()) {
-    const auto* param = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* param : meta->paramMetas()) {
     if (param->offset < 0) continue;
     Slot &current = current_[size_t(param->offset)], &saved = saved_[size_t(param->offset)];
     current.value = saved.value = param->initialValue;

@@ -455,9 +455,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }  // one with the same offsets
   template <class Visit>
   void forEachPortRefParam(Visit visit) const {
-    for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList())
-      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); meta->type == kPortRefListParam)
-        visit(meta->paramId);
+    for (const ParamMeta* meta : getModuleMeta()->paramMetas())
+      if (meta->type == kPortRefListParam) visit(meta->paramId);
   }
   Preset* firstNonNullPreset() const;
   virtual void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);

@@ -164,8 +164,7 @@ void StandardModule::setIndexedParamChanged(unsigned id, unsigned count) {
 }
 
 void StandardModule::setAllParamsChanged() {
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if (meta->flags & (kPfQuiet | kPfNoPreset)) continue;
     if (meta->isIndexed()) {
       setIndexedParamChanged(meta->paramId);
@@ -232,8 +231,7 @@ void StandardModule::olh_setIndexedParamChanged(ParamValueArray* batch, unsigned
 PropertyChangedMessage* StandardModule::olh_getAllParamsChangedMsg(Domain* domain) {
   ParamValueArray* all = ParamValueArray::newArray(domain->getMemoryManager(),
                                                    kValuesInChange * getModuleMeta()->getParamMetaList()->size());
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if (meta->has(kPfQuiet)) continue;
     if (meta->isIndexed()) {
       olh_setIndexedParamChanged(all, meta->paramId);

@@ -61,8 +61,7 @@ void StandardModule::loadModuleSettings(StandardModule* source) {
 }
 
 void StandardModule::loadParamValuesFromModule(StandardModule* source) {
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if ((meta->flags & kPfNeverCopied) || meta->type == kPortRefListParam) continue;
     for (unsigned i = 0; i < source->numPresetItems(*meta); ++i)
       setParamById(meta->paramId, i, source->getParamById(meta->paramId, i));

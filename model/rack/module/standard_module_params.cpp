@@ -67,8 +67,7 @@ void StandardModule::copyParamValueToAllPreset(unsigned id, unsigned index) {
 }
 
 void StandardModule::copyAllParamValuesToAllPresets(bool withRoutings) {
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if (meta->has(kPfNoPreset)) continue;
     if (withRoutings && meta->type == kPortRefListParam) {
       copyPortParamToAllPresets(meta->paramId);
@@ -86,8 +85,7 @@ void StandardModule::setDefaultValueForParam(unsigned id, unsigned index) {
 }
 
 void StandardModule::setAllParamsToDefault() {
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if ((meta->flags & kPfNeverReset) || meta->type == kPortRefListParam) continue;
     for (unsigned i = 0; i < numPresetItems(*meta); ++i) setParamById(meta->paramId, i, meta->initialValue);
   }

@@ -5,8 +5,7 @@ namespace quarlo_model {
 
 void StandardModule::initPorts(const EngineContext* context) {
   ports_.clear();
-  for (const Ref<Object>& item : *getModuleMeta()->getPortMetaList()) {
-    const auto* meta = static_cast<const PortMeta*>(item.get());
+  for (const PortMeta* meta : getModuleMeta()->getPortMetaList()->as<PortMeta>()) {
     Port* port = dynamic_cast<const BusPortMeta*>(meta) ? BusPort::newBusPort(mm(), meta, 0, nullptr, context, this)
                                                         : Port::newPort(mm(), meta, 0, nullptr, context, this);
     if (!ports_.set(port)) error("StdMod.initPorts, no such port: %u.%u\n", meta->portType, meta->portId);

@@ -98,8 +98,7 @@ void StandardModule::initPresetData() {
 void StandardModule::presetWasSet(unsigned) {
   const Preset* previous = getPreset(prevPresetNum_);
   if (!previous || previous == currPreset_) return;
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if (meta->offset < 0) continue;
     if (meta->isIndexed()) {
       setIndexedParamChangedOnSetPreset(meta, prevPresetNum_);

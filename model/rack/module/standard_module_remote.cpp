@@ -48,8 +48,7 @@ void StandardModule::setupPageRemotes(const RemoteSurface& manager, Ref<ArrayLis
   const unsigned pageSize = manager.getPageSize();
   knobPages = ArrayList::newArray(mm(), 48);
   StandardPageRemote* page = StandardPageRemote::newPageRemote(mm(), pageSize);
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if (!meta->has(kPfAssignable)) continue;
     for (unsigned i = 0; i < std::max(1u, meta->numIndexedItems); ++i) {
       page->addParam(int(meta->paramId), i);

@@ -34,6 +34,22 @@ class ArrayList : public Class<ArrayList, Object> {
   size_t firstEmptyIndex() const;
   auto begin() const { return items_.begin(); }
   auto end() const { return items_.end(); }
+  // For a loop over a list that is known to hold one class: `for (Port* port : list.as<Port>())`.
+  template <class T>
+  auto as() const {
+    struct Place {
+      const Ref<Object>* item;
+      T* operator*() const { return static_cast<T*>(item->get()); }
+      void operator++() { ++item; }
+      bool operator==(const Place&) const = default;
+    };
+    struct Range {
+      Place first, last;
+      Place begin() const { return first; }
+      Place end() const { return last; }
+    };
+    return Range{{items_.data()}, {items_.data() + items_.size()}};
+  }
 
   void add(Object* object) { items_.push_back(object); }
   void addAll(const ArrayList* other) { addRange(other, 0, other->size()); }

@@ -99,29 +99,22 @@ void dumpMemory(const void* address, size_t length) {
   print("\n");
 }
 
-LogRing::LogRing() : entries_(new Entry[kEntries]) {}
+LogRing::LogRing() : entries_(new Ring) {}
 
 void LogRing::add(unsigned domainId, unsigned level, const char* format, va_list arguments) {
-  const size_t at = written_.load(std::memory_order_relaxed);
-  if (at - read_.load(std::memory_order_acquire) == kEntries) {
-    lost_.fetch_add(1, std::memory_order_relaxed);
-    return;
-  }
-  Entry& entry = entries_[at % kEntries];
-  entry.time = secondsSince1970();
-  entry.domainId = domainId;
-  entry.level = level;
-  std::vsnprintf(entry.text, sizeof entry.text, format, arguments);
-  written_.store(at + 1, std::memory_order_release);
+  const bool hadRoom = entries_->write([&](Entry& entry) {
+    entry.time = secondsSince1970();
+    entry.domainId = domainId;
+    entry.level = level;
+    std::vsnprintf(entry.text, sizeof entry.text, format, arguments);
+  });
+  if (!hadRoom) lost_.fetch_add(1, std::memory_order_relaxed);
 }
 
 void LogRing::writeOut() {
-  size_t at = read_.load(std::memory_order_relaxed);
-  for (const size_t end = written_.load(std::memory_order_acquire); at != end; ++at) {
-    const Entry& entry = entries_[at % kEntries];
+  entries_->read([](const Entry& entry) {
     platform::writeLog(entry.level ? headOfLine(entry.domainId, entry.level, entry.time) + entry.text : entry.text);
-    read_.store(at + 1, std::memory_order_release);
-  }
+  });
   if (const size_t lost = lost_.exchange(0, std::memory_order_relaxed))
     platform::writeLog(std::to_string(lost) + " log lines lost\n");
 }

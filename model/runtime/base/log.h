@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "model/runtime/base/slot_ring.h"
+
 namespace quarlo_base {
 
 enum LogLevel : unsigned {
@@ -46,9 +48,9 @@ class LogRing {
     unsigned domainId, level;
     char text[488];
   };
-  static constexpr size_t kEntries = 1024;
-  std::unique_ptr<Entry[]> entries_;
-  std::atomic<size_t> written_{0}, read_{0}, lost_{0};
+  using Ring = SlotRing<Entry, 1024>;
+  std::unique_ptr<Ring> entries_;
+  std::atomic<size_t> lost_{0};
 };
 
 }  // namespace quarlo_base

@@ -110,8 +110,7 @@ void SamplePlayer::paramWasSet(unsigned id, int index, ParamValue oldValue, Para
 void SamplePlayer::presetWasSet(unsigned preset) {
   SampleModule::presetWasSet(preset);
   if (!graph_) return;
-  for (const Ref<Object>& item : *getModuleMeta()->getParamMetaList()) {
-    const auto* meta = static_cast<const ParamMeta*>(item.get());
+  for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     for (unsigned part = 0; meta->has(kPfNotify) && part < numSamples(); ++part) apply(meta->paramId, part);
   }
 }
