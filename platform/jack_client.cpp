@@ -55,10 +55,14 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
   jack_set_process_callback(
       client.jack_, [](jack_nframes_t frames, void* arg) { return static_cast<JackClient*>(arg)->cycle(frames); },
       &client);
+  // The ports of a program that quits are said to go while they are still listed. They are gone when it is.
+  jack_set_client_registration_callback(
+      client.jack_, [](const char*, int, void* arg) { ++static_cast<JackClient*>(arg)->portChanges_; }, &client);
   jack_set_freewheel_callback(
       client.jack_, [](int on, void* arg) { static_cast<JackClient*>(arg)->freewheeling_ = on != 0; }, &client);
   jack_set_port_registration_callback(
-      client.jack_, [](jack_port_id_t, int, void* arg) { ++static_cast<JackClient*>(arg)->portChanges_; }, &client);
+      client.jack_, [](jack_port_id_t id, int on, void* arg) { static_cast<JackClient*>(arg)->portChanged(id, on); },
+      &client);
   jack_on_shutdown(
       client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->alive_ = false; }, &client);
   if (jack_activate(client.jack_) != 0) return nullptr;
@@ -124,6 +128,25 @@ std::vector<std::string> JackClient::ports(const char* type, unsigned long flags
   for (const char** name = list; name && *name; ++name)
     if (!std::string_view(*name).starts_with(own)) names.emplace_back(*name);
   if (list) jack_free(list);
+  return names;
+}
+
+void JackClient::portChanged(jack_port_id_t id, bool came) {
+  std::lock_guard lock(arrivalsMutex_);
+  const unsigned before = portChanges_++;
+  if (came) arrivals_[id] = before;
+}
+
+std::vector<std::string> JackClient::portsThatCameSince(unsigned portChanges) {
+  std::unique_lock arrivalsLock(arrivalsMutex_);
+  const auto arrivals = arrivals_;
+  arrivalsLock.unlock();
+
+  std::lock_guard lock(mutex_);
+  std::vector<std::string> names;
+  for (const auto& [id, when] : arrivals)
+    if (const jack_port_t* port = jack_ && alive_ && when >= portChanges ? jack_port_by_id(jack_, id) : nullptr)
+      names.emplace_back(jack_port_name(port));
   return names;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <jack/jack.h>
 
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -48,6 +49,7 @@ class JackClient {
   bool connect(const std::string& source, const std::string& destination);
   std::vector<std::string> ports(const char* type, unsigned long flags);  // of others
   std::string alias(const std::string& port);                             // "" = none
+  std::vector<std::string> portsThatCameSince(unsigned portChanges);      // anew, too: without their connections
   unsigned blockFrames();
   double rate() const { return rate_; }
 
@@ -57,6 +59,10 @@ class JackClient {
   JackClient() = default;
   void close();
   int cycle(unsigned frames) noexcept;
+  void portChanged(jack_port_id_t, bool came);
+
+  std::mutex arrivalsMutex_;                     // apart from mutex_, whose holder may wait for the server's notices
+  std::map<jack_port_id_t, unsigned> arrivals_;  // what portChanges_ was when each last came
 
   std::mutex mutex_;               // never taken on the server's thread
   jack_client_t* jack_ = nullptr;  // null once closed

@@ -25,10 +25,15 @@ class Link {
   void connect(JackClient& jack) {
     if (triesLeft_ > 0) triesLeft_ = jack.connect(from_, to_) ? 0 : triesLeft_ - 1;
   }
+  // A port that went and came back between two of our looks is on the list as before, but connected to nothing.
+  void portCame(const std::string& name) {
+    if (name == from_ || name == to_) triesLeft_ = kTries;
+  }
 
  private:
+  static constexpr int kTries = 20;
   std::string from_, to_;
-  int triesLeft_ = 20;
+  int triesLeft_ = kTries;
 };
 
 // One of our ports that listens to one source, so that every message names its source.
@@ -47,6 +52,9 @@ class Source final : public JackPart {
   }
   void connect() {
     if (link_) link_->connect(*jack_);
+  }
+  void portCame(const std::string& name) {
+    if (link_) link_->portCame(name);
   }
 
   void receive(const JackCycle& cycle) noexcept override {
@@ -83,6 +91,9 @@ class Output final : public JackPart {
   }
   void connect() {
     if (link_) link_->connect(*jack_);
+  }
+  void portCame(const std::string& name) {
+    if (link_) link_->portCame(name);
   }
 
   void send(const JackCycle& cycle) noexcept override {
@@ -149,6 +160,10 @@ class JackMidi final : public MidiSystem {
     for (auto& [name, source] : sources_) source->connect();
     const unsigned changes = jack_->alive() ? jack_->portChanges() : ~0u;
     if (changes == seenChanges_) return false;
+    for (const std::string& port : jack_->portsThatCameSince(seenChanges_)) {
+      for (auto& output : outputs_) output->portCame(port);
+      for (auto& [name, source] : sources_) source->portCame(port);
+    }
     seenChanges_ = changes;  // ours count too: only another list is a change
     auto now = portsOfOthers(0);
     const bool changed = std::exchange(renewed_, false) || now != known_;

@@ -260,6 +260,32 @@ TEST_F(Jack, LeavesTheLinksOfAnotherCopyAlone) {
   jack_client_close(copy);
 }
 
+TEST_F(Jack, SeesThatAProgramHasQuitHoweverOftenItLooks) {
+  const auto midi = MidiSystem::open("Kaleidorum");
+  auto other = std::make_unique<OtherProgram>();
+  ASSERT_TRUE(within(5, [&] { return midi->takeSetupChanged() && midi->sources().size() == 1; }));
+  jack_deactivate(other->jack);  // the first half of quitting
+  for (int look = 0; look < 20; ++look, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+    midi->takeSetupChanged();
+  other = nullptr;
+  EXPECT_TRUE(within(5, [&] { return midi->takeSetupChanged() && midi->sources().empty(); }));
+}
+
+TEST_F(Jack, LinksAProgramThatStartedAgainBetweenTwoLooks) {
+  const auto midi = MidiSystem::open("Kaleidorum");
+  auto other = std::make_unique<OtherProgram>();
+  ASSERT_TRUE(within(5, [&] { return midi->sources().size() == 1 && midi->destinations().size() == 1; }));
+  const auto out = midi->openOutput(midi->destinations()[0].address);
+  const auto isLinked = [&] {
+    midi->takeSetupChanged();
+    return jack_port_connected(other->midiIn) && jack_port_connected(other->midiOut);
+  };
+  ASSERT_TRUE(within(5, isLinked));
+  other = nullptr;
+  other = std::make_unique<OtherProgram>();
+  EXPECT_TRUE(within(5, isLinked));
+}
+
 TEST_F(Jack, HearsOtherProgramsAndTheirComingAndGoing) {
   const auto midi = MidiSystem::open("Kaleidorum");
   EXPECT_FALSE(midi->takeSetupChanged());
