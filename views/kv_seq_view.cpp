@@ -9,7 +9,7 @@ KVSeqView::KVSeqView(ui::Rect frame) : KVView(frame) { _mainColor = paletteColor
 ui::Rect KVSeqView::rectForEvent(const Event& event) const {
   constexpr double kRowHeight = 18, kNoteWidth = 30, kNoteHeight = 15;
   if (event.type != quarlo_event::kNoteOn) return {0, 0, 1, 1};
-  return {0, (event.args[0] - midi::kMiddleC) * kRowHeight + bounds().h / 2, kNoteWidth, kNoteHeight};
+  return {0, (double(event.args[0]) - midi::kMiddleC) * kRowHeight + bounds().h / 2, kNoteWidth, kNoteHeight};
 }
 
 void KVSeqView::drawRect(ui::Canvas& canvas, ui::Rect dirty) {
