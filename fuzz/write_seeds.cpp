@@ -169,7 +169,7 @@ int main(int count, char** arguments) {
   for (const LibraryCategory& category : libraryCategories()) {
     std::vector<const char*> refStrings;
     for (const LibraryEntry& entry : category.entries)
-      if (entry.kind && !(entry.flags & (kHiddenEntry | kOnlyPlugin))) refStrings.push_back(entry.refString);
+      if (!(entry.flags & (kHiddenEntry | kOnlyPlugin))) refStrings.push_back(entry.refString);
     writeModulesAndProjects(program, category.name, refStrings);
   }
   writeModulesAndProjects(program, "Hosted", Program::kHostedUnits);

@@ -11,6 +11,8 @@ namespace quarlo_model {
 using quarlo_base::print;
 
 namespace {
+std::string virtualOutputName(size_t index) { return "Kaleidorum Out " + std::to_string(index + 1); }
+
 // The first of equal names keeps it, the others are numbered: X, X-2, X-3.
 std::string freeName(const HashMap& taken, const std::string& name) {
   std::string candidate = name.empty() ? "Unknown" : name;
@@ -24,6 +26,7 @@ bool allowMidiEndpointWithName(const std::string& name) { return name.find("Kale
 
 void add(HashMap* endpoints, MidiEndpoint* endpoint, EndpointMode mode, const platform::MidiPortDesc& port) {
   MemoryManager* mm = endpoints->mm();
+  if (port.name.empty()) endpoints->warn("no display name for midi source: %d\n", port.uniqueId);
   const std::string name = freeName(*endpoints, port.name);
   endpoint->portName = String::newFromCString(mm, name);
   endpoint->deviceName = String::newFromCString(mm, name);
@@ -81,6 +84,7 @@ void MidiEnvironment::readMidiEnvironment(MemoryManager* mm) {
     add(outputs_, MidiOutputEndpoint::newEndpoint(mm, &way), kEndpointOutput, port);
   }
   addHostBuses(mm);
+  addVirtualPorts(mm);
   if (!input_) {
     input_ = system_->openInput(
         [](void* queue, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> message) {
@@ -107,11 +111,33 @@ void MidiEnvironment::addHostBuses(MemoryManager* mm) {
   }
 }
 
+void MidiEnvironment::setupVirtualMidiPorts() {
+  constexpr size_t kVirtualPorts = 4;
+  while (hostBuses_.empty() && virtualOutputs_.size() < kVirtualPorts)
+    if (!virtualOutputs_.emplace_back(system_->publishSource(virtualOutputName(virtualOutputs_.size()))))
+      print("ENG : error creating MIDI Virtual Source!\n");
+}
+
+void MidiEnvironment::addVirtualPorts(MemoryManager* mm) {
+  for (int i = 0; i < int(virtualOutputs_.size()); ++i) {
+    platform::MidiOut* out = virtualOutputs_[size_t(i)].get();
+    if (!out) continue;
+    MidiEndpoint* input = MidiEndpoint::newEndpoint(mm);
+    MidiEndpoint* output = MidiOutputEndpoint::newEndpoint(mm, out);
+    add(inputs_, input, kEndpointInput, {"Kaleidorum In " + std::to_string(i + 1), platform::kFirstOwnInputId + i, 0});
+    add(outputs_, output, kEndpointOutput, {virtualOutputName(size_t(i)), platform::kFirstOwnOutputId + i, 0});
+    for (MidiEndpoint* endpoint : {input, output}) {
+      endpoint->isVirtual = 1;
+      endpoint->portId = i;
+    }
+  }
+}
+
 void MidiEnvironment::connectMidiInputSources(bool connect) {
   if (!input_ || !inputs_) return;
   inputs_->forEach([&](Object*, Object* value) {
     const auto* endpoint = static_cast<MidiEndpoint*>(value);
-    if (!endpoint->address) return;  // a bus of the host
+    if (!endpoint->address) return;  // a bus of the host, or a virtual port
     if (!connect) return input_->disconnect(endpoint->address);
     if (!input_->connect(endpoint->address, uint32_t(endpoint->uniqueId)))
       print("MidiDomain  : error connecting MIDI Input! %s\n", endpoint->nameText());

@@ -23,6 +23,10 @@ class MidiEnvironment {
   // there opens a way of its own.
   void hearOnly(std::span<const String* const> names);
 
+  // Four outputs that other programs can listen to, and as many inputs, which nothing feeds; they are devices from the
+  // next reading on. Start-up does without: they would take the first ports, and so the notes of every new stack.
+  void setupVirtualMidiPorts();
+
   void readMidiEnvironment(MemoryManager*);  // the devices that are there, and listens to them
   bool takeChanged();                        // devices came or went since the last call: read again
   void close();                              // lets the devices go
@@ -38,6 +42,7 @@ class MidiEnvironment {
  private:
   void connectMidiInputSources(bool connect);
   void addHostBuses(MemoryManager*);
+  void addVirtualPorts(MemoryManager*);
 
   std::unique_ptr<platform::MidiSystem> system_;
   // The way to a device: the same one when it is plugged in again, since the engine's endpoints and clocks point to it.
@@ -55,6 +60,7 @@ class MidiEnvironment {
   };
 
   const std::vector<platform::MidiOut*> hostBuses_;
+  std::vector<std::unique_ptr<platform::MidiOut>> virtualOutputs_;  // null: it could not be published
   std::map<int32_t, Way> ways_;  // by the device's unique id
   Ref<HashMap> inputs_, outputs_;
   std::optional<std::vector<uint32_t>> heard_;  // none: all

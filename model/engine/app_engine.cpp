@@ -24,6 +24,9 @@ AppEngine::AppEngine(MemoryManager& memory, const UserPrefs& prefs, const platfo
   updateFromPrefs(static_cast<UserPrefs*>(const_cast<UserPrefs&>(prefs).clone()));
   RenderContext& context = *getRenderContext();
   context.controlRate = unsigned(std::max(1, prefs.controlRate));
+  if (unsigned(prefs.audioBufferSize) % context.controlRate)
+    warn("AppEngine.setPrefs, audio buff size: %d is not integer divisble by ctl rate: %u\n", prefs.audioBufferSize,
+         context.controlRate);
   context.midiSampleOffset = unsigned(prefs.midiAudioSampleOffset);
   context.syncSource = this;
   context.reflectLearnedParams = prefs.reflectLearnedCc != 0;

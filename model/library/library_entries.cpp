@@ -1,4 +1,4 @@
-// The module library as the musician sees it. A new module type completes its row here with kindOf<Type>, and with that
+// The module library as the musician sees it. A new module type gets a row here with kindOf<Type>, and with that
 // is in the browser, in files and in templates.
 #include "model/library/module_library.h"
 #include "model/library/prototype_settings.h"

@@ -24,7 +24,7 @@ template <class Visit>
 void forEachKind(bool plugin, Visit visit) {
   for (const LibraryCategory& category : libraryCategories())
     for (const LibraryEntry& entry : category.entries)
-      if (entry.kind && !(entry.flags & (plugin ? kOnlyProgram : kOnlyPlugin))) visit(entry);
+      if (!(entry.flags & (plugin ? kOnlyProgram : kOnlyPlugin))) visit(entry);
 }
 
 // The description is made once for the process. Types that come under several names have one for each.

@@ -42,7 +42,7 @@ enum LibraryFlag : unsigned {
 struct LibraryEntry {
   const char* name;       // in the browser, and of a new module
   const char* refString;  // the type in files; never changes
-  const ModuleKind* kind = nullptr;
+  const ModuleKind* kind;
   unsigned flags = 0;
   const char* setting = nullptr;  // there only when the user has switched this on
   void (*adjust)(ModuleMeta&) = nullptr;  // what this row's description has otherwise than its type's

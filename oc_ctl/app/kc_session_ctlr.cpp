@@ -3,6 +3,7 @@
 #include "model/library/stack_templates.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/document/session.h"
+#include "model/rack/module/grid_surface.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/primitive/param_value_array.h"
@@ -60,7 +61,7 @@ void KCSessionCtlr::init() {
                               unsigned(kDeleteGroup), unsigned(kMoveGroup)})
     subscribeToEvent(type, modelEid());
   for (const unsigned id : {kSessionChanged, kSessionAudioInputLevels, kSessionAudioOutputLevels,
-                            kSessionMidiInputLevels, kSessionMidiOutputLevels})
+                            kSessionMidiInputLevels, kSessionMidiOutputLevels, kSessionRemoteCtlrMode})
     subscribeToPropertyChange(id);
   transportCtlr_ = ui::make<KCTransportCtlr>(modelEid(), this);
   file_.out<ui::Box>("_transportBox")->setContentView(transportCtlr_->transportView());
@@ -149,6 +150,10 @@ void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
     rackCtlr_->showGroupAt(std::clamp(intOf(change.value), std::min(1, rackCtlr_->numGroups() - 1),
                                       std::max(rackCtlr_->numGroups() - 1, 0)));
     show();
+  } else if (change.propertyId == kSessionRemoteCtlrMode) {
+    // The mixer is where the presets of all stacks stand side by side, as on the pads.
+    const auto mode = GridMode(intOf(change.value));
+    navigateToView(mode == GridMode::kPresets || mode == GridMode::kMixer ? Panel::Mixer : Panel::Rack);
   } else if (change.propertyId == kSessionChanged && intOf(change.value) && !edited_) {
     ++numEdits_;  // by a hardware controller
     edited_ = true;

@@ -39,6 +39,9 @@ void AuEngine::setupForRendering(AudioFormat format) {
   setUserPrefs(prefs);
   RenderContext& context = *getRenderContext();
   context.controlRate = unsigned(std::max(1, prefs->controlRate));
+  if (unsigned(prefs->audioBufferSize) % context.controlRate)
+    error("Engine.setPrefs, audio buff size: %d is not integer divisble by ctl rate: %u\n", prefs->audioBufferSize,
+          context.controlRate);
   context.pluginMidi = this;
   context.reflectLearnedParams = prefs->reflectLearnedCc != 0;
   context.rtaQuantizeMode = unsigned(settings_.number("RtaQuantizeMode").value_or(kRtaOnBeat));

@@ -404,7 +404,7 @@ TEST_F(EditorInHost, EveryModuleHasItsPanelSlow) {
   track.playing = true;
   for (const LibraryCategory& category : libraryCategories()) {
     for (const LibraryEntry& entry : category.entries) {
-      if (!entry.kind || entry.flags & kHiddenEntry || entry.setting) continue;
+      if (entry.flags & kHiddenEntry || entry.setting) continue;
       track.inEditor([&] { track.rack().insertModuleWithRef(entry.refString, 1, 0); });
       ASSERT_TRUE(until([&] { return track.panel(entry.refString); })) << entry.refString;
       track.editor = nullptr;

@@ -40,7 +40,7 @@ void fed(benchmark::State& state, std::vector<std::string> types) {
   StandardModule* source = rig.add(rig.newModule<Restless>());
   for (const LibraryCategory& category : libraryCategories()) {
     for (const LibraryEntry& entry : category.entries) {
-      if (!entry.kind || !std::ranges::count(types, std::string(entry.refString).substr(5))) continue;
+      if (!std::ranges::count(types, std::string(entry.refString).substr(5))) continue;
       const ModuleMeta* meta = lookupModuleMetaByRef(entry.refString);
       StandardModule* module = rig.add(entry.kind->make(rig.mm(), meta ? meta : entry.kind->describe()));
       for (const auto& [type, out] : {std::pair{kCvPort, Restless::kCvOut}, {kMidiPort, Restless::kMidiOut}})

@@ -28,7 +28,7 @@ void removeStaleUndoFiles(const std::string& folder) {
     const std::string path = folder + "/" + name;
     const platform::FileFacts facts = platform::factsOf(path);
     if (name.starts_with("Velmora-Buff") && !facts.folder && facts.modified < std::time(nullptr) - kDay)
-      platform::removeFile(path);
+      FileUtils::deleteFile(path);
   }
 }
 

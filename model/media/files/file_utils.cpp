@@ -56,12 +56,18 @@ bool FileUtils::moveModulePreset(const std::string& from, const std::string& to)
   if (replacesMedia && platform::moveFile(oldMedia, setAside)) return false;
   const bool mediaMoved = !bringsMedia || !platform::moveFile(media, oldMedia, platform::IfExists::fail);
   if (mediaMoved && !platform::moveFile(from, to)) {
-    if (replacesMedia) platform::removeFile(setAside);
+    if (replacesMedia) deleteFile(setAside);
     return true;
   }
   if (bringsMedia && mediaMoved && platform::moveFile(oldMedia, media)) return false;
   if (replacesMedia) platform::moveFile(setAside, oldMedia);
   return false;
+}
+
+void FileUtils::deleteFile(const std::string& path) {
+  if (const std::error_code failure = platform::removeFile(path))
+    quarlo_base::logLine(quarlo_base::kLogError, "FileUtils error deleting file, %s: %s\n", path.c_str(),
+                         failure.message().c_str());
 }
 
 bool FileUtils::copyFileToTmpDir(const std::string& path) {

@@ -17,6 +17,7 @@ class FileUtils {
 
   // With the folder of audio files beside it: x.kmod and x.media. False, and all as before, when either can't go.
   static bool moveModulePreset(const std::string& from, const std::string& to);
+  static void deleteFile(const std::string& path);        // a failure is logged
   static bool copyFileToTmpDir(const std::string& path);  // under its own name
 
   // The first name that is free: "name-1", "name-2" and so on, without folder or extension.

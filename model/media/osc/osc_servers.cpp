@@ -28,7 +28,7 @@ bool OscServers::setup(MemoryManager* mm, unsigned port, Entity* client) {
 
 void OscServers::shutdown(unsigned port, Entity* client) {
   OscTool* tool = getOscToolAtPort(port);
-  if (!tool) return;
+  if (!tool) return delegate_.error("Dispatcher::shutdownOscServer, port: %u NO OSC TOOL!\n", port);
   tool->removeClient(client);
   if (tool->numClients()) return;
   end(*tool);

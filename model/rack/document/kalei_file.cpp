@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "model/media/files/file_names.h"
+#include "model/media/files/file_utils.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "platform/files.h"
 #include "platform/system.h"
@@ -145,7 +146,7 @@ std::vector<std::string> KaleiFile::autoSaves() const {
 
 void KaleiFile::cleanUpAutosaveFiles(size_t keep) const {
   const std::vector<std::string> archives = autoSaves();
-  for (size_t i = keep; i < archives.size(); ++i) platform::removeFile(archives[i]);
+  for (size_t i = keep; i < archives.size(); ++i) FileUtils::deleteFile(archives[i]);
 }
 
 std::string KaleiFile::getCandidateAutoSaveProjectForRecovery() const {

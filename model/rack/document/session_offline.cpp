@@ -1,5 +1,6 @@
 // What the dispatcher does with a project while the engine holds the model still.
 #include "model/media/files/file_header.h"
+#include "model/media/files/file_utils.h"
 #include "model/rack/document/kalei_file.h"
 #include "model/rack/document/project_file.h"
 #include "model/rack/document/session.h"
@@ -109,7 +110,7 @@ void backUp(const KaleiFile& file) {
   const std::error_code failure = backup.empty() ? std::make_error_code(std::errc::no_such_file_or_directory)
                                                  : platform::copyFile(file.getFilePath(), backup);
   if (!failure && KaleiFile::newFile(file.mm(), backup)->zip(true)) {
-    platform::removeFile(backup);
+    FileUtils::deleteFile(backup);
   } else if (failure) {
     file.error("Session.saveSession, no backup: %s\n", failure.message().c_str());
   }
@@ -156,7 +157,7 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   message->setEventType(kFileWasSaved);
   handleEvent(message);
   if (autoSave) {
-    if (file->zip(false)) platform::removeFile(path);
+    if (file->zip(false)) FileUtils::deleteFile(path);
   } else {
     constexpr int kAutosavesKept = 15;
     file->cleanUpAutosaveFiles(kAutosavesKept);

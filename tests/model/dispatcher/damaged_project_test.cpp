@@ -31,7 +31,7 @@ class DamagedProject : public ApplicationFixture {
     run();
     for (const LibraryCategory& category : libraryCategories())
       for (const LibraryEntry& entry : category.entries)
-        if (entry.kind && !(entry.flags & (kHiddenEntry | kOnlyPlugin))) addModule(entry.refString);
+        if (!(entry.flags & (kHiddenEntry | kOnlyPlugin))) addModule(entry.refString);
     addModule(kHostedUnit);
     send(saveCommand(path));
     close();

@@ -81,6 +81,20 @@ TEST_F(DispatcherDevices, MidiDevicesComeAndGoWhileTheProgramRuns) {
   EXPECT_EQ(spec->getSpecList(kInputPort, kMidiPort)->size(), 3u);
 }
 
+TEST_F(DispatcherDevices, VirtualPortsReachOtherProgramsWhateverComesAndGoes) {
+  hub().getMidi().setupVirtualMidiPorts();
+  for (const char* newcomer : {"Drums", "Organ"}) {
+    midi->addDestination(newcomer);
+    run();
+    EXPECT_EQ(names(hub().getMidi().getMidiInputEndpointMap()).front(), "Kaleidorum In 1");
+    auto* port = dynamic_cast<MidiDirectPort*>(app->getEngine().getPatchbay()->getPort(kMidiPort, kInputPort, 2));
+    ASSERT_STREQ(port->nameText(), "Kaleidorum Out 2");
+    const uint8_t note[] = {0x90, 60, 100};
+    port->getMidiOutputEndpoint()->getOut()->post(0, note);
+    EXPECT_EQ(midi->published("Kaleidorum Out 2").size(), 1u);
+  }
+}
+
 TEST_F(DispatcherDevices, ANewMidiDeviceGetsThePlaceOfOneThatIsLongGone) {
   std::vector<uint32_t> passing;
   for (int i = 0; i < 99; ++i) passing.push_back(midi->addDestination("Visitor " + std::to_string(100 + i)));

@@ -20,7 +20,7 @@ class ModuleLibraryTest : public DomainFixture {
   ModuleLibrary library;
 };
 
-// The rows are all there, in the browser's order, whether or not their types are.
+// The rows are all there, in the browser's order.
 TEST(LibraryEntries, AreTheWholeLibrary) {
   const struct {
     const char* name;

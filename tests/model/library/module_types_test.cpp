@@ -24,7 +24,7 @@ std::vector<TypeRow> allTypes(bool plugin) {
   std::vector<TypeRow> types;
   for (const LibraryCategory& category : libraryCategories())
     for (const LibraryEntry& entry : category.entries)
-      if (entry.kind && !(entry.flags & (plugin ? kOnlyProgram : kOnlyPlugin))) types.push_back({&entry});
+      if (!(entry.flags & (plugin ? kOnlyProgram : kOnlyPlugin))) types.push_back({&entry});
   return types;
 }
 

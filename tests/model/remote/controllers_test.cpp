@@ -236,5 +236,25 @@ TEST_F(Controllers, SetupsComeAndGoWhileTheyRun) {
   EXPECT_FALSE(app->getDispatcher().getOscServers().getOscToolAtPort(oscPort));
 }
 
+TEST_F(ControllerFixture, EveryKindOfSetUpThatIsOfferedHasBothHalves) {
+  Dispatcher& hub = app->getDispatcher();
+  const quarlo_base::DomainScope scope(hub);
+  const auto* noDevices = quarlo_base::HashMap::newHashMap(hub.mm(), 1);
+  for (const SetupType& type : setupTypes()) {
+    if (!type.isOffered) continue;
+    SCOPED_TRACE(type.name);
+    ControllerSpec* spec = newControllerSpec(hub.mm(), type.type);
+    ASSERT_TRUE(spec);
+    spec->oscPortNum = UdpPeer::freePort();
+    spec->setupForRemoteControl();
+    RemoteDispatch* dispatch = spec->createRemoteDispatch(false, noDevices, noDevices);
+    RemoteManager* manager = spec->createRemoteManager(false);
+    ASSERT_TRUE(dispatch && manager);
+    dispatch->prepareForNewControllerSpec();  // closes its port
+    dispatch->removeFromDomain();
+    manager->removeFromDomain();
+  }
+}
+
 }  // namespace
 }  // namespace quarlo_model

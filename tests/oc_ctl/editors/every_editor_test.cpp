@@ -28,6 +28,16 @@ const std::vector<const ModuleMeta*>& modulesWithPanels() {
   return found;
 }
 
+// The next test passes by a type that has none.
+TEST(EditorClasses, EveryRowOfTheLibraryHasOne) {
+  describeLibrary();
+  for (const LibraryCategory& category : libraryCategories())
+    for (const LibraryEntry& entry : category.entries)
+      EXPECT_TRUE(std::ranges::any_of(modulesWithPanels(), [&](const ModuleMeta* meta) {
+        return meta->refString->equals(entry.refString);
+      })) << entry.name;
+}
+
 class EveryEditor : public EditorFixture, public testing::WithParamInterface<const ModuleMeta*> {};
 
 TEST_P(EveryEditor, FitsItsModuleAndItsFile) {

@@ -146,6 +146,6 @@ std::vector<std::string> offeredModuleTypes() {
   std::vector<std::string> types;
   for (const LibraryCategory& category : libraryCategories())
     for (const LibraryEntry& entry : category.entries)
-      if (entry.kind && !(entry.flags & kHiddenEntry) && !entry.setting) types.push_back(entry.refString);
+      if (!(entry.flags & kHiddenEntry) && !entry.setting) types.push_back(entry.refString);
   return types;
 }

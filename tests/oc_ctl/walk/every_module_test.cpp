@@ -17,7 +17,7 @@ TEST_F(EveryModule, StandsInAStackWithItsPanel) {
   hand.key(session().window(), "Space");
   for (const LibraryCategory& category : libraryCategories()) {
     for (const LibraryEntry& entry : category.entries) {
-      if (!entry.kind || entry.flags & kHiddenEntry || entry.setting) continue;
+      if (entry.flags & kHiddenEntry || entry.setting) continue;
       rack().insertModuleWithRef(entry.refString, 1, 0);
       program->finishPass();
       settle();

@@ -98,11 +98,18 @@ TEST_P(PadWalk, SlowFromTheSetUpToTheNextStart) {
   pads->tap(0, 0);
   EXPECT_EQ(pads->picture(), edited);
 
-  if (GetParam() == PadDevice::Rgb) pads->button(PadDevice::Presets);  // one key leads to both
+  EXPECT_EQ(session().currentPanel(), KCSessionCtlr::Panel::Rack);
+  pads->button(PadDevice::Presets);  // on the RGB grid the only way to the mixer
+  EXPECT_EQ(session().currentPanel(), KCSessionCtlr::Panel::Mixer) << "the window follows the pads";
+  session().navigateToView(KCSessionCtlr::Panel::Timeline);
   pads->button(PadDevice::Mixer);
+  EXPECT_EQ(session().currentPanel(), KCSessionCtlr::Panel::Mixer);
   session().setDocEdited(false);
   pads->tap(3, 0);
   EXPECT_TRUE(session().edited()) << "closing would ask";
+  pads->button(PadDevice::Nav);
+  pads->tap(0, 0);
+  EXPECT_EQ(session().currentPanel(), KCSessionCtlr::Panel::Rack);
   EXPECT_EQ(faderIn(*session().window().contentView()), 60);
 }
 INSTANTIATE_TEST_SUITE_P(Grids, PadWalk, testing::ValuesIn(PadDevice::kAll));

@@ -91,7 +91,7 @@ void WaveOscil::sampleWasChanged(unsigned wave) {
 
 void WaveOscil::selectWave(unsigned wave) {
   const bool isAnother = std::exchange(currentWave_, wave) != wave;
-  showsTable_ = false;
+  shownOctave_ = {};
   setParamById(kLoopStart, 0, loopOf(wave).value1.asFloat(), {.notify = false, .refNum = 0});
   setParamById(kLoopEnd, 0, loopOf(wave).value2.asFloat(), {.notify = false, .refNum = 0});
   updateCurrentPath();
@@ -103,8 +103,8 @@ void WaveOscil::selectWave(unsigned wave) {
 // Without a wave the display shows what is played.
 ParamValueArray* WaveOscil::getAudioWaveform(unsigned columns) const {
   WholeSample shown = sampleAt(currentWave_);
-  if (const Waveform* played = table_ ? table_->waveformFor(0, 0) : nullptr; played && (showsTable_ || !shown.audio))
-    shown = {played->getAudioBuffer()};
+  const Waveform* played = table_ ? table_->waveformFor(0, shownOctave_.value_or(0)) : nullptr;
+  if (played && (shownOctave_ || !shown.audio)) shown = {played->getAudioBuffer()};
   // A single cycle often has fewer frames than the display has columns.
   const auto window = shown.frames() < columns ? WholeSample::kShareAndOneMore : WholeSample::kShareRoundedDown;
   ParamValueArray* outline = shown.newOutline(mm(), {0, columns, columns}, window);
@@ -170,10 +170,27 @@ void WaveOscil::handleEvent(Event* event) {
   if (!table) return ModuleType::handleEvent(event);
   loadWavetable(table);
   setSessionChanged();
+  if (type == kOlParseAudio) takeWavesFromTable();
   if (type != kOlImportWavetable) return;
   selectWave(0);
-  showsTable_ = true;
+  loadWaveform(0);
+}
+
+void WaveOscil::loadWaveform(unsigned octave) {
+  if (!table_ || octave >= kWaves) return;
+  shownOctave_ = int(octave);
   notifyProperty(kPropAudioWaveform, getAudioWaveform(kUsualColumns));
+}
+
+// They have no files: in a saved project they live on as the table.
+void WaveOscil::takeWavesFromTable() {
+  const WaveSeries& series = *table_->getWaveSeries(0);
+  bringsItsLoop_.reset();
+  for (unsigned wave = 0; wave < kWaves; ++wave) {
+    const Waveform* cycle = series.getWaveform(wave);
+    setSample(wave, nullptr, {cycle ? cycle->getAudioBuffer() : nullptr});
+  }
+  selectWave(series.numWaveforms() - 1);
 }
 
 // What fails brings no table back, so the old one plays on.
@@ -182,6 +199,8 @@ bool WaveOscil::handleOfflineEvent(Event* event, Domain* domain) {
   const auto* path = command ? dynamic_cast<String*>(command->getArg()) : nullptr;
   if (command && event->getEventType() == kOlBuildWavetable) {
     command->setValue(buildWavetableFromWaves(*domain));
+  } else if (command && event->getEventType() == kOlParseAudio) {
+    command->setValue(cutWavetableFromCurrentWave(*domain));
   } else if (path && event->getEventType() == kOlImportWavetable) {
     command->setValue(importWavetable(*domain, path->str()));
   } else if (path && event->getEventType() == kOlExportWavetable) {
@@ -209,6 +228,22 @@ WaveTable* WaveOscil::buildWavetableFromWaves(Domain& domain) const {
     domain.userError("There are no waves to build a wavetable from: load one first.");
     return nullptr;
   }
+  WaveTable* table = WaveTable::newWaveTable(mm);
+  table->addWaveSeries(series);
+  return table;
+}
+
+WaveTable* WaveOscil::cutWavetableFromCurrentWave(Domain& domain) const {
+  constexpr size_t kCycleSamples = 2048;
+  const WholeSample& recording = sampleAt(quarlo_base::currentValue(currentWave_));
+  MediaBufferAudio* audio = recording.audio;
+  if (!audio) return nullptr;
+  const auto cycles = music::cutCycleOfEachNote(audio->frames(0), recording.rate, kWaves, kCycleSamples);
+  if (cycles.empty()) return nullptr;
+  MemoryManager* mm = domain.getMemoryManager();
+  WaveSeries* series = WaveSeries::newWaveSeries(mm);
+  for (unsigned octave = 0; octave < cycles.size(); ++octave)
+    series->setWaveformForOctave(Waveform::newWaveform(mm, cycles[octave]), octave);
   WaveTable* table = WaveTable::newWaveTable(mm);
   table->addWaveSeries(series);
   return table;

@@ -1,5 +1,6 @@
 #pragma once
 #include <bitset>
+#include <optional>
 
 #include "model/modules/samplers/players/sample_module.h"
 #include "model/nodes/voices/wave_oscil_node.h"
@@ -89,6 +90,10 @@ class WaveOscil final : public ModuleType<WaveOscil, SampleModule> {
   void render(RenderContext*) override;
 
   WaveTable* getWaveTable() const { return table_; }  // null: it has none yet
+  // The current wave is a recording of a note for each octave: a cycle of each becomes that octave's wave, and the
+  // table.
+  void parseAudio() { sendToDispatcher(kOlParseAudio); }
+  void loadWaveform(unsigned octave);  // shows the table's, in place of the current wave
 
  protected:
   void initSelf() override;
@@ -99,12 +104,14 @@ class WaveOscil final : public ModuleType<WaveOscil, SampleModule> {
   void tellOfUnreadableSample(Domain&, const char* path, int failure) override;
 
  private:
-  enum OfflineWork : unsigned { kOlBuildWavetable = 1531, kOlImportWavetable, kOlExportWavetable };
+  enum OfflineWork : unsigned { kOlBuildWavetable = 1531, kOlImportWavetable, kOlExportWavetable, kOlParseAudio };
   void sendToDispatcher(OfflineWork, Object* path = nullptr);
   WaveTable* buildWavetableFromWaves(Domain&) const;
+  WaveTable* cutWavetableFromCurrentWave(Domain&) const;
   WaveTable* importWavetable(Domain&, const std::string& path) const;
   void exportCurrWavetable(Domain&, const std::string& path) const;
   void loadWavetable(WaveTable*);
+  void takeWavesFromTable();
 
   ParamValuePair& loopOf(unsigned wave) const { return *loops_->get<ParamValuePair>(wave); }
   void completeLoops();
@@ -116,7 +123,7 @@ class WaveOscil final : public ModuleType<WaveOscil, SampleModule> {
   Ref<ArrayList> loops_;  // start and end for each wave
   uint32_t currentWave_ = 0;
   std::bitset<kWaves> bringsItsLoop_;  // waves on their way whose loop points came with stored settings
-  bool showsTable_ = false;            // after an import, in place of the current wave
+  std::optional<int> shownOctave_;     // of the table, in place of the current wave
   float smoothedTuning_ = midi::kMiddleC;
   quarlo_node::InputNode* fm_ = nullptr;
   quarlo_node::WaveOscilNode* oscillator_ = nullptr;

@@ -61,6 +61,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void setCurrentBuffer(int buffer);  // and makes its last zone the current one
   void clearLoopForCurrBuffer() { clearLoop(unsigned(currBuffer_)); }
   void toggleCurrZoneHalfSpeed();
+  void checkFlipSliceZoneToFree(unsigned zone);  // it sounds as before, but slicing anew leaves it alone
   std::optional<float> calcLengthNeededForSemitone(unsigned zone, float note) const;  // in percent; none: no audio
 
   // Parameters and properties

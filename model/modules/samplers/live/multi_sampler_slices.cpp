@@ -121,6 +121,13 @@ void MultiSampler::setupSliceZone(unsigned index, unsigned zone, unsigned slice,
   getZoneInfo(zone)->name = formatted("S%u", slice + 1);
 }
 
+void MultiSampler::checkFlipSliceZoneToFree(unsigned index) {
+  const ZoneInfo* zone = getZoneInfo(index);
+  if (!zone || zone->intValue(kZoneType) != kSliceZone) return;
+  showRecordParam(kZoneType, index, kFreeZone);
+  announce(kPropSlicesChanged, zone->buffer(), integer(0));
+}
+
 // At which the whole buffer lasts as many beats as it says.
 void MultiSampler::updateSliceTempo(unsigned index) {
   const BufferInfo& buffer = *getBufferInfo(index);

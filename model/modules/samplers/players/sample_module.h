@@ -35,6 +35,7 @@ class SampleModule : public NodeModule {
 
   void requestSample(unsigned place, const Object* path);
   void takeSampleOf(const SampleModule& source, unsigned place);  // none there: none here
+  void setSample(unsigned place, String* path, WholeSample);
   void updateCurrentPath();
   void announcePath(unsigned place, int index);
   float& rateOf(unsigned place) { return samples_[place].rate; }
@@ -45,7 +46,6 @@ class SampleModule : public NodeModule {
 
  private:
   void sampleArrived(const quarlo_event::StandardMessage&);
-  void setSample(unsigned place, String* path, WholeSample);
 
   WholeSample samples_[kMostSamples];
 };

@@ -293,6 +293,23 @@ TEST_F(LiveSampler, AProjectThatCountsTooManyZonesOpens) {
   EXPECT_EQ(sampler()->numBuffers(), 1u);
 }
 
+TEST_F(LiveSampler, AFreedSliceOutlivesTheNextSlicing) {
+  begin();
+  listenTo(kPropSlicesChanged);
+  load(0, {soundFile("level.aiff", kRate, [](long) { return 0.5f; })});
+  command(kApplySliceEdits, whole(0), listOf({real(0), real(50)}));
+  settle();
+  forget();
+  inEngine([&] { sampler()->checkFlipSliceZoneToFree(2); });
+  settle();
+  EXPECT_TRUE(lastNotice(kPropSlicesChanged)) << "the editor's slices are no longer the zones";
+  command(kApplySliceEdits, whole(0), listOf({real(0), real(25)}));
+  settle();
+  ASSERT_EQ(sampler()->numZones(), 4u);
+  EXPECT_EQ(get(kSampleStart, 2), 50);
+  EXPECT_EQ(get(kSampleStart, 3), 25);
+}
+
 TEST_F(LiveSampler, SlicesGetZonesAndAClipThatPlaysThem) {
   begin();
   listenTo(kPropMidiClipPath);

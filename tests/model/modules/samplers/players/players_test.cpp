@@ -392,6 +392,42 @@ TEST_F(Oscillator, PlaysWhatItBuildsInTuneAcrossTheOctaves) {
   EXPECT_NEAR(pitchAt(0), 440, 0.1);
 }
 
+TEST_F(Oscillator, CutsATableFromARecordingOfANoteForEachOctave) {
+  // Each note is quieter than the one before, and its overtone crosses zero inside its cycle.
+  constexpr long kRecordingRate = 8192, kNoteFrames = 2 * kRecordingRate;
+  const auto noteAt = [](long octave, double cycles) {
+    return float((std::sin(2 * M_PI * cycles) / 2 + std::sin(4 * M_PI * cycles)) / double(2 + octave));
+  };
+  const auto recording = [&](long i) {
+    const long octave = i / kNoteFrames, frame = i % kNoteFrames;
+    return frame < kRecordingRate ? noteAt(octave, double(frame << octave) * 8 / kRecordingRate) : 0;
+  };
+  loadCycle(5);
+  build();
+  const WaveTable* built = oscillator->getWaveTable();
+  oscillator->parseAudio();
+  settle();
+  EXPECT_EQ(oscillator->getWaveTable(), built) << "there are no such notes";
+
+  give(oscillator, 0, sample(3 * kNoteFrames, kRecordingRate, recording));
+  oscillator->setProperty(WaveOscil::kAudioWaveNumber, 0, quarlo_base::Integer::newInteger(mm(), 0), nullptr);
+  oscillator->parseAudio();
+  settle();
+  const WaveSeries& series = *oscillator->getWaveTable()->getWaveSeries(0);
+  ASSERT_EQ(series.numWaveforms(), 3u);
+  for (unsigned octave = 0; octave < 3; ++octave) {
+    const std::span<const float> cycle = series.getWaveform(octave)->samples();
+    ASSERT_EQ(cycle.size(), 2048u);
+    for (size_t i = 0; i < cycle.size(); i += 64)  // the fifth crossing is one of the overtone
+      ASSERT_NEAR(cycle[i], noteAt(octave, 0.5 + double(i) / 2048), 0.01) << octave << " " << i;
+    EXPECT_EQ(oscillator->sampleAt(octave).frames(), 2048u);
+  }
+  EXPECT_FALSE(oscillator->sampleAt(5).audio);
+  EXPECT_FALSE(oscillator->pathOf(0));
+  pitchAt(57);
+  EXPECT_NEAR(levelAt(tap->left, 440), 0.5 / 4, 0.01);
+}
+
 TEST_F(Oscillator, ItsTableGoesThroughFilesAndABadOneChangesNothing) {
   loadCycle(0);
   build();
@@ -429,7 +465,7 @@ TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValuesSlow) {
   keys->cv = 0.7f;
   for (const LibraryCategory& category : libraryCategories()) {
     for (const LibraryEntry& entry : category.entries) {
-      if (!entry.kind || (entry.flags & kOnlyPlugin)) continue;  // their descriptions would replace the program's
+      if (entry.flags & kOnlyPlugin) continue;  // their descriptions would replace the program's
       StandardModule* module = entry.kind->make(mm(), entry.kind->describe());
       const bool isPlayer = dynamic_cast<SamplePlayer*>(module);
       if (!dynamic_cast<NodeModule*>(module) && !dynamic_cast<SwitchModule*>(module) &&
