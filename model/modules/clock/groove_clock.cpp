@@ -77,7 +77,7 @@ void GrooveClock::initProductionData() {
 }
 
 void GrooveClock::deInitProductionData() {
-  sender_.stop(blockTime().hostNs);  // who follows this clock would run on
+  stopSyncTransmission();  // who follows this clock would run on
   disableMidiSyncReception();
   ModuleType::deInitProductionData();
 }
@@ -220,7 +220,7 @@ void GrooveClock::stop() {
   running_ = false;
   info("GrvClk.stop, isMaster: %d rta rec: %d\n", isMaster_, intValue(kRtaRecord));
   store(kRunState, 0);
-  sender_.stop(blockTime().hostNs);
+  stopSyncTransmission();
   if (isMaster_) {
     sendEventToEngine(kClockStop);
     if (intValue(kRtaRecord)) {
@@ -407,7 +407,8 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
     out.groove[i] = groove_.grooveBeat(beat, amount);
     out.gate[i] = 1;
   }
-  sender_.block(blockTime(), {out.standard, frames}, context.msPerControlFrame, getCurrentTempo());
+  for (music::SyncSender& sender : senders_)
+    sender.block(blockTime(), {out.standard, frames}, context.msPerControlFrame, getCurrentTempo());
   if (isMaster_) {
     if (!context.controlFrameOffset) context.currentBeat = out.groove[0];
     context.passBeat = beatBegan ? beat : out.groove[0];

@@ -57,7 +57,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
     kStandardOut = 375,
     kGateOut = 185,
   };
-  enum SyncMode : int { kMidiClockMode = 0, kTimeCodeMode = 1 };  // of kSyncModeIn and kSyncModeOut1
+  enum SyncMode : int { kMidiClockMode = 0, kTimeCodeMode = 1 };  // of the input and of each pair of outputs
   enum SyncStatus : int { kLeads = 0, kFollowsMidiClock = 1, kFollowsTimeCode = 2 };
   static constexpr unsigned kNumGrooveSteps = 16;
   static constexpr unsigned kSet = kPfAssignable | kPfNotify, kSync = kPfAllPresets | kPfNotify,
@@ -176,6 +176,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void disableMidiSyncReception();
   void setExternalSync(music::SyncKind, const MidiEndpoint* source);
   void startSyncTransmission();
+  void stopSyncTransmission();
   void readSyncSettings();
   void restoreSyncSettings();
   void rememberSetting(unsigned paramId, int value);
@@ -197,7 +198,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   music::GrooveMap groove_;
   music::BeatClock beatClock_;
   music::SyncFollower* follower_ = nullptr;  // the engine's, while another program leads
-  music::SyncSender sender_;
+  std::array<music::SyncSender, 2> senders_;  // for outputs 1 and 2, and for 3 and 4
   static constexpr unsigned kNumRemembered = 8;
   int rememberedSettings_[kNumRemembered] = {};
   bool restoring_ = false;

@@ -98,20 +98,28 @@ void GrooveClock::connectionsWereChanged(unsigned paramId) {
 
 // Leading -------------------------------------------------------------------------------------------------------------
 
+// The outputs come in pairs, and each pair has its mode.
 void GrooveClock::startSyncTransmission() {
+  using music::SyncSender;
   if (!isMaster_ || hostLeads_) return;
-  platform::MidiOut* outputs[music::SyncSender::kMaxOutputs];
-  size_t count = 0;
-  for (unsigned i = 0; i < music::SyncSender::kMaxOutputs; ++i) {
-    const Port* out = getPort(kMidiPort, kOutputPort, i);
-    const auto* port = out ? dynamic_cast<MidiDirectPort*>(out->getConnectedPort(0)) : nullptr;
-    const MidiOutputEndpoint* endpoint = port ? port->getMidiOutputEndpoint() : nullptr;
-    if (endpoint && endpoint->getOut()) outputs[count++] = endpoint->getOut();
+  const int modes[] = {intValue(kSyncModeOut1), intValue(kSyncModeOut2)};
+  for (unsigned pair = 0; pair < senders_.size(); ++pair) {
+    platform::MidiOut* outputs[SyncSender::kMaxOutputs];
+    size_t count = 0;
+    for (unsigned i = 0; i < SyncSender::kMaxOutputs; ++i) {
+      const Port* out = getPort(kMidiPort, kOutputPort, unsigned(pair * SyncSender::kMaxOutputs + i));
+      const auto* port = out ? dynamic_cast<MidiDirectPort*>(out->getConnectedPort(0)) : nullptr;
+      const MidiOutputEndpoint* endpoint = port ? port->getMidiOutputEndpoint() : nullptr;
+      if (endpoint && endpoint->getOut()) outputs[count++] = endpoint->getOut();
+    }
+    if (count || !pair) info("GC startSyncTrans, numSyncDests: %zu mode: %d\n", count, modes[pair]);
+    senders_[pair].start(modes[pair] == kMidiClockMode ? music::SyncKind::midiClock : music::SyncKind::timeCode,
+                         intValue(kSmpteFormat), {outputs, count}, currBeat_, getCurrentTempo());
   }
-  const int mode = intValue(kSyncModeOut1);
-  info("GC startSyncTrans, numSyncDests: %zu mode: %d\n", count, mode);
-  sender_.start(mode == kMidiClockMode ? music::SyncKind::midiClock : music::SyncKind::timeCode, intValue(kSmpteFormat),
-                {outputs, count}, currBeat_, getCurrentTempo());
+}
+
+void GrooveClock::stopSyncTransmission() {
+  for (music::SyncSender& sender : senders_) sender.stop(blockTime().hostNs);
 }
 
 // Settings that new projects take over --------------------------------------------------------------------------------

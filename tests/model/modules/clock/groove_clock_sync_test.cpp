@@ -10,7 +10,7 @@ namespace {
 class ClockSync : public SoundFixture {
  protected:
   void TearDown() override {
-    for (const char* key : {"MidiSyncOut1", "SmpteFormat"}) platform::Settings().remove(key);
+    for (const char* key : {"MidiSyncOut1", "MidiSyncOut4", "SmpteFormat"}) platform::Settings().remove(key);
   }
   static void connect(GrooveClock* clock, unsigned paramId) {  // to the studio's keys, or to its synth
     const PortMode mode = paramId == GrooveClock::kSyncIn ? kOutputPort : kInputPort;
@@ -121,6 +121,20 @@ TEST_F(ClockSync, LeadsOtherPrograms) {
   EXPECT_EQ(count(0xFA), 1);
   EXPECT_EQ(count(0xFC), 1);
   EXPECT_NEAR(double(count(0xF8)), 49, 1);
+}
+
+TEST_F(ClockSync, TheSecondPairOfOutputsHasItsOwnMode) {
+  clock->setIntParamById(GrooveClock::kSyncModeOut2, GrooveClock::kTimeCodeMode);
+  connect(clock, GrooveClock::kSyncOut4);
+  run(true);
+  passUntil(2);
+  run(false);
+  const auto sent = studio.midi.sent(studio.synth);
+  const auto count = [&](uint8_t status) {
+    return std::ranges::count_if(sent, [&](const auto& message) { return message.bytes[0] == status; });
+  };
+  EXPECT_NEAR(double(count(0xF1)), 120, 3) << "a second of quarter frames";
+  EXPECT_EQ(count(0xF8), 0);
 }
 
 TEST_F(ClockSync, WhoFollowsStopsWhenTheClockGoes) {
