@@ -90,7 +90,8 @@ std::vector<AudioDeviceDesc> listJackDevices() {
   const auto jack = JackClient::get();
   if (!jack) return {};
   const auto count = [&](unsigned long flags) { return unsigned(jack->ports(JACK_DEFAULT_AUDIO_TYPE, flags).size()); };
-  return {{kJackDevice, "JACK", count(kCapture), std::max(2u, count(kPlayback)), {unsigned(jack->rate())}}};
+  const unsigned rate = unsigned(jack->rate()), frames = jack->blockFrames();  // the server's: no client has a choice
+  return {{kJackDevice, "JACK", count(kCapture), std::max(2u, count(kPlayback)), {rate}, frames, frames}};
 }
 
 std::unique_ptr<AudioStream> openJackStream(const StreamWish& wish, AudioClient& client) {

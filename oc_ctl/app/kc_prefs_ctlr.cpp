@@ -262,7 +262,9 @@ void KCPrefsCtlr::storeAudioChoices() {
   const auto* output = find(devices_.outputs(), chosen("audioOutputMenuBtn"));
   if (output && outputWasChosen_) userPrefs_->audioOutputDevice = nameOf(output);
   const std::string wanted = textOf(userPrefs_->audioOutputDevice);
-  const bool sizesAreTheDevices = output && (wanted.empty() || wanted == output->name);
+  // A sound server's one size is no wish of the user's for the next card.
+  const bool sizesAreTheDevices =
+      output && (wanted.empty() || wanted == output->name) && output->minFrames < output->maxFrames;
   if (sizesAreTheDevices || bufferSizeWasChosen_) userPrefs_->audioBufferSize = chosen("bufferSizeMenuBtn");
 }
 

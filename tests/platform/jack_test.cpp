@@ -105,6 +105,8 @@ TEST_F(Jack, AnotherProgramHearsOurSine) {
   const auto devices = listAudioDevices();
   ASSERT_EQ(devices.size(), 2u);
   EXPECT_EQ(devices[0].rates[0], 48000u);
+  EXPECT_EQ(devices[0].minFrames, 256u);
+  EXPECT_EQ(devices[0].maxFrames, 256u);
   Sine sine;
   const auto stream = AudioStream::open({devices[0].id, true, true, 64}, sine);
   EXPECT_EQ(stream->facts().device, devices[0].id);
