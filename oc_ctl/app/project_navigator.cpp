@@ -36,7 +36,9 @@ ProjectNavigator::ProjectNavigator()
   };
   file_.onAction("newAction", [this] { newProject(); });
   file_.onAction("openAction", [this] { openProject(); });
-  file_.out<KVListView>("_projectList")->setDelegate(this);
+  const auto list = file_.out<KVListView>("_projectList");
+  list->setDelegate(this);
+  list->setSelectionDrawStyle(KVListItem::Framed);  // a row's grey texts can be read only on a dark ground
 }
 
 void ProjectNavigator::show(std::vector<std::string> recentProjects) {
@@ -48,6 +50,7 @@ void ProjectNavigator::show(std::vector<std::string> recentProjects) {
 ui::Ref<KVListItem> ProjectNavigator::listItemForRow(int row, KVListView& list) {
   const std::string& path = projects_[size_t(row)];
   const auto item = ui::make<KVProjectListItem>(ui::Rect{0, 0, list.bounds().w, 44});
+  item->setBackgroundColor(paletteColor("Gray00Clr"));
   item->layout();
   item->setTitle(std::filesystem::path(path).stem());
   item->setDate(platform::localTime("%d %b %Y", platform::factsOf(path).modified));

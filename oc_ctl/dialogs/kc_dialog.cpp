@@ -35,7 +35,7 @@ void KCDialog::endWith(const std::string& action, int code) {
 }
 
 int KCDialog::runPanel(ui::Panel& panel) {
-  for (const char* name : {"_nameField", "nameField"})  // takes what is typed without a click
+  for (const char* name : {"_nameField", "nameField", "speakTextField"})  // takes what is typed without a click
     if (file_.has(name)) panel.panel()->makeFirstResponder(file_.find(name).get());
   const bool ran = std::exchange(runs_, true);
   const int code = panel.panel()->runModal();

@@ -52,7 +52,9 @@ bool KCExportStackCtlr::runModalWithName(const std::string& stackName) {
 void KCExportStackCtlr::viewChangedIntValue(int tag, int value) {
   if (tag != kNewCategoryTag) return;
   out<KVMenuButton>("categoryMenu")->setHidden(value == 1);
-  out<TextField>("newCategoryField")->setHidden(value != 1);
+  const auto field = out<TextField>("newCategoryField");
+  field->setHidden(value != 1);
+  if (value == 1) field->selectAll();
 }
 
 // What was entered ----------------------------------------------------------------------------------------------------

@@ -66,7 +66,7 @@ void TabView::drawRect(Canvas& canvas, Rect) {
     const bool on = i == selected_;
     canvas.fill(Rect{r.x, r.y, r.w, r.h - 2}, on ? theme::kFace : theme::kFaceDown);
     if (on) canvas.fill(Rect{r.x, r.maxY() - 4, r.w, 2}, theme::kAccent);
-    const FontAttrs attrs = theme::font(on ? theme::kText : theme::kFaint);
+    const FontAttrs attrs = theme::font(on ? theme::kText : theme::kText.withAlpha(0.75));
     canvas.text(pages_[size_t(i)].title, {r.x + 12, theme::centredY(r.y, r.h - 4, attrs)}, attrs);
   }
   canvas.fill(Rect{0, low, bounds().w, 1}, theme::kFace);

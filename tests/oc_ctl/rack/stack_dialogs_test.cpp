@@ -191,6 +191,7 @@ TEST_F(StackDialogs, AStackGoesToTheLibraryAndComesBack) {
   inDialog("stack-export", [&](ui::View& dialog) {
     type(*fields(dialog)[0], "Groove");
     hand.click(tagged(dialog, -2));
+    EXPECT_EQ(dialog.window()->firstResponder(), fields(dialog)[1]) << "the new category can be typed at once";
     type(*fields(dialog)[1], "\"Sequencing\"");
     type(*allIn<ui::TextView>(dialog)[0], "A \"dark\" one");
   });

@@ -109,6 +109,7 @@ TEST_P(NoteGrids, AChordIsDrawnPlayedKeptAndExported) {
   EXPECT_EQ(words(), std::pair(-1879048192, 1));
   hand.key(session().window(), "Ctrl+Shift+Z");
   savePicture(type);
+  EXPECT_EQ(panel.out<KVButton>("_generateBtn").hidden(), !panel.out<KVMenuButton>("_genAlgMenuBtn").getKVMenu());
   hand.click(panel.out<KVButton>("_showTimingAndVelocity"));
   savePicture(type + "-no-lanes");
   auto& sizes = panel.out<KVMenuButton>("_modSizeMenu");

@@ -238,6 +238,7 @@ TEST_F(Sound, SpeechBecomesTheSampleSlow) {
     firstIn<ui::TextField>(*window.contentView(), [](auto& field) {
       return field.editable();
     })->setText("one two three");
+    EXPECT_TRUE(dynamic_cast<ui::TextField*>(window.firstResponder())) << "the text can be typed at once";
     savePicture(window, "sound-speak");
     hand.pressButton(window, "OK");
   });

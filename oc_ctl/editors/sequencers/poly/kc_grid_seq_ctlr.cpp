@@ -21,6 +21,8 @@ void KCGridSeqCtlr::setupNotes(ui::View& pitchBox) {
 
   setup(multi("_editModeMBtn", {}, "Sel|Tog").body().tip("Whether a click selects a note, or draws and erases one"));
   own("_editModeMBtn", kEditModeTag);
+  // The library has no generators for this type.
+  for (const char* outlet : {"_generateLbl", "_genAlgMenuBtn", "_generateBtn"}) out<KVView>(outlet).setHidden(true);
 }
 
 void KCGridSeqCtlr::resizeSeqScrollViewNumCols(int columns) {
