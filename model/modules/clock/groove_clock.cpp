@@ -141,6 +141,7 @@ void GrooveClock::paramWasSet(unsigned id, int index, ParamValue oldValue, Param
       if (follower_) follower_->setSmpteFormat(newValue.asInt());
       [[fallthrough]];
     case kSyncModeOut1:
+    case kSyncModeOut2:
       return rememberSetting(id, newValue.asInt());
     case kSyncOut1:
     case kSyncIn:

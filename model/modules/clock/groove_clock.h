@@ -199,7 +199,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   music::BeatClock beatClock_;
   music::SyncFollower* follower_ = nullptr;  // the engine's, while another program leads
   std::array<music::SyncSender, 2> senders_;  // for outputs 1 and 2, and for 3 and 4
-  static constexpr unsigned kNumRemembered = 8;
+  static constexpr unsigned kNumRemembered = 9;
   int rememberedSettings_[kNumRemembered] = {};
   bool restoring_ = false;
 };

@@ -28,6 +28,7 @@ constexpr Remembered kRemembered[] = {{GrooveClock::kSyncIn, "MidiSyncIn", -1},
                                       {GrooveClock::kSyncOut4, "MidiSyncOut4", -1},
                                       {GrooveClock::kSyncModeIn, "SyncModeIn", 0},
                                       {GrooveClock::kSyncModeOut1, "SyncModeOut1", 0},
+                                      {GrooveClock::kSyncModeOut2, "SyncModeOut2", 0},
                                       {GrooveClock::kSmpteFormat, "SmpteFormat", music::kDefaultSmpteFormat}};
 constexpr unsigned kNumPorts = 5;  // the first of them
 

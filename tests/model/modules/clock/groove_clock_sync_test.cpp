@@ -10,7 +10,7 @@ namespace {
 class ClockSync : public SoundFixture {
  protected:
   void TearDown() override {
-    for (const char* key : {"MidiSyncOut1", "MidiSyncOut4", "SmpteFormat"}) platform::Settings().remove(key);
+    for (const char* key : {"MidiSyncOut1", "MidiSyncOut4", "SyncModeOut2", "SmpteFormat"}) platform::Settings().remove(key);
   }
   static void connect(GrooveClock* clock, unsigned paramId) {  // to the studio's keys, or to its synth
     const PortMode mode = paramId == GrooveClock::kSyncIn ? kOutputPort : kInputPort;
@@ -146,9 +146,10 @@ TEST_F(ClockSync, WhoFollowsStopsWhenTheClockGoes) {
 }
 
 TEST_F(ClockSync, NewProjectsTakeOverTheSettings) {
-  platform::Settings().set({{"MidiSyncOut1", 0}, {"SmpteFormat", 1}});
+  platform::Settings().set({{"MidiSyncOut1", 0}, {"SyncModeOut2", 1}, {"SmpteFormat", 1}});
   StandardModule* second = studio.addSessionWithClock<GrooveClock>()->getMasterClock();
   EXPECT_TRUE(second->isPortConnected(kMidiPort, kOutputPort, 0));
+  EXPECT_EQ(second->getIntParamById(GrooveClock::kSyncModeOut2), GrooveClock::kTimeCodeMode);
   EXPECT_EQ(second->getIntParamById(GrooveClock::kSmpteFormat), 1);
 }
 
