@@ -10,7 +10,8 @@ namespace {
 class ClockSync : public SoundFixture {
  protected:
   void TearDown() override {
-    for (const char* key : {"MidiSyncOut1", "MidiSyncOut4", "SyncModeOut2", "SmpteFormat"}) platform::Settings().remove(key);
+    for (const char* key : {"MidiSyncOut1", "MidiSyncOut4", "SyncModeOut2", "SmpteFormat"})
+      platform::Settings().remove(key);
   }
   static void connect(GrooveClock* clock, unsigned paramId) {  // to the studio's keys, or to its synth
     const PortMode mode = paramId == GrooveClock::kSyncIn ? kOutputPort : kInputPort;
