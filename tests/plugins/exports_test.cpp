@@ -18,11 +18,12 @@ TEST(PluginLibraries, ExportTheirEntryPointsOnly) {
   EXPECT_EQ(exportsOf("KaleidorumAUMX"), "KaleidorumAUMXEntry\nKaleidorumAUMXFactory\n");
 }
 
-// They host no units, and a host may have these libraries in versions of its own.
-TEST(PluginLibraries, BringNoLibrariesOfHostedUnitsIntoTheirHost) {
+// They host no units and open no sound card, and a host may have these libraries in versions of its own.
+TEST(PluginLibraries, BringNoLibrariesIntoTheirHostThatTheyDontUse) {
   using namespace testing;
   for (const char* name : {"KaleidorumVST", "KaleidorumAU", "KaleidorumAUMX"})
-    EXPECT_THAT(saidOfLibrary("ldd", name), AllOf(HasSubstr("libjack"), Not(ContainsRegex("fluidsynth|SDL|lilv"))));
+    EXPECT_THAT(saidOfLibrary("ldd", name),
+                AllOf(HasSubstr("libjack"), Not(ContainsRegex("fluidsynth|SDL|lilv|rtaudio|pulse"))));
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+// Apart from the engine, which the plug-ins have too: it opens sound cards.
 #include "model/engine/audio_host.h"
 
 #include "model/runtime/base/log.h"

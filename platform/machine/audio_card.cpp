@@ -11,7 +11,7 @@
 #include "platform/audio_cycle.h"
 #include "platform/host_time.h"
 #include "platform/log_file.h"
-#include "platform/pulse_names.h"
+#include "platform/machine/pulse_names.h"
 #include "platform/stable_id.h"
 
 namespace platform {

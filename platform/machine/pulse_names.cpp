@@ -1,4 +1,4 @@
-#include "platform/pulse_names.h"
+#include "platform/machine/pulse_names.h"
 
 // Not all of the library: its error.h has the same guard as that of Avahi.
 #include <pulse/context.h>

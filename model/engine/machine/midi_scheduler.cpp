@@ -1,3 +1,4 @@
+// Apart from the engine, which the plug-ins have too: its timer may be a sound card.
 #include "model/engine/midi_scheduler.h"
 
 #include <algorithm>

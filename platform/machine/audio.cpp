@@ -1,3 +1,4 @@
+// Apart from the rest, which the plug-ins have too: whoever links this gets the sound cards' libraries with it.
 #include "platform/audio.h"
 
 #include <algorithm>
