@@ -9,8 +9,8 @@
 namespace quarlo_model {
 
 namespace {
-constexpr int kLastModuleId = 998;
-constexpr unsigned kBytesInEntry = 28;  // of a file: an id and two values
+constexpr int kLastModuleId = INT16_MAX;  // that a cable can name
+constexpr unsigned kBytesInEntry = 28;    // of a file: an id and two values
 }  // namespace
 
 // A list stands in files as a reference to its array in place of a value.

@@ -103,6 +103,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   virtual void willBeMoved();                           // to another place in the stack
   virtual void wasMoved();
   virtual void reset();
+  // Its stack was copied or moved: whatever names other modules follows them, by a map of old ids to new ones.
+  virtual void remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew);
   virtual float outputLatencyMs() const { return 0; }
 
   virtual bool isSequencer() const { return false; }

@@ -46,6 +46,11 @@ bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, b
   return !failure && (!zip || file->zip(true));
 }
 
+void StandardModule::remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) {
+  for (unsigned n = 0; n < numPresets(); ++n)
+    if (Preset* preset = getPreset(n)) preset->remapEids(domainId, oldScope, oldToNew);
+}
+
 void StandardModule::loadModuleSettings(StandardModule* source) {
   if (!source || source->getTypeCode() != getTypeCode()) {
     error("StdMod.loadModuleSettings, invalid type code!\n");

@@ -49,6 +49,21 @@ void CustomPanel::copyFrom(Object* source) {
   setPanelSpec(static_cast<CustomPanel*>(source)->panelSpec_);
 }
 
+// A target that has not come along is still there in the same project. In another, its id is a stranger's.
+void CustomPanel::remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) {
+  ModuleType::remapEids(domainId, oldScope, oldToNew);
+  for (size_t i = 0; panelSpec_ && i < panelSpec_->numControlSpecs(); ++i) {
+    ControlSpec* control = panelSpec_->getControlSpecAtIndex(i);
+    if (!control || control->targetModuleId <= 0) continue;
+    const entityId old{uint16_t(domainId), uint16_t(oldScope), kModuleEntity, uint16_t(control->targetModuleId)};
+    if (const auto* target = oldToNew->get<quarlo_base::EntityRef>(old)) {
+      control->targetModuleId = target->getEntityId().id;
+    } else if (oldScope != getEntityId().scope) {
+      control->targetModuleId = ControlSpec::kNoTarget;
+    }
+  }
+}
+
 void CustomPanel::preProdSetup(EngineContext* context) {
   constexpr size_t kUsualMostPending = 64;
   ModuleType::preProdSetup(context);

@@ -21,6 +21,7 @@ class CustomPanel final : public ModuleType<CustomPanel, NoteSource> {
   void fields(Fields&) override;
   void wasRead() override;
   void copyFrom(Object* source) override;
+  void remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) override;
   void preProdSetup(EngineContext*) override;
 
   PanelSpec* getPanelSpec() const { return panelSpec_; }  // null: it was cleared

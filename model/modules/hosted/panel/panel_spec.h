@@ -36,7 +36,8 @@ class ControlSpec : public Class<ControlSpec, Object> {
   Ref<String> label;
   float minValue = 0, maxValue = 0;
   float x = 0, y = 0, width = 0, height = 0;
-  int32_t targetModuleId = -1, targetParamId = -1, targetParamIndex = -1;
+  static constexpr int32_t kNoTarget = -1;
+  int32_t targetModuleId = kNoTarget, targetParamId = kNoTarget, targetParamIndex = kNoTarget;
   uint32_t midiAssnType = kNoMidi, midiAssnNum = midi::kMiddleC, midiAssnNum2 = midi::kMiddleC;
   uint32_t midiAssnChannel = 1;  // 1 to 16
   float midiAssnMinValue = 0, midiAssnMaxValue = midi::kHighestDataByte;
