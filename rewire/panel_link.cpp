@@ -40,7 +40,8 @@ PanelLink::~PanelLink() {
   queues_->fromPrimary.dropAll();
 }
 
-// The greeting takes the way through the engine, so it comes after all that was still meant for the last panel.
+// The greeting takes the way through the engine, so it comes after all that was still meant for the last panel. That
+// can include the last one's greeting, if it went before it was greeted: so each has a number.
 void PanelLink::welcome() {
   const DomainScope scope(dispatcher_);
   pipe_.reset();
@@ -48,9 +49,10 @@ void PanelLink::welcome() {
   unitWindows_.emplace(dispatcher_);
   clearAfterLastPanel();
   auto* build = quarlo_base::Float::newFloat(dispatcher_.mm(), FileHeader::kBuildVersion);
-  dispatcher_.sendEvent(
-      StandardMessage::newStandardMsg(dispatcher_.mm(), kPanelVersion, kEngineEid, kPanelEid, nullptr, build),
-      quarlo_base::kEngineDomain);
+  auto* greeting =
+      StandardMessage::newStandardMsg(dispatcher_.mm(), kPanelVersion, kEngineEid, kPanelEid, nullptr, build);
+  greeting->setRefNum(++numPanels_);
+  dispatcher_.sendEvent(greeting, quarlo_base::kEngineDomain);
   dispatcher_.finishPass();
 }
 
@@ -62,6 +64,7 @@ void PanelLink::clearAfterLastPanel() {
       {kPreviewStop, kEngineEid},
       {kRemoveNotificationsForEntity, dispatcher},
       {kRemoveNotificationsForEntity, kEngineEid},
+      {kPanelWasLost, kEngineEid},  // one that ends in good order leaves no project
       {kPanelShutdown, kEngineEid},
   };
   for (const auto& [type, target] : farewells)
@@ -87,13 +90,18 @@ void PanelLink::forward(Event* event) {
   dispatcher_.sendEvent(event, target);
 }
 
+bool PanelLink::isLatestGreeting(const Event* event) const {
+  const auto* message = dynamic_cast<const StandardMessage*>(event);
+  return message && message->getEventType() == kPanelVersion && message->getRefNum() == numPanels_;
+}
+
 void PanelLink::send() {
   const DomainScope scope(dispatcher_);
   if (pipe_) unitWindows_->sendChanges();
   while (!pipe_ || pipe_->flush()) {
     Event* event = queues_->fromPrimary.remove(&dispatcher_);
     if (!event) return;
-    if (!pipe_ && event->getEventType() == kPanelVersion) pipe_.emplace(channel_);
+    if (!pipe_ && isLatestGreeting(event)) pipe_.emplace(channel_);
     if (!pipe_) continue;
     describeTypeAhead(event);
     pipe_->send(event);

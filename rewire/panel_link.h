@@ -23,6 +23,7 @@ class PanelLink {
  private:
   void clearAfterLastPanel();
   void forward(quarlo_base::Event*);
+  bool isLatestGreeting(const quarlo_base::Event*) const;
   void describeTypeAhead(const quarlo_base::Event*);
 
   platform::PanelChannel& channel_;
@@ -31,6 +32,7 @@ class PanelLink {
   std::optional<quarlo_model::EventPipe> pipe_;          // none: the greeting is still on its way
   std::set<const quarlo_model::ModuleMeta*> described_;  // to this panel
   std::optional<quarlo_model::RemoteUnitWindows> unitWindows_;
+  int64_t numPanels_ = 0;
 };
 
 }  // namespace rewire

@@ -211,13 +211,17 @@ MasterClock* AppEngine::masterClock(const Session& session) const {
 // Once due, it stays due until a save goes out.
 void AppEngine::checkAutoSaveTimer() {
   constexpr float kIntervalMs = 300000;
-  const RenderContext& context = *getRenderContext();
   autoSaveMs_ += msOfPass();
-  if (autoSaveMs_ < kIntervalMs) return;
+  if (autoSaveMs_ >= kIntervalMs && autoSaveIsDue(getRenderContext()->transportRunning)) autoSave();
+}
+
+bool AppEngine::autoSaveIsDue(bool plays) {
   const int mode = getUserPrefs()->autoSaveMode;
-  const bool due =
-      mode == UserPrefs::kSaveWhenDue || (mode == UserPrefs::kSaveWhileStanding && !context.transportRunning);
-  if (!due || sessions_.empty() || getModelLock() || !sessions_[0]->getChanged()) return;
+  const bool allowed = mode == UserPrefs::kSaveWhenDue || (mode == UserPrefs::kSaveWhileStanding && !plays);
+  return allowed && !sessions_.empty() && !getModelLock() && sessions_[0]->getChanged();
+}
+
+void AppEngine::autoSave() {
   info("AppEngine: DO AUTO SAVE\n");
   sendCommand(OfflineCommand::newOfflineCmd(mm(), getEntityId(), getEntityId(), getEntityId(), kOlAutoSaveSession,
                                             nullptr,

@@ -74,6 +74,8 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void finishOfflineCommand(OfflineCommand*) override;
   void toggleRtaRecording() override;
   void checkAutoSaveTimer() override;
+  bool autoSaveIsDue(bool plays);
+  void autoSave();
   void checkParamChangedTimer() override;
   void handleClockMessage(quarlo_event::ClockMessage*) override;
   void handlePropertyChanged(quarlo_event::PropertyChangedMessage*) override;

@@ -194,6 +194,9 @@ void AppEngine::handleEvent(Event* event) {
     case kPrefsUpdated:
       if (auto* prefs = message ? dynamic_cast<UserPrefs*>(message->getValue()) : nullptr) updateFromPrefs(prefs);
       return;
+    case kPanelWasLost:
+      if (autoSaveIsDue(false)) autoSave();
+      return;
     case kPanelShutdown:  // the device goes on, for the next panel
       info("AppEngine, got rewire panel shutdown\n");
       closeAllSessions();

@@ -52,10 +52,11 @@ enum EngineEvent : unsigned {
 enum AppEngineEvent : unsigned {
   kAvailableSampleRam = 1748,  // the value is a Float
   kSessionSaved = 1038,        // to the dispatcher, as the next
-  kSessionClosed = 1041,       // from a project that is no more: its scope is free
+  kSessionClosed = 1041,       // from a project or a plug-in's stack that is no more: its scope is free
   kPrefsUpdated = 3010,        // the value is a UserPrefs
   kRtaParamChanged = 7020,     // the argument is an RtaSetting, the value an Integer
   kPanelShutdown = 8501,
+  kPanelWasLost = 8520,  // what it has left unsaved is auto-saved
   kShutdown = 8502,
 };
 

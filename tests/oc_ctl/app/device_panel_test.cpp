@@ -147,6 +147,7 @@ TEST_F(DevicePanel, FindsNothingOfOneThatDied) {
   hostTurn();
   killPanel();
 
+  hand.pressInDialog("Don't Recover");
   ASSERT_NO_FATAL_FAILURE(startPanel());
   add("Qz05_MonoNote");
   EXPECT_FALSE(host->sounds());
@@ -154,6 +155,28 @@ TEST_F(DevicePanel, FindsNothingOfOneThatDied) {
   const std::string file = saveAs("New");
   EXPECT_NE(file.find("Qz05_MonoNote"), std::string::npos);
   EXPECT_EQ(file.find("Qz05_SineOsc"), std::string::npos);
+}
+
+TEST_F(DevicePanel, RecoversWhatOneThatDiedHadNotSaved) {
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  addTone();
+  killPanel();
+
+  hand.pressInDialog("Recover");
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  run(0.5);
+  EXPECT_TRUE(host->sounds());
+  saveAs("Tone");  // so that it is not offered again
+}
+
+TEST_F(DevicePanel, IsNotEndedByTheFarewellOfOneThatWasNeverGreeted) {
+  {
+    const auto impatient = platform::PanelChannel::attach(quarlo_model::EventPipe::kSignature);
+    host->idle();
+  }
+  hostTurn();
+  ASSERT_NO_FATAL_FAILURE(startPanel());
+  EXPECT_EQ(numEnds, 0);
 }
 
 TEST_F(DevicePanel, IsTheOnlyOne) {
