@@ -25,6 +25,12 @@ void moveToScope(StandardModule* module, unsigned scope) {
   directory.addEntity(module, int(scope), quarlo_primitive::kModuleEntity);
 }
 
+void leaveScopeOfFile(Dispatcher& dispatcher, const Ref<Group>& group, unsigned newScope) {
+  const unsigned oldScope = group->getEntityId().scope;
+  moveToScope({&group, 1}, newScope);
+  dispatcher.getDirectory().freeScope(oldScope);
+}
+
 namespace {
 void send(Dispatcher& dispatcher, ModelEditCommand* command) {
   command->getEntity()->removeFromDomain();
@@ -82,6 +88,16 @@ void openUnitsAndSend(Dispatcher& dispatcher, Document* document, ModelEditComma
               }});
 }
 
+// Each stack of a plug-in counts its modules from 1: however many a host loads, the ids never run out. Controllers
+// tell the instances apart by their stacks' ids, so a stack takes the number of its scope.
+void moveToScopeOfItsOwn(Dispatcher& dispatcher, const Ref<Group>& group) {
+  quarlo_base::Directory& directory = dispatcher.getDirectory();
+  const unsigned scope = directory.allocNewScope();
+  leaveScopeOfFile(dispatcher, group, scope);
+  directory.forget(group);
+  directory.addEntityWithPresetId(group, int(scope), quarlo_primitive::kStackEntity, scope);
+}
+
 // Each plug-in has an engine of its own, and a user interface with it.
 entityId engineOf(entityId parent) { return domainEntity(parent.domain); }
 entityId uiOf(entityId parent) { return domainEntity(uiDomainOf(parent.domain)); }
@@ -104,6 +120,7 @@ void sendToEngine(Dispatcher& dispatcher, Group* group, entityId parent, int ind
 
 // There is no project around it: it has a patchbay of its own, and the host plays its inputs.
 void sendToPluginEngine(Dispatcher& dispatcher, Group* group, entityId engine, int64_t refNum) {
+  moveToScopeOfItsOwn(dispatcher, group);
   if (!prepare(dispatcher, group, engine.domain)) return;
   group->buildAuParamMap();
   group->setPatchbay(Patchbay::newPatchbay(dispatcher.mm(), dispatcher.getEngineContext(engine.domain), nullptr,

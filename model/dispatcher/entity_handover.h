@@ -27,12 +27,14 @@ class NewScope {
 // Connections among stacks that move together stay.
 void moveToScope(std::span<const Ref<Group>>, unsigned scope);
 void moveToScope(StandardModule*, unsigned scope);
+void leaveScopeOfFile(Dispatcher&, const Ref<Group>&, unsigned scope);  // moves it, and frees the one that it had
 
 // Gives a finished object to the engine: prepared to play there, and gone from here with all that belongs to it.
 void sendToEngine(Dispatcher&, Session*, int64_t refNum);
 void sendToEngine(Dispatcher&, Group*, entityId parent, int index, int64_t refNum);
-void sendToPluginEngine(Dispatcher&, Group*, entityId engine, int64_t refNum = 0);  // its one stack
 void sendToEngine(Dispatcher&, StandardModule*, ModelEditCommand* request);  // with its index, flags and extra events
+// A plug-in's one stack. It was made or read in a new scope, which is free afterwards.
+void sendToPluginEngine(Dispatcher&, Group*, entityId engine, int64_t refNum = 0);
 
 // The number of an empty stack for a plug-in: it never takes the place of one that the host has restored meanwhile.
 inline constexpr int64_t kOnlyAsFirstStack = -1;

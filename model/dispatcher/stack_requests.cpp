@@ -29,21 +29,14 @@ void prepAndAddDuplicateGroup(Dispatcher& dispatcher, ModelEditCommand* command)
   sendToEngine(dispatcher, copy, command->getSourceEid(), -1, command->getRefNum());
 }
 
-// A stack is read into a scope of its own, which is free again once it has moved.
-void leaveScopeOfFile(Dispatcher& dispatcher, const Ref<Group>& group, unsigned newScope) {
-  const unsigned oldScope = group->getEntityId().scope;
-  moveToScope({&group, 1}, newScope);
-  dispatcher.getDirectory().freeScope(oldScope);
-}
-
 void importStackFromLibrary(Dispatcher& dispatcher, ModelEditCommand* command) {
   const Ref<Group> group = command->getItemName() ? readGroup(dispatcher, command->getItemName()->str()) : nullptr;
   dispatcher.sendMessage(Message::newMsg(dispatcher.mm(), dispatcher.getEntityId(), command->getSourceEid(),
                                          kStackImportEnded, command->getRefNum()));
   if (!group) return;
-  leaveScopeOfFile(dispatcher, group, command->getParentEid().scope);
   if (dispatcher.isProduct(kPluginProduct))
     return sendToPluginEngine(dispatcher, group, command->getParentEid());  // in the place of the one there
+  leaveScopeOfFile(dispatcher, group, command->getParentEid().scope);
   sendToEngine(dispatcher, group, command->getParentEid(), -1, command->getRefNum());
 }
 
@@ -93,7 +86,7 @@ void importStacks(Dispatcher& dispatcher, ModelEditCommand* command) {
 
 // Plug-ins.
 void createPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
-  const NewScope scope(dispatcher, command->getParentEid().scope);
+  const NewScope scope(dispatcher);
   const auto create = command->getEventType() == kCreateVelmoraStack ? createVelmoraGroup : createKalAuGroup;
   sendToPluginEngine(dispatcher, create(dispatcher.mm(), dispatcher.getLibrary()), command->getParentEid(),
                      kOnlyAsFirstStack);
@@ -107,7 +100,6 @@ void loadPluginStack(Dispatcher& dispatcher, ModelEditCommand* command) {
   if (command->getItemName()) group->name = command->getItemName();
   if (!group->name || group->name->view().empty()) group->name = String::newFromCString(dispatcher.mm(), "Unknown");
   command->setItemName(nullptr);
-  leaveScopeOfFile(dispatcher, group, command->getParentEid().scope);
   sendToPluginEngine(dispatcher, group, command->getParentEid(), command->getRefNum());
   command->setFlags(kMecStackWasRead);
 }

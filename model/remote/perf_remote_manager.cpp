@@ -240,7 +240,8 @@ void PerfRemoteManager::moveKnob(const Control& control, bool ofStack) {
   const Group* stack = getCurrGroup();
   const unsigned type = control.firstWord, number = control.thirdWord;
   if (!stack || (type != kNoteOn && type != kControlChange)) return;
-  const unsigned channel = ofStack ? kStackChannels + stack->getGroupId() : kGlobalChannel;
+  const unsigned place = stack->getSession() ? stack->getGroupId() : 1;  // a plug-in's has another id after each load
+  const unsigned channel = ofStack ? kStackChannels + place : kGlobalChannel;
   const float value = control.value.asFloat();
   engine().domainHandleMidiLearnEvent(MidiEvent::newMidiEvent(mm(), type, channel, float(number), value));
 }

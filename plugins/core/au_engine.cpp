@@ -5,7 +5,9 @@
 
 #include "model/dispatcher/entity_handover.h"
 #include "model/media/files/file_header.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/runtime/base/binary_stream.h"
+#include "model/runtime/events/file_message.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/remote_events.h"
 #include "platform/host_time.h"
@@ -111,6 +113,10 @@ void AuEngine::handleEvents() {
 
 void AuEngine::endPass() {
   mirror_.reflect(currGroup_);
+  if (currGroup_ && currGroup_->getChanged()) {
+    currGroup_->setChanged(false);
+    mirror_.markEdited();
+  }
   finishPass();
   arrivedState_.store(currState_, std::memory_order_release);
   uiClosingDone_.store(uiClosing_, std::memory_order_release);
@@ -154,12 +160,13 @@ void AuEngine::handleModelEdit(ModelEditCommand* command) {
 
 // It stands here at once, silent, and plays when the dispatcher has described it.
 void AuEngine::addGroup(Group* group, int64_t stateNumber) {
-  if (stateNumber == kOnlyAsFirstStack && currGroup_) return group->removeFromDomain();
+  if (stateNumber == kOnlyAsFirstStack && currGroup_) return dropGroup(*group);
   const entityId id = group->getEntityId();
   info("NNN AuEngine.addGroup, new Eid: %u.%u.%u\n", id.domain, id.scope, id.id);
   removeCurrGroup(true);
   currGroup_ = group;
   currState_ = std::max(currState_, stateNumber);
+  group->setChanged(stateNumber == 0);  // it has none when it comes from the library
   group->setInRenderLoop(false);
 
   RenderContext* context = getRenderContext();
@@ -215,10 +222,19 @@ void AuEngine::removeCurrGroup(bool notify) {
   getRemotes().removeGroup(group);
   group->shutdown();
   group->deInitProductionData();
-  group->removeFromDomain();
+  dropGroup(*group);
   if (notify)
     this->notify(
         ModelEditedMessage::newMsg(mm(), kGroupRemoved, 0, getEntityId(), getEntityId(), id, nullptr, nullptr));
+}
+
+// Its scope goes with it.
+void AuEngine::dropGroup(Group& group) {
+  const entityId id = group.getEntityId();
+  group.removeFromDomain();
+  getDirectory().freeScope(id.scope);
+  if (getConnection(getDispatcherEid().domain))
+    sendMessage(StandardMessage::newStandardMsg(mm(), kSessionClosed, id, getDispatcherEid()));
 }
 
 void AuEngine::addModule(ModelEditCommand* command) {
@@ -248,8 +264,19 @@ void AuEngine::setGooveAmount(float amount) {
   notifyPropertyChanged(getEntityId(), kGroupGrooveAmount, nullptr, Float::newFloat(mm(), amount));
 }
 
+// A state only names its sounds. Without one of them, all the rest is still worth having.
+void AuEngine::saveRecordings(Domain& dispatcher) {
+  const entityId stack = currGroup_->getEntityId();
+  FileMessage* message = FileMessage::newFileMsg(dispatcher.mm(), kFileWillBeSaved, stack, stack);
+  currGroup_->handleEvent(message);
+  if (const int failure = message->getFailure())
+    dispatcher.userError("Kaleidorum could not save an audio file: %s, the error code was: %d\n",
+                         KaleiFileUtils::getPathnameForPluginRecordings().c_str(), failure);
+}
+
 bool AuEngine::handleOfflineEvent(Event* event, Domain* offlineDomain) {
   if (event->getEventType() != kOlWriteState) return Engine::handleOfflineEvent(event, offlineDomain);
+  saveRecordings(*offlineDomain);
   quarlo_base::BinaryObjectOutputStream stream;
   stream.writeMagicNumber(getMagicCodeBinary2());
   stream.writeObject(FileHeader::newFileHeader(offlineDomain->mm(), FileHeader::kProjectVersion));

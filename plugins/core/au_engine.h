@@ -66,12 +66,14 @@ class AuEngine final : public Engine, private PluginMidi {
   void handleModelEdit(ModelEditCommand*);
   void addGroup(Group*, int64_t stateNumber);
   void removeCurrGroup(bool notify);
+  void dropGroup(Group&);
   void addModule(ModelEditCommand*);
   void describeGroup(unsigned flags);
   void answerGetModel(Message*);
   void handleUiUpdateMsgs(ArrayList* messages) override;
   void finishOfflineCommand(OfflineCommand*) override;
   void setGooveAmount(float);
+  void saveRecordings(Domain& dispatcher);
   Group* playingGroup() const { return currGroup_ && currGroup_->isInRenderLoop() ? currGroup_.get() : nullptr; }
 
   // Between passes

@@ -31,6 +31,8 @@ class StackMirror {
   bool hasStack() const { return group_.load() != entityId(); }
   std::optional<std::string> getName() const;  // none: there is no stack
   void rename(std::string_view);
+  void markEdited() { edited_ = true; }                  // by the musician, not by the host
+  bool takeEdited() { return edited_.exchange(false); }  // since the last call
 
   // They are numbered from 1. Values may be read and set on the thread that renders, too.
   struct ParamInfo {
@@ -61,7 +63,7 @@ class StackMirror {
   std::atomic<entityId> group_, groupIn_, groupOut_;
   std::vector<Param> params_;
   std::atomic<unsigned> numParams_{0};
-  std::atomic<bool> anyParamWanted_{false}, nameWanted_{false};
+  std::atomic<bool> anyParamWanted_{false}, nameWanted_{false}, edited_{false};
   bool listed_ = false;
 
   mutable std::mutex mutex_;  // of the name and the parameters' infos

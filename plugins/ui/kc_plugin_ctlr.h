@@ -40,6 +40,7 @@ class KCPluginCtlr : public KCMainCtlr {
   void resizeShorter() { resizeBySteps(0, -1); }
   virtual void resizeToWidth(double width, double height);
 
+  void setDocEdited(bool) override { instance_.getStack().markEdited(); }
   void handleMessage(quarlo_base::Message&) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void animate(int blinkPhase) override;

@@ -99,7 +99,9 @@ void KCPluginRackCtlr::viewChangedIntValue(int tag, int value) {
 }
 
 void KCPluginRackCtlr::viewChangedFloatValue(int tag, float value) {
-  if (tag == GrooveTag && currGroupCtlr()) setFloatProperty(kGroupGrooveAmount, value, currGroupCtlr()->groupEid());
+  if (tag != GrooveTag || !currGroupCtlr()) return;
+  setFloatProperty(kGroupGrooveAmount, value, currGroupCtlr()->groupEid());
+  setDocEdited(true);
 }
 
 void KCPluginRackCtlr::openMenu() {

@@ -66,6 +66,7 @@ enum HostOp : int32_t {
   kHostTime = 7,     // value: the flags that are wanted; answers a Time*, or 0
   kHostEvents = 8,
   kHostSizeWindow = 15,  // index: the width, value: the height
+  kHostStateChanged = 42,
 };
 
 // The room that a host has for a text, with its 0.

@@ -14,6 +14,7 @@ namespace {
 constexpr int32_t kNumChannels = 2, kSynthCategory = 2;
 constexpr int32_t kVendorVersion = 1054, kInterfaceVersion = 2400;
 constexpr size_t kChunkPadding = 4096;
+constexpr std::chrono::seconds kBetweenEditNotices{1};  // a host may fetch the whole state after each
 
 intptr_t answerText(std::string_view text, void* field, size_t room) {
   copyText(text, {static_cast<char*>(field), room});
@@ -115,9 +116,11 @@ intptr_t QuarloVST::dispatch(int32_t op, int32_t index, intptr_t value, void* pt
       return openEditorIn(reinterpret_cast<uintptr_t>(ptr));
     case vst::kCloseEditor:
       closeEditor();
+      tellHostOfEdits();
       return 0;
     case vst::kEditorIdle:
       if (editor_) editor_->idle();
+      if (std::chrono::steady_clock::now() - toldOfEdits_ > kBetweenEditNotices) tellHostOfEdits();
       return 0;
     case vst::kGetCategory:
       return kSynthCategory;
@@ -230,6 +233,13 @@ intptr_t QuarloVST::getChunk(void** data) {
   chunk_ = instance_->getState(kChunkPadding);
   *data = chunk_.empty() ? nullptr : chunk_.data();
   return intptr_t(chunk_.size());
+}
+
+// Only while the host's own thread calls us: it may answer at once by asking for the state.
+void QuarloVST::tellHostOfEdits() {
+  if (!instance_->getStack().takeEdited()) return;
+  toldOfEdits_ = std::chrono::steady_clock::now();
+  host_(&plug_, vst::kHostStateChanged, 0, 0, nullptr, 0);
 }
 
 void QuarloVST::setProgramName(std::string_view name) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <chrono>
+
 #include "plugins/core/plugin_editor.h"
 #include "plugins/core/plugin_instance.h"
 #include "plugins/vst/vst_midi_output.h"
@@ -25,6 +27,7 @@ class QuarloVST {
   void readHostTime(HostBlock&);
 
   intptr_t getChunk(void** data);
+  void tellHostOfEdits();
   void setProgramName(std::string_view);
   std::string getProgramName() const { return instance_->getStack().getName().value_or(programName_); }
   bool setSpeakerArrangement(const vst::Arrangement& input, const vst::Arrangement& output);
@@ -41,6 +44,7 @@ class QuarloVST {
   std::atomic<double> sampleRate_{nextFormat_.sampleRate};
   VstMidiOutput midiOut_{plug_, host_};
   std::vector<uint8_t> chunk_;  // the host reads it after the call
+  std::chrono::steady_clock::time_point toldOfEdits_;
   std::string programName_ = "Untitled";
   vst::Arrangement inputArrangement_, outputArrangement_;
 

@@ -112,6 +112,7 @@ class VstHost {
                  .flags = vst::Time::kHasQuarters | vst::Time::kHasTempo | vst::Time::kHasSignature};
   bool hasTime = true;
   int64_t frame = 0;
+  int editNotices = 0;
   std::array<std::vector<float>, 2> in{std::vector<float>(kLongestBlock), std::vector<float>(kLongestBlock)}, out = in;
   std::vector<PlayedMidi> played;
   std::function<bool(int width, int height)> onResize = [](int, int) { return true; };
@@ -131,6 +132,7 @@ class VstHost {
     VstHost& host = *static_cast<VstHost*>(plug->user);
     if (op == vst::kHostTime) return host.hasTime ? reinterpret_cast<intptr_t>(&host.time) : 0;
     if (op == vst::kHostSizeWindow) return host.onResize(index, int(value));
+    if (op == vst::kHostStateChanged) ++host.editNotices;
     if (op != vst::kHostEvents) return 0;
     const auto& events = *static_cast<vst::Events*>(ptr);
     for (int32_t i = 0; i < events.count; ++i) host.heard_.push_back(*events.event[i]);

@@ -89,7 +89,9 @@ TEST(EditorOnOwnDisplay, DISABLED_ASequencerDraggedInPlaysInTime) {
   testing::internal::CaptureStdout();
   HostWithWindow host;
   host.openOnNewStack();
+  EXPECT_EQ(host.editNotices, 0);
   host.dragSequencerIn();
+  EXPECT_TRUE(host.idleUntil([&] { return host.editNotices > 0; }));
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
   EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C");
 

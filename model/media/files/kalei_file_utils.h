@@ -31,6 +31,7 @@ class KaleiFileUtils {
   static std::string getPathnameForControllerSpecs();
   static std::string getPathnameForSupportFiles();
   static std::string getPathnameForSpeechSamples();
+  static std::string getPathnameForPluginRecordings();
 
   static std::string getAppSupportPath(std::string_view subPath);  // what came with the product
   static std::string getBrowserPathForFactoryModules();

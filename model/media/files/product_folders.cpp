@@ -45,6 +45,7 @@ std::string KaleiFileUtils::getBrowserPathForFavorites() { return getMusicPath("
 std::string KaleiFileUtils::getPathnameForControllerSpecs() { return getMusicPath("/Quarlo/Controller Setups"); }
 std::string KaleiFileUtils::getPathnameForSupportFiles() { return getMusicPath(kSupportFiles); }
 std::string KaleiFileUtils::getPathnameForSpeechSamples() { return getMusicPath("/Quarlo/Speech Samples"); }
+std::string KaleiFileUtils::getPathnameForPluginRecordings() { return getMusicPath("/Quarlo/Plug-In Recordings"); }
 
 std::string KaleiFileUtils::getAppSupportPath(std::string_view subPath) {
   return getMusicPath(std::string("/Quarlo/Application Support/Kaleidorum/").append(subPath));

@@ -55,6 +55,7 @@ void Group::primeTakeIncrement() {
 }
 
 void Group::setSessionChanged() {
+  changed_ = true;
   if (session_) session_->setChangedWithNotify();
 }
 
@@ -180,10 +181,7 @@ void Group::renewEid(unsigned scope, HashMap* oldToNew) {
 }
 
 void Group::remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) {
-  forEachModule([&](StandardModule* module) {
-    for (unsigned n = 0; n < module->numPresets(); ++n)
-      if (Preset* preset = module->getPreset(n)) preset->remapEids(domainId, oldScope, oldToNew);
-  });
+  forEachModule([&](StandardModule* module) { module->remapEids(domainId, oldScope, oldToNew); });
 }
 
 }  // namespace quarlo_model

@@ -37,7 +37,7 @@ class FileMessage : public Class<FileMessage, Message> {
   void setKaleiFile(Object* file) { kaleiFile_ = file; }
   bool getCopyAudioFiles() const { return copyAudioFiles_; }  // next to the saved file
   void setCopyAudioFiles(bool copy) { copyAudioFiles_ = copy; }
-  String* getPathName() const { return pathName_; }
+  String* getPathName() const { return pathName_; }  // null: a plug-in's state, or a project that has no file yet
   void setPathName(String* path) { pathName_ = path; }
   String* getPrevPathName() const { return prevPathName_; }  // of the project, before "save as"
   void setPrevPathName(String* path) { prevPathName_ = path; }

@@ -2,9 +2,11 @@
 #include <gmock/gmock.h>
 
 #include "hosts/edited_instance.h"
+#include "model/modules/samplers/live/multi_sampler.h"
 #include "model/modules/sequencers/mono_note.h"
 #include "model/rack/stack_io/kau_group_out.h"
 #include "model/runtime/events/property.h"
+#include "platform/files.h"
 
 namespace quarlo_plugin {
 namespace {
@@ -168,6 +170,64 @@ TEST_F(PluginInstanceTest, EachPresetKeepsItsWiresThroughAState) {
   plugin.edit([](Group& stack) {
     EXPECT_EQ(stack.getGroupOutModule()->getPreset(1)->getParamValueArrayById(GroupOut::kAudioIn)->size(), 1u);
   });
+}
+
+TEST_F(PluginInstanceTest, LoadingUsesUpNoIdsAndEachInstancesStackHasItsOwn) {
+  const std::vector<uint8_t> state = stateOfStackWith(kSequence);
+  EditedInstance other;
+  for (EditedInstance* each : {&plugin, &other, &plugin}) {
+    ASSERT_TRUE(each->instance->setState(state));
+    settle(*each);
+    EXPECT_EQ(each->instance->getStackIds().groupOut.id, 3);
+    EXPECT_FALSE(each->instance->getStack().takeEdited());
+  }
+  EXPECT_NE(plugin.instance->getStackIds().group.id, other.instance->getStackIds().group.id);
+}
+
+TEST_F(PluginInstanceTest, ALoopComesBackWithTheStateAndIsWrittenOnce) {
+  using quarlo_module::MultiSampler;
+  const auto withSampler = [&](const std::function<void(MultiSampler&)>& work) {
+    plugin.edit([&](Group& stack) { work(dynamic_cast<MultiSampler&>(*stack.getModule(2))); });
+  };
+  const auto loop = [&] {
+    std::vector<float> samples;
+    withSampler([&](MultiSampler& sampler) {
+      if (const MediaBufferAudio* audio = sampler.getBufferInfo(0)->audio)
+        samples.assign(audio->frames(0).begin(), audio->frames(0).end());
+    });
+    return samples;
+  };
+  const auto hasAudio = [&] { return plugin.render(8), !loop().empty(); };
+  const auto record = [&](int on) {
+    withSampler([&](MultiSampler& sampler) { sampler.setIntParamById(MultiSampler::kRecOn, 0, on); });
+    plugin.run(24000);
+  };
+  load(plugin, kTone);
+  plugin.open();
+  settle(plugin);
+  plugin.addModule(MultiSampler::kClass.refString);
+  withSampler([](MultiSampler& sampler) {
+    for (const unsigned id : {MultiSampler::kRecEnable, MultiSampler::kLooperMode}) sampler.setIntParamById(id, 0, 1);
+    sampler.handleEvent(StandardCommand::newStandardCmd(sampler.mm(), {}, {}, MultiSampler::kMakeBlankBuffer,
+                                                        Float::newFloat(sampler.mm(), 2),
+                                                        Integer::newInteger(sampler.mm(), 0)));
+  });
+  ASSERT_TRUE(within(20, hasAudio));
+  plugin.close();
+  plugin.instance->getStack().takeEdited();
+  record(1);
+  record(0);
+  EXPECT_TRUE(plugin.instance->getStack().takeEdited());
+  const std::vector<float> recorded = loop();
+  ASSERT_GT(std::ranges::max(recorded), 0.1f);
+
+  plugin.instance->getState(0);
+  ASSERT_TRUE(plugin.instance->setState(plugin.instance->getState(0)));
+  settle(plugin);
+  ASSERT_TRUE(within(20, hasAudio));
+  EXPECT_TRUE(loop() == recorded);
+  EXPECT_FALSE(plugin.instance->getStack().takeEdited());
+  EXPECT_EQ(platform::entriesOf(KaleiFileUtils::getPathnameForPluginRecordings()).size(), 1u);
 }
 
 TEST_F(PluginInstanceTest, ThePlaylistFollowsTheHost) {

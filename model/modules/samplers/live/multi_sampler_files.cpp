@@ -1,6 +1,7 @@
 // Where a buffer's audio comes from, and where it is kept: undo files, and files of the project.
 #include <cerrno>
 
+#include "model/media/files/kalei_file_utils.h"
 #include "model/media/recordings/live_samples.h"
 #include "model/media/recordings/recording_file.h"
 #include "model/modules/samplers/live/multi_sampler.h"
@@ -8,6 +9,7 @@
 #include "model/runtime/events/file_message.h"
 #include "model/runtime/kalei_domain.h"
 #include "platform/settings.h"
+#include "platform/system.h"
 
 namespace quarlo_module {
 
@@ -18,6 +20,18 @@ constexpr double kBytesInMegabyte = 1 << 20;
 
 double megabytesOf(const MediaBufferAudio* audio) {
   return audio ? double(audio->getRawNumElements()) * audio->getNumChannels() * sizeof(float) / kBytesInMegabyte : 0;
+}
+
+// Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,
+// in which a name is never given again, as some state may still hold it.
+RecordingFile fileForRecording(MemoryManager* mm, const String* projectPath, const std::string& name) {
+  if (projectPath) {
+    const KaleiFile* project = KaleiFile::newFile(mm, projectPath->view());
+    return {.folder = project->getAudioSamplesPath(), .name = project->getAudioSampleFileName(name)};
+  }
+  const std::string folder = KaleiFileUtils::getPathnameForPluginRecordings();
+  const std::string dated = platform::localTime("%Y-%m-%d-%H%M%S") + "-" + name;
+  return {.folder = folder, .name = KaleiFile::getUniqueFileName(folder, dated)};
 }
 }  // namespace
 
@@ -302,20 +316,18 @@ void MultiSampler::manageAudioFilePaths(const ManagePath& manage) {
   }
 }
 
-// Audio that no file has yet gets one among the project's samples.
+// Audio that no file has yet gets one. Not for an auto-save: it comes unasked, and the pedals would wait for the disk.
 void MultiSampler::saveWithBuffers(FileMessage& message) {
   const auto* domain = dynamic_cast<const KaleiDomain*>(Domain::current());
-  const bool saves = message.getPathName() && !message.isAutosave() &&
-                     (!domain || domain->getSettings().number("saveBuffersOnSaveProject").value_or(1) != 0);
+  const bool saves =
+      !message.isAutosave() && (!domain || domain->getSettings().number("saveBuffersOnSaveProject").value_or(1) != 0);
   std::vector<std::pair<ArrayList*, std::string>> written;
   for (unsigned i = 0; saves && i < numBuffers(); ++i) {
     BufferInfo& buffer = *getBufferInfo(i);
     if (!buffer.isUnsaved()) continue;
     const uint32_t edits = quarlo_base::currentValue(buffer.edits);
-    const KaleiFile* project = KaleiFile::newFile(mm(), message.getPathName()->view());
-    const RecordingFile file{.folder = project->getAudioSamplesPath(),
-                             .name = project->getAudioSampleFileName(buffer.name ? buffer.name->view() : ""),
-                             .sampleRate = sampleRateOf(buffer)};
+    RecordingFile file = fileForRecording(mm(), message.getPathName(), buffer.name ? buffer.name->str() : "");
+    file.sampleRate = sampleRateOf(buffer);
     const unsigned frames = std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());
     if (const int failure = file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames)) {
       message.setFailure(failure);
@@ -329,7 +341,7 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     }
     buffer.setFiles(ArrayList::newArray(mm(), 1));
     buffer.fileNameList->add(text(file.path()));
-    written.emplace_back(buffer.fileNameList, "./" + file.name);
+    if (message.getPathName()) written.emplace_back(buffer.fileNameList, "./" + file.name);
   }
   StandardModule::handleEvent(&message);  // from here on "./" is the new place
   for (const auto& [files, path] : written) files->set(0, text(path));

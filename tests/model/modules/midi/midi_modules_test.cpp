@@ -124,6 +124,7 @@ TEST_F(MidiModules, NoNoteHangsWhateverIsDoneMeanwhile) {
   }
 }
 
+// Of those that pass every note on: the Pelgram scale drops what is not in it.
 TEST_F(MidiModules, NoNoteHangsWhileInsertsAreMoved) {
   constexpr int kFirst = 2, kInserts = 5, kMajor = 1;
   insert<NoteProcessor>(), insert<ProgQuantizer>(), insert<MidiFilter>(), insert<NoteFilter>();
