@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "model/dispatcher/document_reader.h"
+#include "model/library/class_register.h"
 #include "model/library/stack_templates.h"
 #include "model/rack/stack_io/group_in.h"
 #include "model/runtime/base/binary_stream.h"
@@ -20,6 +21,11 @@ using quarlo_base::DomainScope;
 
 class PluginDispatcherTest : public testing::Test {
  protected:
+  // A plug-in has a stack input and output of its own under the program's names, which only here share a process.
+  static void TearDownTestSuite() {
+    registerClasses();
+    describeModuleTypes();
+  }
   std::shared_ptr<PluginDispatcher> get() {
     return PluginDispatcher::get(kVstProduct, [this] {
       ++made;

@@ -1,5 +1,7 @@
 #include <numeric>
 
+#include "model/library/class_register.h"
+#include "model/library/module_library.h"
 #include "model/rack/stack_io/kau_group_in.h"
 #include "model/rack/stack_io/kau_group_out.h"
 #include "model/runtime/base/binary_stream.h"
@@ -24,6 +26,10 @@ struct Host : PluginMidi {
 class PluginStackIoTest : public StackFixture {
  protected:
   static void SetUpTestSuite() { registerPluginTypes(); }
+  static void TearDownTestSuite() {  // the tests that follow are the program's
+    registerClasses();
+    describeModuleTypes();
+  }
   static void registerPluginTypes() {
     const ObjectMeta metas[] = {KAuGroupIn::newMeta(), KAuGroupOut::newMeta(), ArrayList::newMeta(),
                                 HashMap::newMeta(),    String::newMeta(),      ParamValueArray::newMeta(),
