@@ -1,5 +1,6 @@
 #include "model/engine/app_engine.h"
 
+#include "model/music/units.h"
 #include "model/rack/device/audio_device_info_for_rewire.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
@@ -15,6 +16,13 @@ using namespace quarlo_event;
 using quarlo_base::DomainScope;
 using quarlo_base::Float;
 using quarlo_base::Integer;
+
+namespace {
+// What is not a number would stay in the filters of whoever gets our sound: a sound server's, or a host's.
+void keepOnlyNumbers(std::span<float* const> channels, unsigned frames) {
+  for (float* channel : channels) std::transform(channel, channel + frames, channel, music::finiteOrZero);
+}
+}  // namespace
 
 AppEngine::AppEngine(MemoryManager& memory, const UserPrefs& prefs, const platform::Settings& settings)
     : Engine(memory, quarlo_base::kEngineDomain, domainEntity(quarlo_base::kDispatcherDomain)),
@@ -104,6 +112,7 @@ void AppEngine::render(const platform::AudioBlock& block) noexcept {
   renderMixedDevices();
   renderAudioPreviewModule();
   getPatchbay()->postRender(&context);
+  keepOnlyNumbers(block.out, block.frames);
   checkParamChangedTimer();
   checkRtaReportNeeded();
   context.sampleTime += block.frames;
@@ -127,6 +136,7 @@ void AppEngine::renderForHost(const HostPosition& host, std::span<float* const> 
     readDevices({}, out, frames);
     renderSessions();
     getPatchbay()->postRender(&context);
+    keepOnlyNumbers(out, frames);
     sendForwardedMidi();
     checkParamChangedTimer();
     checkRtaReportNeeded();

@@ -4,6 +4,7 @@
 
 #include "model/library/module_library.h"
 #include "model/rack/document/document_events.h"
+#include "model/rack/stack_io/group_out.h"
 #include "model/runtime/events/offline_command.h"
 #include "platform/files.h"
 #include "support/application_fixture.h"
@@ -91,6 +92,19 @@ TEST_F(DamagedProject, AWholeOneLeavesNothingBehind) {
     blocks.push_back(app->getDispatcher().mm()->numLiveBlocks() + app->getEngine().mm()->numLiveBlocks());
   }
   EXPECT_EQ(blocks[3], blocks[1]);
+}
+
+TEST_F(DamagedProject, WhatIsNoNumberDoesNotReachTheSoundCard) {
+  app->createSession("Song");
+  run();
+  addModule(kHostedUnit);
+  run();
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    session()->getGroup(1)->getGroupOutModule()->setFloatParamById(quarlo_module::GroupOut::kPan, INFINITY);
+  }
+  run();
+  for (const float sample : device->output(0)) ASSERT_TRUE(std::isfinite(sample));
 }
 
 // From one wrong number to hundreds. The render thread neither crashes nor works for long.
