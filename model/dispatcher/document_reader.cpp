@@ -109,6 +109,7 @@ Group* readGroup(Dispatcher& dispatcher, const std::string& path) {
   Writer ignored;
   auto* group = read<Group>(dispatcher, path, ~0u, ignored);
   if (!group) return nullptr;
+  group->setSession(nullptr);  // the file may be a project's, of which nothing else stays
   wasLoaded(dispatcher, group, path);
   group->name = String::newFromCString(dispatcher.mm(), FileUtils::getFileNameNoExt(path));
   return group;
@@ -158,6 +159,7 @@ StandardModule* readModule(Dispatcher& dispatcher, const std::string& path) {
     dispatcher.getDirectory().freeScope(scope.scope);
     return nullptr;
   }
+  module->setGroup(nullptr);  // the file may have a stack around it
   wasLoaded(dispatcher, module, path);
   module->name = String::newFromCString(dispatcher.mm(), FileUtils::getFileNameNoExt(path));
   return module;

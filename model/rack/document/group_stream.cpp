@@ -50,8 +50,11 @@ void Group::subObjects(Fields& f) {
 }
 
 void Group::wasRead() {
-  keepOnly<StandardModule>(modules_);
-  forEachModule([this](StandardModule* module) { module->setGroup(this); });
+  keepOnly<StandardModule>(modules_, [this](StandardModule& module) {
+    if (module.getGroup()) return false;  // a damaged file lists it twice, or for two stacks
+    module.setGroup(this);
+    return true;
+  });
   findGroupHeadAndMix();
   keepOnly<PresetDetail>(presetDetails_);
   nextPresetId_ = std::min(nextPresetId_, kLargestPresetId);

@@ -26,12 +26,16 @@ bool moveWithin(std::vector<T>& list, int from, int to) {
 }
 
 // What a file held is not always what the list is for, nor for one object alone.
-template <class T>
-void keepOnly(Ref<ArrayList>& list) {
+template <class T, class Takes>
+void keepOnly(Ref<ArrayList>& list, Takes takes) {
   const Ref<ArrayList> read = list;
   list = ArrayList::newArray(currentMemory);
   for (size_t i = 0; read && i < read->size(); ++i)
-    if (T* item = read->get<T>(i)) list->add(item);
+    if (T* item = read->get<T>(i); item && takes(*item)) list->add(item);
+}
+template <class T>
+void keepOnly(Ref<ArrayList>& list) {
+  keepOnly<T>(list, [](T&) { return true; });
 }
 
 }  // namespace quarlo_model

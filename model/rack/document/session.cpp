@@ -52,8 +52,11 @@ void Session::subObjects(Fields& f) {
 }
 
 void Session::wasRead() {
-  keepOnly<Group>(groups_);
-  for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->setSession(this);
+  keepOnly<Group>(groups_, [this](Group& group) {
+    if (group.getSession()) return false;  // a damaged file lists it twice, or for two projects
+    group.setSession(this);
+    return true;
+  });
   if (getNumGroups()) findMasterClock();
 }
 

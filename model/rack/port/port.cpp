@@ -74,7 +74,8 @@ void Port::connectPorts(PortRef ref) {
   if (!portIsCompatible(ref)) return error("Port.connectPorts, ports incompatible\n");
   Patchbay* patchbay = getPatchbay();
   Port* other = patchbay ? patchbay->findPort(ref) : nullptr;
-  if (other) connect(other);  // else its stack may still be to come, or its device away
+  if (!other) return;                         // its stack may still be to come, or its device away
+  if (!isConnectedTo(other)) connect(other);  // a damaged file may know one port by two names
 }
 
 void Port::connect(Port* other) {

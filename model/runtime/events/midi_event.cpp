@@ -247,7 +247,8 @@ void MidiSeqEvent::fields(Fields& f) {
   int64_t whole = int64_t(lengthInTicks_);
   f.s64(whole);
   f.requiredSoFar();
-  if (f.reading()) lengthInTicks_ = double(whole);
+  constexpr int64_t kLongest = int64_t(1) << 53;  // a double gives it back as it was
+  if (f.reading()) lengthInTicks_ = double(std::clamp(whole, -kLongest, kLongest));
 }
 
 Object* MidiSeqEvent::clone() {
