@@ -42,6 +42,7 @@ if(SANITIZE)
 endif()
 if(BUILD_FUZZERS AND CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
   add_compile_options(-fsanitize=fuzzer-no-link -w)  # g++ is the compiler whose warnings count
+  add_compile_definitions(_GLIBCXX_ASSERTIONS)       # the sanitizer misses an index that stays in a pool's block
 endif()
 
 find_program(MOLD mold)

@@ -1,3 +1,4 @@
+#include "binary_damage.h"
 #include "model/runtime/base/binary_stream.h"
 #include "object_input.h"
 

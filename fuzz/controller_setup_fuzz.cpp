@@ -12,6 +12,7 @@ using namespace quarlo_event;
 namespace {
 
 constexpr int kMostKeys = 256;
+constexpr unsigned kRounds = 12, kControlsInRound = 16;
 
 void tell(Program& program, unsigned type, Object* arg, Object* value) {
   Domain& window = program.app.getUi();
@@ -19,15 +20,26 @@ void tell(Program& program, unsigned type, Object* arg, Object* value) {
       StandardMessage::newStandardMsg(window.mm(), type, program.ui(), program.dispatcher(), arg, value));
 }
 
-void pressAndRelease(Program& program, uint8_t status, int number) {
-  for (const uint8_t value : {127, 0}) program.receive({status, uint8_t(number & 127), value});
+// One of those that a controller has pages or knobs for.
+void addSomeModule(Program& program, Dice& dice) {
+  static constexpr const char* kTypes[] = {"Qz05_MonoNote",    "Qz05_PolyNote",  "Qz05_DrumSeq",   "Qz05_ChordSeq",
+                                           "Qz05_MatrixSeq",   "Qz05_GateSeq",   "Qz05_ModSeq",    "Qz05_Keyboard",
+                                           "Qz05_LiveSampler", "Qz05_SampleKit", "Qz05_MatrixArp", "Qz05_Lfo"};
+  if (!program.addModule(dice.oneOf(kTypes))) std::abort();
 }
 
-void work(Program& program, const EventMeta* control, uint8_t channel) {
-  if (const auto* midi = dynamic_cast<const MidiEventMeta*>(control))
-    pressAndRelease(program, (midi->eventType == kControlChange ? 0xB0 : 0x90) | channel, midi->number);
-  if (const auto* osc = dynamic_cast<const OscEventMeta*>(control); osc && osc->oscAddress)
-    tell(program, kOscEventReceived, nullptr, OscEvent::newOscEvent(program.app.getUi().mm(), osc->oscAddress, 1.f));
+// A control that the set-up lists, else any: grids have no list.
+void work(Program& program, const EventMeta* control, uint8_t channel, Dice& dice) {
+  if (const auto* osc = dynamic_cast<const OscEventMeta*>(control); osc && osc->oscAddress) {
+    static constexpr float kValues[] = {0, 1, 1, 1, 0.5f, -1, 100, 1e30f, NAN};
+    return tell(program, kOscEventReceived, nullptr,
+                OscEvent::newOscEvent(program.app.getUi().mm(), osc->oscAddress, dice.oneOf(kValues)));
+  }
+  const auto* midi = dynamic_cast<const MidiEventMeta*>(control);
+  const uint8_t status = ((midi ? midi->eventType == kControlChange : dice.oneIn(3)) ? 0xB0 : 0x90) | channel;
+  const auto number = uint8_t(midi ? midi->number & 127 : dice.below(128));
+  program.receive({status, number, uint8_t(dice.oneIn(4) ? dice.below(128) : 127)});
+  if (!dice.oneIn(16)) program.receive({status, number, 0});  // some stay down
 }
 
 }  // namespace
@@ -43,13 +55,18 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   });
   if (!spec) return 0;
 
+  Dice dice(data, size);
+  addSomeModule(program, dice);
+  std::vector<const EventMeta*> controls{nullptr};
+  for (int key = 0; key < kMostKeys; ++key)
+    if (const EventMeta* control = spec->getEventMeta(key)) controls.push_back(control);
   const auto channel = uint8_t((std::max(spec->getMidiNavChannel(), 1u) - 1) % 16);
-  program.asWindow([&](Domain&) {
-    for (int key = 0; key < kMostKeys; ++key) work(program, spec->getEventMeta(key), channel);
-  });
-  for (int number = int(size % 7); number < 128; number += 7)  // grids have no list of their controls
-    for (const uint8_t status : {0x90, 0xB0}) pressAndRelease(program, status | channel, number);
-  program.run();
+  for (unsigned round = 0; round < kRounds; ++round) {
+    program.asWindow([&](Domain&) {
+      for (unsigned i = 0; i < kControlsInRound; ++i) work(program, dice.oneOf(controls), channel, dice);
+    });
+    if (round == kRounds / 2) program.edit(dice);
+  }
 
   program.asWindow([&](Domain&) {
     tell(program, kRmDeleteRemoteCtlr, spec->name->clone(), nullptr);

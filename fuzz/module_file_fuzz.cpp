@@ -18,7 +18,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     return ModelEditCommand::newLoadModuleSettingsCmd(mm, String::newFromCString(mm, path), program.ui(),
                                                       program.dispatcher(), module->getEntityId());
   });
-  program.play();
+  Dice dice(data, size);
+  program.play(dice);
+  program.edit(dice);
   program.closeProject();
   return 0;
 }

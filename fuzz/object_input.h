@@ -30,7 +30,7 @@ class ObjectInput {
     domain_.finishPass();
     domain_.finishPass();
     const size_t live = memory_.numLiveBlocks();
-    if (live > live_ && !entitiesWereRead) std::abort();
+    if ((live > live_ && !entitiesWereRead) || memory_.memoryCheck()) std::abort();
     live_ = live;
     entitiesWereRead = false;
   }

@@ -2,12 +2,12 @@
 #include <sanitizer/lsan_interface.h>
 
 #include <cstdlib>
-#include <filesystem>
 
+#include "binary_damage.h"
 #include "model/dispatcher/engine_links.h"
 #include "model/library/class_register.h"
 #include "model/runtime/events/model_edit.h"
-#include "platform/log_file.h"
+#include "own_home.h"
 #include "plugins/core/au_engine.h"
 
 using namespace quarlo_model;
@@ -40,7 +40,8 @@ class Plugin : HostMidiOutput {
       ui_.finishPass();
     }
     engine_.requestState();
-    for (int i = 0; i < 6; ++i) pass();
+    for (int i = 0; i < 12; ++i) pass();
+    if (engineMemory_.memoryCheck() || dispatcherMemory_.memoryCheck()) std::abort();
   }
 
  private:
@@ -82,8 +83,7 @@ extern "C" [[gnu::visibility("default")]] const char* __lsan_default_options() {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   constexpr unsigned kStatesForEach = 500;  // its end is tried too
-  static const bool registered = (registerClasses(true), true);
-  static const platform::LogFile log(std::filesystem::temp_directory_path() / "plugin_state_fuzz.log");
+  static const bool registered = (ownHome(), registerClasses(true), true);
   static std::optional<Plugin>& plugin = *new std::optional<Plugin>;  // the last one outlives the process's tables
   static unsigned count = 0;
   if (registered && count++ % kStatesForEach == 0) {

@@ -1,19 +1,44 @@
 #pragma once
+#include <cmath>
 #include <cstdlib>
 #include <optional>
 
+#include "dice.h"
 #include "model/dispatcher/application.h"
 #include "model/modules/clock/groove_clock.h"
+#include "model/music/units.h"
 #include "model/rack/stack_io/group_in.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
+#include "model/runtime/events/preset.h"
+#include "own_home.h"
 #include "platform/files.h"
-#include "platform/log_file.h"
 #include "platform/sound_file.h"
+#include "platform/units/machine/fluid_bank_synth.h"
 #include "support/fake_units.h"
-#include "support/scratch_folder.h"
 
 namespace quarlo_model {
+
+// The real sound-bank synth. The others are fakes, since a plug-in's trial takes as long as ten inputs.
+class SomeUnits final : public platform::HostedUnits {
+ public:
+  std::vector<platform::UnitDesc> installedUnits(platform::UnitKind kind) override {
+    return fakes_.installedUnits(kind);
+  }
+  std::optional<platform::UnitBuses> busesOf(const platform::UnitId& id) override { return formatOf(id).busesOf(id); }
+  std::shared_ptr<platform::Unit> open(const platform::UnitId& id, double rate) override {
+    return formatOf(id).open(id, rate);
+  }
+
+ private:
+  HostedUnits& formatOf(const platform::UnitId& id) { return id == platform::BankSynth::kId ? *banks_ : fakes_; }
+
+  const std::unique_ptr<HostedUnits> banks_ = platform::FluidBankSynth::newFormat();
+  FakeUnits fakes_{{FakeUnits::unit(platform::kInstrumentUnit, "lead", "Test", "Test: Lead"),
+                    FakeUnits::unit(platform::kEffectUnit, "gain", "Test", "Test: Gain"),
+                    FakeUnits::unit(platform::kInstrumentUnit, "dls ", "appl", "Test: Banks"),
+                    FakeUnits::unit(platform::kMusicEffectUnit, "SWdc", "ExSl", "Test: Voltages")}};
+};
 
 // The whole program but its windows, with a MIDI device and a few hosted units. Its domains all run on this thread.
 class Program {
@@ -26,23 +51,14 @@ class Program {
 
   // A program serves many inputs; then its end is tried too.
   static Program& forNextInput() {
-    constexpr unsigned kInputsForEach = 200;
+    constexpr unsigned kInputsForEach = 500;
     static std::optional<Program>& program = *new std::optional<Program>;  // the last one outlives the process's tables
     static unsigned count = 0;
     if (count++ % kInputsForEach == 0) program.emplace();
     return *program;
   }
 
-  // In a home folder of the process's own.
-  static std::string pathOf(const std::string& name) {
-    static const ScratchFolder home;
-    static const platform::LogFile log(home / "log");
-    [[maybe_unused]] static const bool entered = [] {
-      for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(folder);
-      return setenv("HOME", home.path().c_str(), 1);
-    }();
-    return home / name;
-  }
+  static std::string pathOf(const std::string& name) { return ownHome() / name; }
   static std::string fileWith(const std::string& name, const uint8_t* data, size_t size) {
     if (platform::writeFile(pathOf(name), {reinterpret_cast<const char*>(data), size})) std::abort();
     return pathOf(name);
@@ -73,6 +89,7 @@ class Program {
       app.getDispatcher().pass(0);
       app.getTakeRecorder().pass();
       app.pass();
+      if (!std::isfinite(device_.output(0).back()) || !std::isfinite(device_.output(1).back())) std::abort();
     }
   }
   template <class Work>
@@ -145,29 +162,93 @@ class Program {
     if (session()) run(100);
     if (session()) std::abort();
     forgetWhatWasSent();
+    if (app.getEngine().mm()->memoryCheck() || app.getDispatcher().mm()->memoryCheck()) std::abort();
   }
 
-  // A little more than a sixteenth with the clock running: notes from the device, and the first two presets.
-  void play() {
-    constexpr unsigned kPasses = 4, kFrames = 512;
-    inEngine([&] {
-      if (StandardModule* clock = session()->getMasterClock())
-        clock->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
-    });
+  // With the clock running: notes from the device, and the first two presets. Mostly for a little more than a
+  // sixteenth, now and then for a bar at the highest tempo.
+  void play(Dice& dice) {
+    using quarlo_module::GrooveClock;
+    constexpr unsigned kBlocks[] = {512, 512, 509, 256};
+    const bool wholeBar = dice.oneIn(5);
+    const unsigned passes = wholeBar ? 18 : 4, frames = dice.oneOf(kBlocks);
+    setClock(GrooveClock::kRunState, 1);
     for (const unsigned preset : {1, 0}) {
-      for (const uint8_t note : {36, 60}) receive({0x90, note, 100});
-      receive({0xB0, 1, 100});
-      run(kPasses, kFrames);
-      for (const uint8_t note : {36, 60}) receive({0x80, note, 0});
+      const uint8_t notes[] = {36, 60, uint8_t(dice.below(128))};
+      if (wholeBar) setClock(GrooveClock::kTempo, 500.f);
+      for (const uint8_t note : notes) receive({0x90, note, 100});
+      receive({0xB0, uint8_t(dice.oneIn(2) ? 1 : dice.below(128)), 100});
+      receive({0xE0, 0, uint8_t(dice.below(128))});
+      run(passes, frames);
+      for (const uint8_t note : notes) receive({0x80, note, 0});
       inEngine([&] {
         for (unsigned i = 0; Group* each = session()->getGroup(i); ++i) each->queueSetPreset(preset, 0);
       });
-      run(kPasses / 2, kFrames);
+      run(passes / 2, frames);
+    }
+    setClock(GrooveClock::kRunState, dice.oneIn(2));
+    run(2);
+  }
+
+  // What a musician does with a project, whatever it holds.
+  void edit(Dice& dice) {
+    Group* group = session()->getGroup(dice.below(session()->getNumGroups()));
+    if (!group) return;
+    const entityId stack = group->getEntityId();
+    switch (dice.below(10)) {
+      case 0:
+        return send([&](MemoryManager* mm) {
+          return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), stack, 0);
+        });
+      case 1:
+        return send([&](MemoryManager* mm) { return quarlo_event::PresetCommand::newDupPresetCmd(mm, ui(), stack); });
+      case 2:
+        return send([&](MemoryManager* mm) {
+          return quarlo_event::PresetCommand::newDeletePresetCmd(mm, ui(), stack, group->getNumPresets() - 1);
+        });
+      case 3:
+        return send([&](MemoryManager* mm) {
+          return quarlo_event::OfflineCommand::newOfflineCmd(mm, ui(), engine(), {}, quarlo_event::kOlGenRtaReport,
+                                                             quarlo_base::EntityRef::newEntityRef(mm, ui()), nullptr);
+        });
+      case 4:
+      case 5:
+        return turnKnobs(*group, dice);
+      case 6:
+        if (group->getNumModules() > 2) {
+          const entityId module = group->getModule(1 + dice.below(group->getNumModules() - 2))->getEntityId();
+          send([&](MemoryManager* mm) { return ModelEditCommand::newDeleteModuleCmd(mm, ui(), stack, module, 0); });
+        }
     }
   }
 
  private:
   static constexpr unsigned kRate = 48000;
+
+  void turnKnobs(const Group& group, Dice& dice) {
+    constexpr unsigned kRounds = 3, kKnobsInRound = 8, kSteps = 4;
+    for (unsigned round = 0; round < kRounds && group.getNumModules(); ++round) {
+      inEngine([&] {
+        for (unsigned i = 0; i < kKnobsInRound; ++i) {
+          StandardModule& module = *group.getModule(dice.below(group.getNumModules()));
+          const ArrayList& params = *module.getModuleMeta()->getParamMetaList();
+          const auto* param = params.get<ParamMeta>(dice.below(params.size()));
+          if (!param || !param->has(kPfAssignable) || (param->type != kFloatParam && param->type != kIntParam))
+            continue;
+          const float value = std::lerp(param->getMinValueAsFloat(), param->getMaxValueAsFloat(),
+                                        float(dice.below(kSteps + 1)) / kSteps);
+          module.setParamById(param->paramId, 0, param->type == kIntParam ? ParamValue(music::toWhole(value)) : value);
+        }
+      });
+      receive({0x90, 60, uint8_t(round % 2 * 100)});
+      run(2, 512);
+    }
+  }
+  void setClock(unsigned param, ParamValue value) {
+    inEngine([&] {
+      if (StandardModule* clock = session()->getMasterClock()) clock->setParamById(param, 0, value);
+    });
+  }
 
   Surroundings surroundings() {
     auto midi = std::make_unique<platform::LocalMidi>();
@@ -180,11 +261,7 @@ class Program {
       for (const LibraryEntry& entry : category.entries)
         if (entry.setting) settings.set(entry.setting, true);
     Surroundings around{settings, std::move(midi), {{1, "Card", 2, 2, {kRate}}}};
-    around.units = std::make_unique<FakeUnits>(
-        std::vector{FakeUnits::unit(platform::kInstrumentUnit, "lead", "Test", "Test: Lead"),
-                    FakeUnits::unit(platform::kEffectUnit, "gain", "Test", "Test: Gain"),
-                    FakeUnits::unit(platform::kInstrumentUnit, "dls ", "appl", "Test: Banks"),
-                    FakeUnits::unit(platform::kMusicEffectUnit, "SWdc", "ExSl", "Test: Voltages")});
+    around.units = std::make_unique<SomeUnits>();
     return around;
   }
 

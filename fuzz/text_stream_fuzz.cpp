@@ -1,5 +1,6 @@
 #include "model/runtime/base/text_stream.h"
 #include "object_input.h"
+#include "text_damage.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static ObjectInput input;

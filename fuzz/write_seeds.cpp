@@ -4,7 +4,10 @@
 #include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/media/recordings/wave_table.h"
+#include "model/modules/hosted/rewire_module.h"
 #include "model/modules/samplers/live/multi_sampler.h"
+#include "model/modules/video/ci_filter_module.h"
+#include "model/rack/composite/composite_mod.h"
 #include "model/rack/document/track_edit_events.h"
 #include "model/remote/setup_types.h"
 #include "model/runtime/base/binary_stream.h"
@@ -94,6 +97,25 @@ void writeModule(Program& program, const char* refString) {
   program.closeProject();
 }
 
+// Files may hold them, but no library on this machine offers them.
+void writeUnlistedModules(Domain& domain) {
+  MemoryManager* mm = domain.mm();
+  const Ref<ModuleMeta> layers =
+      CompositeMod::createModuleMeta(mm, CompModMeta::newCompModMeta(mm, "Layers", "Layers"));
+  CompositeMod* composite = CompositeMod::make(mm);
+  composite->init();
+  composite->initWithMeta(layers);
+  for (StandardModule* module : std::initializer_list<StandardModule*>{
+           composite, ReWireModule::newModule(mm, "Device", 4),
+           CiFilterModule::newModule(mm, ImageUnitMeta::newImageUnitMeta(mm, "Blur", "Image_Blur"))}) {
+    const std::string path = Program::pathOf("Song.kmod"), name = module->getRefString()->str();
+    if (!module->olh_exportModule(&domain, path, false)) std::abort();
+    keep(take(path), "module_file", name);
+    writeToStreams(module, name);
+    module->removeFromDomain();
+  }
+}
+
 // A second preset with other values and with automation, and both on the timeline.
 void arrange(Program& program) {
   Group& stack = *program.stack();
@@ -169,13 +191,14 @@ int main(int count, char** arguments) {
   for (const LibraryCategory& category : libraryCategories()) {
     std::vector<const char*> refStrings;
     for (const LibraryEntry& entry : category.entries)
-      if (!(entry.flags & (kHiddenEntry | kOnlyPlugin))) refStrings.push_back(entry.refString);
+      if (!(entry.flags & (kOnlyProgram | kOnlyPlugin))) refStrings.push_back(entry.refString);
     writeModulesAndProjects(program, category.name, refStrings);
   }
   writeModulesAndProjects(program, "Hosted", Program::kHostedUnits);
   program.asWindow([](Domain& window) {
     for (const quarlo_base::ObjectMeta& meta : streamableClasses())
       writeToStreams(meta.create(window.mm()), meta.info->name);
+    writeUnlistedModules(window);
     writeSetups(window.mm());
     writeWavetable(window.mm());
   });
