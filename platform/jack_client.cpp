@@ -63,6 +63,8 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
   jack_set_port_registration_callback(
       client.jack_, [](jack_port_id_t id, int on, void* arg) { static_cast<JackClient*>(arg)->portChanged(id, on); },
       &client);
+  jack_set_xrun_callback(
+      client.jack_, [](void* arg) { return ++static_cast<JackClient*>(arg)->xruns_, 0; }, &client);
   jack_on_shutdown(
       client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->alive_ = false; }, &client);
   if (jack_activate(client.jack_) != 0) return nullptr;
@@ -91,7 +93,7 @@ int JackClient::cycle(unsigned frames) noexcept {
   jack_latency_range_t latency{0, 0};
   if (playback_) jack_port_get_latency_range(playback_, JackPlaybackLatency, &latency);
 
-  JackCycle now{frames, rate_, uint64_t(int64_t(begin * 1000) + clockOffsetNs_), 0};
+  JackCycle now{frames, rate_, uint64_t(int64_t(begin * 1000) + clockOffsetNs_), 0, xruns_};
   now.soundsNs = now.at(now.beginNs, std::max(latency.max, frames));
   parts.walk([&](JackPart& part) { part.receive(now); });
   parts.walk([&](JackPart& part) { part.render(now); });

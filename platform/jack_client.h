@@ -15,6 +15,7 @@ struct JackCycle {
   unsigned frames;
   double rate;
   uint64_t beginNs, soundsNs;  // host time of the first frame: as input, and when it is heard
+  unsigned xruns;              // so far: cycles that the server, or any of its clients, did not finish in time
   uint64_t at(uint64_t base, unsigned frame) const { return base + uint64_t(frame * 1e9 / rate); }
 };
 
@@ -70,7 +71,7 @@ class JackClient {
   double rate_ = 48000;
   int64_t clockOffsetNs_ = 0;
   std::atomic<bool> alive_{false}, freewheeling_{false};
-  std::atomic<unsigned> portChanges_{0};
+  std::atomic<unsigned> portChanges_{0}, xruns_{0};
 };
 
 }  // namespace platform

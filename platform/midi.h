@@ -23,6 +23,8 @@ class MidiOut {
   // One whole message, to leave at that host time (0 = now), whatever the order of the calls. Any thread, the
   // render thread too: no sleep, no system call. False: no room. A port that has vanished takes and drops it.
   virtual bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept = 0;
+  // Another number after each time that messages may have been lost on their way. Any thread.
+  virtual unsigned mishaps() const noexcept { return 0; }
 };
 
 class MidiInput {

@@ -100,6 +100,7 @@ class Output final : public JackPart {
     if (!port_) return;
     void* buffer = jack_port_get_buffer(port_, cycle.frames);
     jack_midi_clear_buffer(buffer);
+    if (std::exchange(xruns_, cycle.xruns) != cycle.xruns) queue->countMishap();  // a buffer may have gone unread
     const size_t room = jack_midi_max_event_size(buffer);
     queue->sendUntil(cycle.at(cycle.soundsNs, cycle.frames), [&](uint64_t due, std::span<const uint8_t> message) {
       const uint64_t into = due > cycle.soundsNs ? due - cycle.soundsNs : 0;
@@ -116,6 +117,7 @@ class Output final : public JackPart {
   std::shared_ptr<JackClient> jack_;
   jack_port_t* port_;
   std::optional<Link> link_;
+  unsigned xruns_ = 0;
 };
 
 class JackMidi final : public MidiSystem {

@@ -4,7 +4,9 @@
 
 namespace platform {
 
-MidiQueue::MidiQueue(size_t bytes) : ring_(bytes / 8) { waiting_.reserve(ring_.size() / 4 + 1); }
+MidiQueue::MidiQueue(size_t bytes) : ring_(bytes / 8), waiting_(ring_.size() / 4 + 1) {
+  waiting_.clear();  // its room stays, and has its pages
+}
 
 bool MidiQueue::post(uint64_t dueNs, std::span<const uint8_t> message) noexcept {
   if (message.empty() || abandoned_.load(std::memory_order_relaxed)) return true;
@@ -12,9 +14,10 @@ bool MidiQueue::post(uint64_t dueNs, std::span<const uint8_t> message) noexcept 
   // is lost rather than a block of audio.
   constexpr unsigned kMostTries = 10000;
   for (unsigned tries = 0; posting_.test_and_set(std::memory_order_acquire);)
-    if (++tries == kMostTries) return false;
+    if (++tries == kMostTries) return countMishap(), false;
   const bool written = write(dueNs, message);
   posting_.clear(std::memory_order_release);
+  if (!written) countMishap();
   return written;
 }
 

@@ -22,6 +22,10 @@ class MidiQueue {
   bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept;
   void close() noexcept { closed_.store(true, std::memory_order_release); }  // nothing more will be posted
 
+  // Any thread. A message that was refused is a mishap, too.
+  void countMishap() noexcept { mishaps_.fetch_add(1, std::memory_order_relaxed); }
+  unsigned mishaps() const noexcept { return mishaps_.load(std::memory_order_relaxed); }
+
   void abandon() noexcept { abandoned_ = true; }  // nobody will send: take and drop
   bool closed() const noexcept { return closed_.load(std::memory_order_acquire); }
 
@@ -47,6 +51,7 @@ class MidiQueue {
   std::vector<uint64_t> ring_;
   std::atomic<size_t> head_{0}, tail_{0};  // in words, counting on for ever
   std::atomic<bool> closed_{false}, abandoned_{false};
+  std::atomic<unsigned> mishaps_{0};
   std::atomic_flag posting_;
   size_t gathered_ = 0;
   std::vector<Waiting> waiting_;  // the next one due is the last
@@ -71,6 +76,7 @@ class QueuedMidiOut final : public MidiOut {
   explicit QueuedMidiOut(std::shared_ptr<MidiQueue> queue) : queue_(std::move(queue)) {}
   ~QueuedMidiOut() override { queue_->close(); }
   bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept override { return queue_->post(dueNs, message); }
+  unsigned mishaps() const noexcept override { return queue_->mishaps(); }
 
  private:
   std::shared_ptr<MidiQueue> queue_;

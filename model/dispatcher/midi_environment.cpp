@@ -53,6 +53,14 @@ bool MidiEnvironment::Way::post(uint64_t dueNs, std::span<const uint8_t> message
   return taken;
 }
 
+unsigned MidiEnvironment::Way::mishaps() const noexcept {
+  ++posting_;
+  const platform::MidiOut* out = current_;
+  const unsigned count = out ? out->mishaps() : 0;
+  --posting_;
+  return count;
+}
+
 bool MidiEnvironment::takeChanged() { return system_->takeSetupChanged(); }
 
 void MidiEnvironment::hearOnly(std::span<const String* const> names) {

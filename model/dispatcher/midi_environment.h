@@ -51,11 +51,12 @@ class MidiEnvironment {
     void lead(uint32_t address, std::unique_ptr<platform::MidiOut>);  // null: nowhere, until the device is back
     uint32_t getAddress() const { return address_; }
     bool post(uint64_t dueNs, std::span<const uint8_t> message) noexcept override;
+    unsigned mishaps() const noexcept override;
 
    private:
     std::unique_ptr<platform::MidiOut> out_;
     std::atomic<platform::MidiOut*> current_{nullptr};
-    std::atomic<unsigned> posting_{0};
+    mutable std::atomic<unsigned> posting_{0};
     uint32_t address_ = 0;
   };
 

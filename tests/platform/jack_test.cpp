@@ -245,6 +245,22 @@ TEST_F(Jack, TimedMidiArrivesWithTheAudioOfItsTime) {
   EXPECT_LT(worst, 1000);
 }
 
+TEST_F(Jack, ALateCycleIsAMishapOfEachMidiOutput) {
+  Sine sine;
+  std::atomic<bool> dawdles{false};
+  sine.onRender = [&](const AudioBlock&) {
+    if (dawdles.exchange(false)) std::this_thread::sleep_for(std::chrono::milliseconds(30));
+  };
+  const auto midi = MidiSystem::open("Kaleidorum");
+  const auto out = midi->publishSource("notes");
+  const auto stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
+  stream->start();
+  const unsigned before = out->mishaps();
+  dawdles = true;
+  EXPECT_TRUE(within(20, [&] { return out->mishaps() != before; }));
+  stream->stop();
+}
+
 // Else two copies would answer each other's ports with new ones for ever.
 TEST_F(Jack, LeavesTheLinksOfAnotherCopyAlone) {
   const auto midi = MidiSystem::open("Kaleidorum");

@@ -8,24 +8,28 @@ void MidiDirectPort::track(const MidiEvent* event) {
   uint8_t bytes[3];  // as the device knows them
   if (event->writeMidiToBuffer(bytes) != sizeof bytes) return;
   if (!controller)
-    sounding_[event->getChannel() * kNotes + bytes[1] % kNotes] = on;
+    hold(event->getChannel() * kNotes + bytes[1] % kNotes, on);
   else if (bytes[1] == kSustainPedal)
-    sustained_[event->getChannel()] = bytes[2] != 0;
+    hold(kFirstPedal + event->getChannel(), bytes[2] != 0);
+}
+
+void MidiDirectPort::hold(unsigned key, bool down) {
+  held_[key] = down;
+  doubtful_.touch(key);
 }
 
 template <class Send>
-void MidiDirectPort::endNotes(Send send) {
-  for (unsigned i = 0; i < sounding_.size(); ++i)
-    if (sounding_[i]) send(MidiEvent::newNoteOffEvent(mm(), i / kNotes, float(i % kNotes), 0));
+void MidiDirectPort::endKeys(Keys keys, Send send) {
+  for (unsigned key = 0; key < kFirstPedal; ++key)
+    if (keys[key]) send(MidiEvent::newNoteOffEvent(mm(), key / kNotes, float(key % kNotes), 0));
   for (unsigned channel = 0; channel < kChannels; ++channel)
-    if (sustained_[channel]) send(MidiEvent::newCcEvent(mm(), channel, kSustainPedal, 0));
-  sounding_.reset();
-  sustained_.reset();
+    if (keys[kFirstPedal + channel]) send(MidiEvent::newCcEvent(mm(), channel, kSustainPedal, 0));
+  held_ &= ~keys;
 }
 
 void MidiDirectPort::setMidiInputEndpoint(MidiEndpoint* endpoint) {
   if (inputEndpoint_ && (!endpoint || endpoint->uniqueId != inputEndpoint_->uniqueId))
-    endNotes([this](MidiEvent* off) { sendLastEvent(off); });
+    endKeys(held_, [this](MidiEvent* off) { sendLastEvent(off); });
   inputEndpoint_ = endpoint;
 }
 
@@ -34,36 +38,48 @@ void MidiDirectPort::setMidiOutputEndpoint(MidiOutputEndpoint* endpoint) {
     if (forwarded_) {
       formerOutput_ = outputEndpoint_;
     } else {
-      endNotes([this](MidiEvent* off) { outputEndpoint_->addMidiEvents(off, lastDue_ + 1); });
+      endKeys(held_, [this](MidiEvent* off) { outputEndpoint_->addMidiEvents(off, lastDue_ + 1); });
     }
   }
   outputEndpoint_ = endpoint;
 }
 
-void MidiDirectPort::endNotesOfFormerOutput(RenderContext& context) {
+void MidiDirectPort::sendEnds(const Keys& keys, unsigned slot, MidiOutputEndpoint& output, RenderContext& context) {
   const MediaBuffer* offs =
       MediaBuffer::newBuffer(mm(), kMidiPort, EngineContext::getElementSizeForType(kMidiPort), context.controlFrames);
-  endNotes([offs](MidiEvent* off) { addMidiEvent(offs->midi()[0], off); });
-  send(*offs, *formerOutput_, context);
-  formerOutput_ = nullptr;
+  endKeys(keys, [&](MidiEvent* off) { addMidiEvent(offs->midi()[slot], off); });
+  send(*offs, output, context);
 }
 
-// What goes to a bus of the host belongs to the block that the host is asking for.
+void MidiDirectPort::endDoubtfulNotes(RenderContext& context) {
+  const platform::MidiOut* out = outputEndpoint_ ? outputEndpoint_->getOut() : nullptr;
+  if (!out || !doubtful_.isTimeToLook(context.msPerControlFrame * context.controlFrames)) return;
+  if (const Keys keys = doubtful_.look(out->mishaps(), held_); keys.any())
+    sendEnds(keys, context.controlFrames - 1, *outputEndpoint_, context);
+}
+
+// What goes to a bus of the host belongs to the block that the host is asking for. Elsewhere no end may overtake its
+// note, though the clock steps back when another audio device takes over.
 void MidiDirectPort::send(const MediaBuffer& midi, MidiOutputEndpoint& output, RenderContext& context) {
   forwarded_ = context.getForwardMidi() && !output.isReWirePort;
   if (forwarded_) context.forwardMidi(midi, &output);
   for (unsigned i = 0; i < context.controlFrames; ++i) {
     if (!midi.midi()[i]) continue;
-    lastDue_ = context.passHostTime + i * context.hostTicksPerControlFrame;
+    const uint64_t due = context.passHostTime + i * context.hostTicksPerControlFrame;
+    lastDue_ = output.isReWirePort ? due : std::max(due, lastDue_);
     if (!forwarded_) output.addMidiEvents(midi.midi()[i], lastDue_);
     for (const MidiEvent* event = midi.midi()[i]; event; event = event->getNextEvent()) track(event);
   }
 }
 
 void MidiDirectPort::postRender(RenderContext* context) {
-  if (formerOutput_ && context->controlFrames) endNotesOfFormerOutput(*context);
+  if (formerOutput_ && context->controlFrames) {
+    sendEnds(held_, 0, *formerOutput_, *context);
+    formerOutput_ = nullptr;
+  }
   if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_)
     send(*getMediaBuffer(context), *outputEndpoint_, *context);
+  if (context->controlFrames) endDoubtfulNotes(*context);
   Port::postRender(context);
 }
 

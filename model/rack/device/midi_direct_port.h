@@ -1,6 +1,5 @@
 #pragma once
-#include <bitset>
-
+#include "model/rack/device/doubtful_notes.h"
 #include "model/rack/device/midi_endpoint.h"
 #include "model/rack/port/port.h"
 
@@ -36,13 +35,19 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
 
  private:
   static constexpr unsigned kNotes = 128, kChannels = 16;
+  static constexpr unsigned kFirstPedal = kNotes * kChannels;  // keys: the notes of all channels, then their pedals
+  using Doubtful = DoubtfulNotes<kFirstPedal + kChannels>;
+  using Keys = Doubtful::Keys;
+
+  void hold(unsigned key, bool down);
   template <class Send>
-  void endNotes(Send);
-  void endNotesOfFormerOutput(RenderContext&);
+  void endKeys(Keys, Send);
+  void sendEnds(const Keys&, unsigned slot, MidiOutputEndpoint&, RenderContext&);
+  void endDoubtfulNotes(RenderContext&);
   void send(const MediaBuffer&, MidiOutputEndpoint&, RenderContext&);
 
-  std::bitset<kNotes * kChannels> sounding_;
-  std::bitset<kChannels> sustained_;
+  Keys held_;
+  Doubtful doubtful_;
   uint64_t lastDue_ = 0;  // of what was sent to the device
   Ref<MidiEndpoint> inputEndpoint_;
   Ref<MidiOutputEndpoint> outputEndpoint_;

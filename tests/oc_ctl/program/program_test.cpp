@@ -146,8 +146,7 @@ TEST_F(ProgramOverJack, QuantizesWhatAnotherProgramPlays) {
   ASSERT_TRUE(within(kPatience, [] { return std::system("jack_lsp | grep -q ^sq:") == 0; }));
   ASSERT_NO_FATAL_FAILURE(launch());
   ASSERT_TRUE(within(kPatience, [&] { return other.notes().size() >= 7; }));
-  auto notes = other.notes();
-  if (notes[0][0] == 0x80) notes.erase(notes.begin());  // of a note that began before the program did
+  const auto notes = other.notes();
   for (size_t i = 0; i < notes.size(); ++i)
     EXPECT_EQ(notes[i], (Message{uint8_t(i % 2 ? 0x80 : 0x90), 0x3E, 0x40})) << i;
   press("ctrl+q");

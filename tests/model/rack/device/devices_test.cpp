@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include <numeric>
 
 #include "model/media/engine_domain.h"
@@ -11,6 +13,7 @@
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/text_stream.h"
 #include "model/runtime/base/values.h"
+#include "platform/midi_queue.h"
 #include "support/stack_fixture.h"
 
 namespace quarlo_model {
@@ -105,6 +108,69 @@ TEST_F(DevicesTest, MidiGoesFromDeviceToDeviceAndLeavesWhenItIsDue) {
   EXPECT_TRUE(scheduling.endsNote);
   render();
   EXPECT_TRUE(midi.sent(synth).empty());
+}
+
+// Keys play a synthesizer through a short queue.
+class MidiMishaps : public DevicesTest {
+ protected:
+  using Bytes = std::vector<std::vector<uint8_t>>;
+  MidiMishaps() {
+    MidiDirectPort* out = midiPort(kInputPort, 4);
+    keys_->connectPorts(out->getPortRef());
+    out->setMidiOutputEndpoint(MidiOutputEndpoint::newEndpoint(mm(), &way_));
+  }
+  void play(MidiEvent* event) {
+    const Ref<MidiEvent> held = event;
+    beforeStack = [&] { addMidiEvent(keys_->getMediaBuffer(context)->midi()[0], event); };
+    render();
+    beforeStack = [] {};
+  }
+  void press(float note) { play(MidiEvent::newNoteOnEvent(mm(), 0, note, 1)); }
+  void lift(float note) { play(MidiEvent::newNoteOffEvent(mm(), 0, note, 0)); }
+  Bytes heardWithinASecond() {
+    Bytes heard;
+    for (double ms = 0; ms < 1000; ms += context->msPerControlFrame * context->controlFrames, render())
+      queue->sendUntil(platform::MidiQueue::kNever, [&](uint64_t, std::span<const uint8_t> message) {
+        return heard.emplace_back(message.begin(), message.end()), true;
+      });
+    return heard;
+  }
+
+  static constexpr size_t kRoom = 8, kBytesOfMessage = 32;
+  const std::shared_ptr<platform::MidiQueue> queue = std::make_shared<platform::MidiQueue>(kRoom * kBytesOfMessage);
+
+ private:
+  platform::QueuedMidiOut way_{queue};
+  MidiDirectPort* keys_ = midiPort(kOutputPort, 3);
+};
+
+TEST_F(MidiMishaps, AnEndThatFindsTheQueueFullFollowsLater) {
+  for (size_t i = 0; i < kRoom; ++i) press(float(60 + i));
+  lift(60);
+  const Bytes heard = heardWithinASecond();
+  ASSERT_EQ(heard.size(), kRoom + 1);
+  EXPECT_EQ(heard.back(), (std::vector<uint8_t>{0x80, 60, 0}));
+}
+
+TEST_F(MidiMishaps, OnlyTheNotesOfThatMomentEndOnceMoreAndNoneTooSoon) {
+  press(50), lift(50), press(55);
+  EXPECT_EQ(heardWithinASecond().size(), 3u);
+
+  lift(55), press(60);
+  play(MidiEvent::newCcEvent(mm(), 0, MidiDirectPort::kSustainPedal, 0));
+  queue->sendUntil(platform::MidiQueue::kNever, [](uint64_t, auto) { return true; });  // to nobody
+  queue->countMishap();
+  EXPECT_THAT(heardWithinASecond(), testing::UnorderedElementsAreArray(Bytes{{0x80, 55, 0}, {0xB0, 64, 0}}));
+  lift(60);  // it may have begun twice
+  EXPECT_EQ(heardWithinASecond(), (Bytes{{0x80, 60, 0}, {0x80, 60, 0}}));
+}
+
+TEST_F(MidiMishaps, NoEndOvertakesItsNoteWhenTheClockStepsBack) {
+  context->passHostTime = 40'000'000;
+  press(60);
+  context->passHostTime = 5'000'000;
+  lift(60);
+  EXPECT_EQ(heardWithinASecond(), (Bytes{{0x90, 60, 127}, {0x80, 60, 0}}));
 }
 
 TEST_F(DevicesTest, AnEndpointIsStoredAfterAnEmptySegment) {
