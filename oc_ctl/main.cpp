@@ -6,6 +6,7 @@
 #include "oc_ctl/dialogs/modal_dialogs.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
+#include "platform/memory.h"
 #include "platform/settings.h"
 #include "platform/ui/app.h"
 #include "views/kv_view_classes.h"
@@ -62,6 +63,7 @@ int main(int argc, char** argv) {
     if (const auto panel = quarlo_model::PanelApplication::attach(ui::App::pump))
       return launch.run<KCPanelAppCtlr>(*panel);
   }
+  if (!platform::lockAllMemory()) quarlo_base::print("The program's memory is not locked: the system sets a limit.\n");
   quarlo_model::Application application(quarlo_model::Surroundings::ofThisMachine("Kaleidorum"),
                                         [&launch](const char* text) { launch.status(text); });
   return launch.run<KCAppCtlr>(application);

@@ -36,4 +36,16 @@ size_t lockedMemoryLimit() noexcept {
   return limit.rlim_cur == RLIM_INFINITY ? SIZE_MAX : size_t(limit.rlim_cur);
 }
 
+namespace {
+// The limit does not bind a process that was given the right to lock. Addresses without pages cost nothing to ask for.
+bool mayLockWithoutLimit() noexcept {
+  const size_t limit = lockedMemoryLimit();
+  if (limit == SIZE_MAX) return true;
+  void* range = mmap(nullptr, limit + 1, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_LOCKED, -1, 0);
+  return range != MAP_FAILED && munmap(range, limit + 1) == 0;
+}
+}  // namespace
+
+bool lockAllMemory() noexcept { return mayLockWithoutLimit() && mlockall(MCL_CURRENT | MCL_FUTURE) == 0; }
+
 }  // namespace platform

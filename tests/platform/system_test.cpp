@@ -39,6 +39,19 @@ TEST(Memory, PagesThatCantBeLockedAreUsable) {
               }).succeeds());
 }
 
+// Under a limit, locked future pages would soon be refused.
+TEST(Memory, AllIsLockedOnlyWhereNoLimitBinds) {
+  EXPECT_TRUE(ChildProcess([] {
+                constexpr uid_t kNobody = 65534;
+                constexpr size_t kLimit = 1 << 16;
+                const rlimit limit{kLimit, kLimit};
+                setrlimit(RLIMIT_MEMLOCK, &limit);
+                if (geteuid() == 0 && setuid(kNobody) != 0) return;
+                int error = 0;
+                if (lockAllMemory() || !allocPages(2 * kLimit, false, error)) _exit(1);
+              }).succeeds());
+}
+
 TEST(Vector, EveryLengthAndInPlace) {
   for (size_t count = 0; count < 40; ++count) {
     std::vector<float> a(count + 1), b(count + 1), out(count + 1, 7);

@@ -99,7 +99,7 @@ void dumpMemory(const void* address, size_t length) {
   print("\n");
 }
 
-LogRing::LogRing() : entries_(new Ring) {}
+LogRing::LogRing() : entries_(new Ring()) {}  // zeroed: the render thread finds its pages there
 
 void LogRing::add(unsigned domainId, unsigned level, const char* format, va_list arguments) {
   const bool hadRoom = entries_->write([&](Entry& entry) {
