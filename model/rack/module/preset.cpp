@@ -33,6 +33,7 @@ void Preset::slot(Fields& f, Slot& slot) {
 void Preset::fields(Fields& f) {
   f.segment();
   f.text(refString_);
+  if (f.isArrival()) return f.ref(rtaTracks_);  // in a large project the lists would cost the engine several blocks
   if (f.reading()) {
     loaded_.resize(f.count(0, kBytesInEntry));
   } else if (current_.empty()) {

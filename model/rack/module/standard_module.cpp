@@ -135,6 +135,11 @@ void StandardModule::fileWasLoaded() {
   currPreset_ = getPreset(currPresetNum_);
 }
 
+// Nearly all of a project's objects lie in its presets: to end them at once would take several blocks' time.
+void StandardModule::deInit() {
+  if (MemoryManager* here = quarlo_base::currentMemory; here && presets_) here->releaseGradually(presets_);
+}
+
 void StandardModule::setDomain(Domain* domain) {
   Module::setDomain(domain);
   engineContext_ = nullptr;  // that of the other side; whoever takes the module in sets its own

@@ -452,6 +452,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
 
  protected:
   void initSelf() override;
+  void deInit() override;
   void initPorts(const EngineContext*);
   const ModuleMeta* getSharedModuleMeta() const { return sharedModuleMeta_; }
   void setSharedModuleMeta(const ModuleMeta* meta) { sharedModuleMeta_ = meta; }  // one with the same offsets

@@ -199,6 +199,7 @@ void Domain::doMemoryCleanupTasks() {
   dropUnsentEvents();
   clearAutoreleasePool();
   cloneWhatOthersHold();
+  getCurrMemoryManager()->releaseSome();
   getCurrMemoryManager()->freeReturnedBlocks();
 }
 

@@ -40,6 +40,8 @@ class Fields {
   virtual ObjectOutputStream* output() { return nullptr; }  // set while it is being written
   bool reading() { return input(); }
   bool streaming() { return input() || output(); }  // false: only objects matter, long runs of numbers can be left out
+  // Lists of plain numbers work without a domain, and there are very many: the walk of an arrival may pass them by.
+  bool isArrival() const { return isArrival_; }
 
   uint32_t getMagicCode() const { return magicCode_; }  // of the stream; 0 when it has none
 
@@ -122,7 +124,7 @@ class Fields {
   }
 
   uint32_t magicCode_ = 0;
-  bool onlyWhatFilesHold_ = false;
+  bool onlyWhatFilesHold_ = false, isArrival_ = false;
 
  private:
   template <class T>
@@ -140,8 +142,9 @@ class Fields {
 class Walk : public Fields {
  public:
   template <class Visit>
-  static void over(Object* root, Visit visit) {
+  static void over(Object* root, Visit visit, bool isArrival = false) {
     Walk walk;
+    walk.isArrival_ = isArrival;
     walk.held(root);
     while (Object* o = walk.next()) {
       visit(o);  // first, since it may drop or look up what follows

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <new>
 
+#include "model/runtime/base/array_list.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/log.h"
 #include "model/runtime/base/object.h"
@@ -17,7 +18,8 @@ MemoryManager::MemoryManager(size_t maxBlockSize, bool lockMemory)
     : maxBlockSize_(maxBlockSize),
       lockMemory_(lockMemory),
       pools_(new std::atomic<MemoryPool2*>[getKeySizeForMemSize(maxBlockSize) + 1]()) {
-  keptBlocks_.reserve(4096);
+  keptBlocks_.resize(4096);  // with their pages
+  keptBlocks_.clear();
 }
 
 MemoryManager::~MemoryManager() {
@@ -73,12 +75,32 @@ bool MemoryManager::emptyPool() {
 void MemoryManager::emptyPoolForGood() {
   while (emptyPool()) {
   }
+  for (ArrayList* list : std::exchange(dwindling_, {})) list->release();
   decltype(pool_)().swap(pool_);  // with their storage
   decltype(pool_)().swap(oldPool_);
 }
 
 void MemoryManager::unpool(Object* object) {
   for (size_t held = std::erase(pool_, object); held > 0; --held) object->release();
+}
+
+void MemoryManager::releaseGradually(ArrayList* list) {
+  if (!renders_ || list->refCount() > 1) return;
+  list->retain();
+  dwindling_.push_back(list);
+}
+
+// Not in a hold: its end would take them all at once.
+void MemoryManager::releaseSome() {
+  constexpr unsigned kInOnePass = 8;  // a sequencer's preset takes some 7 microseconds
+  for (unsigned n = 0; n < kInOnePass && !dwindling_.empty() && !hold_; ++n) {
+    if (ArrayList* list = dwindling_.back(); list->isEmpty()) {
+      dwindling_.pop_back();
+      list->release();
+    } else {
+      list->removeItemAt(list->size() - 1);
+    }
+  }
 }
 
 void MemoryManager::hold() {

@@ -16,6 +16,7 @@
 
 namespace quarlo_base {
 
+class ArrayList;
 class Domain;
 class MemoryManager;
 class Object;
@@ -77,6 +78,11 @@ class MemoryManager {
   void unpool(Object*);  // gives up each reference that the pool has of it
   size_t poolSize() const { return pool_.size(); }
 
+  // For a list of costly things that nothing else knows any more, on the domain's thread. One that renders keeps the
+  // list, and lets a few of them go in each pass.
+  void releaseGradually(ArrayList*);
+  void releaseSome();
+
   // While another thread reads this domain's objects (see OfflineCommand), nothing that it may see can disappear: what
   // is let go stays until the last hold ends, unless it is younger than the hold. The domain's thread.
   void hold();
@@ -134,6 +140,7 @@ class MemoryManager {
   const size_t maxBlockSize_;
   const bool lockMemory_;
   std::vector<Object*, PoolAllocator<Object*>> pool_, oldPool_;
+  std::vector<ArrayList*, PoolAllocator<ArrayList*>> dwindling_;  // with a reference of each
   int numHolds_ = 0;
   uint16_t hold_ = 0;
   Object* keptObjects_ = nullptr;

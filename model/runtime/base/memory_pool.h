@@ -6,7 +6,14 @@
 
 #include "model/runtime/base/inbox.h"
 
-#if defined(__SANITIZE_ADDRESS__)
+#if defined(__SANITIZE_ADDRESS__)  // as g++ says it
+#define POISONED_POOLS
+#elif defined(__has_feature)
+#if __has_feature(address_sanitizer)  // as clang does
+#define POISONED_POOLS
+#endif
+#endif
+#ifdef POISONED_POOLS
 #include <sanitizer/asan_interface.h>
 #endif
 
@@ -57,7 +64,7 @@ class MemoryPool2 {
     size_t ringSize = 0;
   };
 
-#if defined(__SANITIZE_ADDRESS__)  // a pool would hide a use after free otherwise
+#ifdef POISONED_POOLS  // a pool would hide a use after free otherwise
   static void poison(void* block, size_t size) { ASAN_POISON_MEMORY_REGION(block, size); }
   static void unpoison(void* block, size_t size) { ASAN_UNPOISON_MEMORY_REGION(block, size); }
 #else

@@ -108,7 +108,8 @@ void Object::setDomain(Domain* domain) {
 }
 
 void Object::setDomainForAll(Domain* domain) {
-  Walk::over(this, [domain](Object* o) { o->setDomain(domain); });
+  const auto enter = [domain](Object* o) { o->setDomain(domain); };
+  Walk::over(this, enter, /*isArrival=*/true);
 }
 
 void Object::unsetDomainForAll(Domain* domain) {
@@ -117,13 +118,14 @@ void Object::unsetDomainForAll(Domain* domain) {
 
 bool Object::checkDomainForAll(unsigned domainId) {
   bool allThere = true;
-  Walk::over(this, [&](Object* o) {
+  const auto check = [&](Object* o) {
     if (o->getDomainId() == domainId) return;
     allThere = false;
     quarlo_base::print("ERROR! CheckDomainProc, dom id mismatch, obj: %p dom: %u home dom: %u tc: %s\n",
                        static_cast<void*>(o), o->getDomainId(), o->getHomeDomainId(),
                        TypeCodeText(o->getTypeCode()).text);
-  });
+  };
+  Walk::over(this, check, /*isArrival=*/true);
   return allThere;
 }
 

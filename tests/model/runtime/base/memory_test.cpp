@@ -4,6 +4,7 @@
 #include <cstring>
 #include <thread>
 
+#include "model/runtime/base/array_list.h"
 #include "model/runtime/base/memory_manager.h"
 #include "support/domain_fixture.h"
 
@@ -145,6 +146,26 @@ TEST(MemoryManagers, LargeBlocksGoBackAtOnceUnlessTheThreadRenders) {
   window.finishPass();  // nobody serves a window
   EXPECT_LT(heapInUse(), before + kLarge);
   EXPECT_NE(testing::internal::GetCapturedStdout().find("too large for this memory manager"), std::string::npos);
+}
+
+TEST(MemoryManagers, OneThatRendersLetsAListGoOverManyPasses) {
+  constexpr int kItems = 100;
+  MemoryManager memory;
+  Domain engine(memory, kEngineDomain);
+  engine.setRealtime();
+  const DomainScope scope(engine);
+  const Ref<ArrayList> item = ArrayList::newArray(&memory);
+  ArrayList* list = ArrayList::newArray(&memory);
+  for (int i = 0; i < kItems; ++i) list->add(item);
+  memory.releaseGradually(list);
+  const auto leftAfterAPass = [&] { return engine.finishPass(), item->refCount() - 1; };
+
+  memory.hold();
+  EXPECT_EQ(leftAfterAPass(), kItems);
+  memory.endHold();
+  int passes = 1;
+  while (leftAfterAPass() > 0) ASSERT_LT(++passes, kItems);
+  EXPECT_GT(passes, 5);
 }
 
 TEST(MemoryManagers, ReportWhatHappenedSinceTheLastReport) {
