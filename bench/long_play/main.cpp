@@ -1,8 +1,10 @@
-// long_play MINUTES [PROJECT]
+// long_play [--untimed] MINUTES [PROJECT]
 //
 // Plays a project, or one of its own making, on the JACK server that runs, while a script changes presets, turns knobs,
-// plays a grid, adds and deletes modules and saves. It fails if a note hangs or a deed makes a pass longer than its
-// block, and prints the memory of each round. The project's file and the user's settings are left alone. Needs mda-lv2.
+// plays a grid, adds and deletes modules and saves. It fails if a note hangs, or if a pass is longer than its block by
+// our own doing (see StallWatch). It prints every pass that is too long, whoever caused it, and the memory of each
+// round. The project's file and the user's settings are left alone. Needs mda-lv2.
+// --untimed is for a busy machine: no pass is too long, and the notes get more time to end.
 //
 //   jackd --realtime --sync -n long -d dummy -r 48000 -p 128 &
 //   JACK_DEFAULT_SERVER=long build/release/bench/long_play 30
@@ -12,6 +14,7 @@
 #include <fstream>
 
 #include "piece.h"
+#include "platform/memory.h"
 #include "player.h"
 #include "support/scratch_folder.h"
 
@@ -19,6 +22,7 @@ namespace long_play {
 namespace {
 
 constexpr double kRoundSeconds = 120, kMegabyte = 1 << 20;
+constexpr int kPatientSeconds = 30;
 
 double residentMegabytes() {
   size_t all = 0, resident = 0;
@@ -60,7 +64,7 @@ unsigned notesHeldByUnits(Session& session) {
 }
 
 // From the start of the piece to a stop. Answers how many notes hang then.
-unsigned playRound(Stage& stage, Outboard& outboard, Player& player, double duration) {
+unsigned playRound(Stage& stage, Outboard& outboard, Player& player, double duration, bool timed) {
   Levels levels;
   for (const double end = seconds() + duration; seconds() < end;) {
     if (!stage.look([&](Session& session) { return levels.listen(session), session.getMasterClockRunning(); }))
@@ -71,14 +75,14 @@ unsigned playRound(Stage& stage, Outboard& outboard, Player& player, double dura
   stage.beginDeed("stopping");
   stage.setRunning(false);
   stage.wait(1);
-  const unsigned outside = outboard.takeHeldNotes(), inside = stage.look(notesHeldByUnits);
+  for (int more = timed ? 0 : kPatientSeconds; more > 0 && outboard.numHeldNotes(); --more) stage.wait(1);
+  const unsigned outside = outboard.numHeldNotes(), inside = stage.look(notesHeldByUnits);
+  outboard.forgetHeldNotes();
   std::printf("resident %.1f MB, heap %.1f MB; %u notes, hanging %u outside and %u in units; %u lights; peaks",
               residentMegabytes(), heapMegabytes(), outboard.notes.exchange(0), outside, inside,
               outboard.lightChanges.exchange(0));
   levels.print();
-  std::printf("; %lu page faults and %lu passes too long so far", stage.timer.pageFaults.load(),
-              stage.timer.processor.longerThan(size_t(stage.blockUs())));
-  std::printf("\n");
+  std::printf("; %lu page faults and %u xruns so far\n", stage.timer.pageFaults.load(), outboard.xruns.load());
   return outside + inside;
 }
 
@@ -87,9 +91,8 @@ void print(const char* name, const Durations& times, double blockUs) {
               times.quantile(0.5), times.quantile(0.999), times.longest(), times.longerThan(size_t(blockUs)));
 }
 
-// A virtual machine slows single passes down at random, and charges that to the thread. What is our own comes back with
-// each time that a deed is done: so a deed costs the median of its longest passes. Answers the highest cost.
-uint64_t printCostliestDeeds(const Stage& stage) {
+// A deed costs the median of its longest passes.
+void printCostliestDeeds(const Stage& stage) {
   constexpr size_t kFewestTimes = 3, kShown = 12;
   std::multimap<uint64_t, std::string, std::greater<>> costs;
   for (auto [deed, passes] : stage.longestPasses) {
@@ -101,15 +104,15 @@ uint64_t printCostliestDeeds(const Stage& stage) {
   size_t shown = 0;
   for (const auto& [us, deed] : costs)
     if (++shown <= kShown) std::printf("%6lu us %s\n", us, deed.c_str());
-  return costs.empty() ? 0 : costs.begin()->first;
 }
 
-bool play(double minutes, const char* project) {
+bool play(double minutes, const char* project, bool timed) {
   const ScratchFolder home;
   setenv("HOME", home.path().c_str(), 1);
   for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(folder);
   const auto jack = platform::JackClient::get();
   if (!jack) return std::puts("No JACK server runs."), false;
+  std::puts(platform::lockAllMemory() ? "All memory is locked." : "Only the pools are locked, as far as they may be.");
   Outboard outboard;
   Stage stage(jack);
   project ? stage.app().openSession(project) : stage.app().createSession("Song");
@@ -120,29 +123,33 @@ bool play(double minutes, const char* project) {
   Player player(stage, outboard, home / "Song.kmp");
 
   unsigned hanging = 0;
-  outboard.lateCycles = 0;
+  outboard.xruns = 0;
   stage.timer.counts = true;
   for (double left = 60 * minutes; left > 0; left -= kRoundSeconds)
-    hanging += playRound(stage, outboard, player, std::min(left, kRoundSeconds));
+    hanging += playRound(stage, outboard, player, std::min(left, kRoundSeconds), timed);
   stage.timer.counts = false;
+  stage.beginDeed("ending");
 
   const PassTimer& timer = stage.timer;
   for (const auto& [what, count] : player.done) std::printf("%u %s; ", count, what.c_str());
-  std::printf("%u hanging notes\n%lu passes of %.0f us%s; in them %lu page faults and %lu waits; %u late cycles\n",
-              hanging, timer.wall.count(), stage.blockUs(), outboard.isRealTime() ? "" : ", not in real time",
-              timer.pageFaults.load(), timer.waits.load(), outboard.lateCycles.load());
-  print("processor time", timer.processor, stage.blockUs());
+  std::printf("%u hanging notes\n%lu passes of %.0f us%s; %u xruns\n", hanging, timer.wall.count(), stage.blockUs(),
+              outboard.isRealTime() ? "" : ", not in real time", outboard.xruns.load());
+  std::printf("in them %lu page faults, %lu waits, %d calls for the system's memory or a lock\n",
+              timer.pageFaults.load(), timer.waits.load(), timer.calls.total());
   print("wall time", timer.wall, stage.blockUs());
-  const uint64_t costliest = printCostliestDeeds(stage);
-  return hanging == 0 && double(costliest) <= stage.blockUs();
+  print("our own at most", timer.own, stage.blockUs());
+  printCostliestDeeds(stage);
+  return hanging == 0 && (!timed || double(timer.own.longest()) <= stage.blockUs());
 }
 
 }  // namespace
 }  // namespace long_play
 
 int main(int argc, char** argv) {
+  const bool timed = argc < 2 || std::string_view(argv[1]) != "--untimed";
+  if (!timed) --argc, ++argv;
   const double minutes = argc > 1 ? std::atof(argv[1]) : 0;
-  if (!(minutes > 0) || argc > 3) return std::puts("usage: long_play MINUTES [PROJECT]"), 2;
+  if (!(minutes > 0) || argc > 3) return std::puts("usage: long_play [--untimed] MINUTES [PROJECT]"), 2;
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
-  return long_play::play(minutes, argv[2]) ? 0 : 1;
+  return long_play::play(minutes, argv[2], timed) ? 0 : 1;
 }

@@ -3,9 +3,11 @@
 #include <jack/midiport.h>
 #include <jack/ringbuffer.h>
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <numeric>
 
 namespace long_play {
 
@@ -23,7 +25,7 @@ class Outboard {
     jack_set_process_callback(
         jack_, [](jack_nframes_t frames, void* self) { return static_cast<Outboard*>(self)->cycle(frames); }, this);
     jack_set_xrun_callback(
-        jack_, [](void* self) { return ++static_cast<Outboard*>(self)->lateCycles, 0; }, this);
+        jack_, [](void* self) { return ++static_cast<Outboard*>(self)->xruns, 0; }, this);
     jack_activate(jack_);
   }
   ~Outboard() {
@@ -33,16 +35,14 @@ class Outboard {
 
   void touch(Message message) { jack_ringbuffer_write(touches_, reinterpret_cast<char*>(&message), sizeof message); }
   bool isRealTime() const { return jack_is_realtime(jack_); }
-  unsigned takeHeldNotes() {
-    unsigned sum = 0;
-    for (auto& channel : held_)
-      for (auto& count : channel) sum += count.exchange(0);
-    return sum;
-  }
+  unsigned numHeldNotes() const { return std::accumulate(held_.begin(), held_.end(), 0u); }
+  void forgetHeldNotes() { std::fill(held_.begin(), held_.end(), 0u); }
 
-  std::atomic<unsigned> notes{0}, lightChanges{0}, lateCycles{0};
+  std::atomic<unsigned> notes{0}, lightChanges{0}, xruns{0};
 
  private:
+  static constexpr unsigned kChannels = 16, kKeys = 128;
+
   jack_port_t* addPort(const char* name, unsigned long flags) {
     return jack_port_register(jack_, name, JACK_DEFAULT_MIDI_TYPE, flags, 0);
   }
@@ -60,7 +60,7 @@ class Outboard {
   void hear(Message message) {
     const auto [status, note, velocity] = message;
     const int kind = status & 0xF0;
-    auto& count = held_[status & 0x0F][note & 0x7F];
+    auto& count = held_[(status & 0x0F) * kKeys + note % kKeys];
     if (kind == kNoteOn && velocity) {
       ++count, ++notes;
     } else if ((kind == kNoteOn || kind == kNoteOff) && count) {
@@ -71,7 +71,7 @@ class Outboard {
   jack_client_t* jack_;
   jack_port_t *synth_, *lights_, *pads_;
   jack_ringbuffer_t* touches_ = jack_ringbuffer_create(4096);
-  std::atomic<unsigned> held_[16][128] = {};
+  std::array<std::atomic<unsigned>, kChannels * kKeys> held_{};
 };
 
 }  // namespace long_play

@@ -4,8 +4,13 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
-#include <ctime>
+#include <optional>
+#include <span>
+#include <utility>
 #include <vector>
+
+#include "stall_watch.h"
+#include "support/realtime_guard.h"
 
 namespace long_play {
 
@@ -34,43 +39,67 @@ class Durations {
   std::atomic<uint64_t> longest_{0};
 };
 
-// Times all that the program does in a cycle of the server, MIDI included. On a busy machine the clock on the wall also
-// counts what others took from us; the thread's processor time does not, and its own waits are counted apart.
+struct Pass {
+  // A wait or a page fault looks like a stall, but is our own doing.
+  uint64_t ownUs() const { return waits || pageFaults ? wallUs : wallUs - std::min(wallUs, stalledUs); }
+  uint64_t wallUs, stalledUs, pageFaults, waits, preemptions;
+};
+
+// Times all that the program does in a cycle of the server, MIDI included: by the clock on the wall, and without the
+// time in which the thread was kept from running.
 class PassTimer {
  public:
-  void begin() { begin_ = now(); }
-  void end() {
-    const Reading end = now();
+  explicit PassTimer(double blockUs) : blockUs_(blockUs) {}
+
+  void begin() {
+    if (!watch_) watch_.emplace();
     if (!counts) return;
-    const uint64_t us = end.processorUs - begin_.processorUs;
-    processor.add(us);
-    if (us > longestOfLate) longestOfLate = us;
-    wall.add(end.wallUs - begin_.wallUs);
-    pageFaults += end.pageFaults - begin_.pageFaults;
-    waits += end.waits - begin_.waits;
+    getrusage(RUSAGE_THREAD, &before_);
+    guard_.emplace(calls);
+    watch_->begin();
+  }
+  void end() {
+    if (!guard_) return;
+    const auto [wallUs, stalledUs] = watch_->end();
+    guard_.reset();
+    rusage after;
+    getrusage(RUSAGE_THREAD, &after);
+    const auto more = [&](long rusage::*count) { return uint64_t(after.*count - before_.*count); };
+    add({wallUs, stalledUs, more(&rusage::ru_minflt) + more(&rusage::ru_majflt), more(&rusage::ru_nvcsw),
+         more(&rusage::ru_nivcsw)});
+  }
+
+  // Those longer than their block, since the last call. Another thread.
+  std::span<const Pass> takeLongPasses() {
+    const size_t from = std::exchange(numTaken_, numLong_);
+    return std::span(long_).subspan(from, numTaken_ - from);
   }
 
   std::atomic<bool> counts{false};
-  Durations wall, processor;
+  Durations wall, own;
+  RealtimeFaults calls;  // for memory and locks
   std::atomic<uint64_t> pageFaults{0}, waits{0};
-  std::atomic<uint64_t> longestOfLate{0};  // in processor time, since its reader has cleared it
+  std::atomic<uint64_t> longestOfLate{0};  // of our own time, since its reader has cleared it
 
  private:
-  struct Reading {
-    uint64_t wallUs, processorUs, pageFaults, waits;
-  };
-  static uint64_t microseconds(clockid_t clock) {
-    timespec time;
-    clock_gettime(clock, &time);
-    return uint64_t(time.tv_sec) * 1'000'000 + uint64_t(time.tv_nsec) / 1000;
+  void add(const Pass& pass) {
+    wall.add(pass.wallUs);
+    own.add(pass.ownUs());
+    if (pass.ownUs() > longestOfLate) longestOfLate = pass.ownUs();
+    pageFaults += pass.pageFaults;
+    waits += pass.waits;
+    if (double(pass.wallUs) <= blockUs_ || numLong_ == long_.size()) return;
+    long_[numLong_] = pass;
+    ++numLong_;
   }
-  static Reading now() {
-    rusage usage;
-    getrusage(RUSAGE_THREAD, &usage);
-    return {microseconds(CLOCK_MONOTONIC), microseconds(CLOCK_THREAD_CPUTIME_ID),
-            uint64_t(usage.ru_minflt + usage.ru_majflt), uint64_t(usage.ru_nvcsw)};
-  }
-  Reading begin_{};
+
+  const double blockUs_;
+  std::optional<StallWatch> watch_;
+  std::optional<RealtimeScope> guard_;
+  rusage before_{};
+  std::vector<Pass> long_ = std::vector<Pass>(10'000);
+  std::atomic<size_t> numLong_{0};
+  size_t numTaken_ = 0;
 };
 
 }  // namespace long_play

@@ -28,7 +28,7 @@ inline double seconds() { return double(platform::hostTime()) / 1e9; }
 // it changes the project by their commands alone, and reads it only through look().
 class Stage {
  public:
-  explicit Stage(std::shared_ptr<platform::JackClient> jack) : jack_(std::move(jack)) {
+  explicit Stage(std::shared_ptr<platform::JackClient> jack) : timer(blockUsOf(*jack)), jack_(std::move(jack)) {
     jack_->parts.add(before_);
     app_.emplace(Surroundings::ofThisMachine("Kaleidorum"));
     if (app_->getAudioFacts().device != platform::kJackDevice) giveUp("the program does not play on the server");
@@ -44,7 +44,7 @@ class Stage {
   Application& app() { return *app_; }
   entityId ui() { return app_->getUi().getEntityId(); }
   entityId dispatcher() { return app_->getDispatcher().getEntityId(); }
-  double blockUs() { return jack_->blockFrames() * 1e6 / jack_->rate(); }
+  double blockUs() { return blockUsOf(*jack_); }
 
   void wait(double duration) {
     for (const double end = seconds() + duration; seconds() < end;) tick();
@@ -145,6 +145,9 @@ class Stage {
   void beginDeed(std::string name) {
     const uint64_t longest = timer.longestOfLate.exchange(0);
     if (longest) longestPasses[deed_].push_back(longest);
+    for (const Pass& pass : timer.takeLongPasses())
+      std::printf("a pass of %lu us, at most %lu our own, while %s: %lu page faults, %lu waits, %lu preemptions\n",
+                  pass.wallUs, pass.ownUs(), deed_.c_str(), pass.pageFaults, pass.waits, pass.preemptions);
     deed_ = std::move(name);
   }
 
@@ -153,6 +156,7 @@ class Stage {
   std::map<unsigned, unsigned> told;                           // how many events of each type came for the windows
 
  private:
+  static double blockUsOf(platform::JackClient& jack) { return jack.blockFrames() * 1e6 / jack.rate(); }
   void tick() {
     app_->pass();
     std::this_thread::sleep_for(std::chrono::milliseconds(3));
