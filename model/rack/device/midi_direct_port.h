@@ -2,6 +2,7 @@
 #include "model/rack/device/doubtful_notes.h"
 #include "model/rack/device/midi_endpoint.h"
 #include "model/rack/port/port.h"
+#include "platform/midi_bytes.h"
 
 namespace quarlo_model {
 
@@ -10,7 +11,7 @@ namespace quarlo_model {
 class MidiDirectPort : public Class<MidiDirectPort, Port> {
  public:
   static constexpr ClassInfo kClass{typeCode("mdpt"), "MidiDirectPort", "MidiDirectPort"};
-  static constexpr unsigned kSustainPedal = 64;
+  static constexpr unsigned kSustainPedal = midi::kSustainPedal;
   static MidiDirectPort* newMidiDirectPort(MemoryManager* mm, const PortMeta* meta, int level, Patchbay* patchbay,
                                            const EngineContext* context) {
     MidiDirectPort* port = make(mm);
@@ -34,7 +35,7 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   void track(const MidiEvent*);  // of what its device plays
 
  private:
-  static constexpr unsigned kNotes = 128, kChannels = 16;
+  static constexpr unsigned kNotes = midi::kNotes, kChannels = midi::kChannels;
   static constexpr unsigned kFirstPedal = kNotes * kChannels;  // keys: the notes of all channels, then their pedals
   using Doubtful = DoubtfulNotes<kFirstPedal + kChannels>;
   using Keys = Doubtful::Keys;
