@@ -6,8 +6,7 @@
 // round. The project's file and the user's settings are left alone. Needs mda-lv2.
 // --untimed is for a busy machine: no pass is too long, and the notes get more time to end.
 //
-//   jackd --realtime --sync -n long -d dummy -r 48000 -p 128 &
-//   JACK_DEFAULT_SERVER=long build/release/bench/long_play 30
+// tools/long_play runs it on a server of its own.
 #include <malloc.h>
 #include <unistd.h>
 
