@@ -237,8 +237,9 @@ void AuEngine::dropGroup(Group& group) {
     sendMessage(StandardMessage::newStandardMsg(mm(), kSessionClosed, id, getDispatcherEid()));
 }
 
+// One that was made for an earlier stack has an id that a module of this one may have, too.
 void AuEngine::addModule(ModelEditCommand* command) {
-  if (!currGroup_) {
+  if (!currGroup_ || command->getParentEid().scope != currGroup_->getEntityId().scope) {
     error("AuEngine.addModule: NO GROUP!!\n");
     if (Entity* module = command->getEntity()) module->removeFromDomain();
     return;

@@ -184,6 +184,22 @@ TEST_F(PluginInstanceTest, LoadingUsesUpNoIdsAndEachInstancesStackHasItsOwn) {
   EXPECT_NE(plugin.instance->getStackIds().group.id, other.instance->getStackIds().group.id);
 }
 
+TEST_F(PluginInstanceTest, AModuleForAStackThatTheHostHasReplacedStaysOut) {
+  load(plugin, kSequence);
+  plugin.open();
+  const entityId former = plugin.instance->getStackIds().group;
+  load(plugin, kSequence | kTone);
+  plugin.send([&](MemoryManager* mm, entityId from) {
+    auto* command = ModelEditCommand::newCreateModuleCmd(mm, String::newFromCString(mm, "Qz05_DualLfo"), from,
+                                                         plugin.dispatcher(), former, 0);
+    command->setIndex(-1);
+    return command;
+  });
+  plugin.addModule("Qz05_MonoNote");
+  settle(plugin);
+  plugin.edit([](Group& stack) { EXPECT_EQ(stack.getNumModules(), 5u); });
+}
+
 TEST_F(PluginInstanceTest, ALoopComesBackWithTheStateAndIsWrittenOnce) {
   using quarlo_module::MultiSampler;
   const auto withSampler = [&](const std::function<void(MultiSampler&)>& work) {
