@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "platform/mp4/mp4_sound.h"
+
 namespace platform {
 namespace {
 
@@ -80,7 +82,7 @@ int bitsOf(int format) {
 std::unique_ptr<SoundFile> SoundFile::open(const std::string& path, int& status) {
   SF_INFO info;
   SNDFILE* file = openForReading(path, info, status);
-  if (!file) return nullptr;
+  if (!file) return status >= kLibraryErrors ? openMp4(path, status) : nullptr;
   int64_t frames = info.frames;
   const bool honest = frames == 0 || hasFrame(file, frames - 1, info.channels);
   if (!honest) {  // a cut file, or a header that lies
@@ -95,6 +97,14 @@ std::unique_ptr<SoundFile> SoundFile::open(const std::string& path, int& status)
   std::unique_ptr<SoundFile> sound(new SoundFile);
   sound->file_ = file;
   sound->facts_ = {frames, info.channels, bitsOf(info.format), double(info.samplerate)};
+  return sound;
+}
+
+std::unique_ptr<SoundFile> SoundFile::openMp4(const std::string& path, int& status) {
+  std::unique_ptr<SoundFile> sound(new SoundFile);
+  if (!(sound->mp4_ = Mp4Sound::open(path))) return nullptr;
+  sound->facts_ = sound->mp4_->facts();
+  status = 0;
   return sound;
 }
 
@@ -132,6 +142,7 @@ std::unique_ptr<SoundFile> SoundFile::create(const std::string& path, SoundConta
   return sound;
 }
 
+SoundFile::SoundFile() = default;
 SoundFile::~SoundFile() { close(); }
 
 int SoundFile::keep(int status) {
@@ -141,7 +152,8 @@ int SoundFile::keep(int status) {
 
 int SoundFile::seek(int64_t frame) {
   errno = 0;
-  const int64_t reached = sf_seek(handle(file_), frame, SEEK_SET);
+  if (mp4_ && !mp4_->seek(frame)) return keep(EINVAL);
+  const int64_t reached = mp4_ ? frame : sf_seek(handle(file_), frame, SEEK_SET);
   if (reached < 0) return keep(std::max(statusOf(handle(file_)), 1));
   position_ = reached;
   return 0;
@@ -154,7 +166,8 @@ int SoundFile::read(std::span<float* const> channels, uint32_t& frames) {
   errno = 0;
   for (frames = 0; frames < wanted;) {
     const uint32_t part = std::min(kBlock, wanted - frames);
-    const sf_count_t got = sf_readf_float(handle(file_), interleaved_.data(), part);
+    const sf_count_t got =
+        mp4_ ? mp4_->read(interleaved_.data(), part) : sf_readf_float(handle(file_), interleaved_.data(), part);
     for (size_t c = 0; c < used; ++c) {
       float* out = channels[c] + frames;
       const float* in = interleaved_.data() + c;
@@ -164,7 +177,7 @@ int SoundFile::read(std::span<float* const> channels, uint32_t& frames) {
     if (got < part) break;
   }
   position_ += frames;
-  return frames > 0 ? 0 : keep(statusOf(handle(file_)));
+  return frames > 0 || mp4_ ? 0 : keep(statusOf(handle(file_)));
 }
 
 int SoundFile::write(std::span<const float* const> channels, uint32_t frames) {
@@ -196,6 +209,7 @@ int SoundFile::write(std::span<const float* const> channels, uint32_t frames) {
 int SoundFile::close() {
   if (file_ && sf_close(handle(file_)) != 0) keep(EIO);
   file_ = nullptr;
+  mp4_ = nullptr;
   return firstError_;
 }
 
@@ -204,7 +218,7 @@ bool canOpenSoundFile(const std::string& path) {
   int status = 0;
   SNDFILE* file = openForReading(path, info, status);
   if (file) sf_close(file);
-  return file != nullptr;
+  return file || (status >= kLibraryErrors && Mp4Sound::open(path));
 }
 
 }  // namespace platform

@@ -7,6 +7,8 @@
 
 namespace platform {
 
+class Mp4Sound;
+
 enum class SoundContainer { aiff, wave };
 struct SoundFacts {
   int64_t frames = 0;
@@ -38,10 +40,12 @@ class SoundFile {
   int close();                 // 0, or the first error since opening
 
  private:
-  SoundFile() = default;
+  SoundFile();
+  static std::unique_ptr<SoundFile> openMp4(const std::string& path, int& status);
   int keep(int status);
 
   void* file_ = nullptr;
+  std::unique_ptr<Mp4Sound> mp4_;  // in its place
   SoundFacts facts_;
   int64_t position_ = 0, maxFrames_ = 0;
   int firstError_ = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/rack/module/grid_surface.h"
 #include "model/rack/stack_io/group_out.h"
 #include "model/remote/remote_dispatch.h"
 #include "model/remote/remote_manager.h"
@@ -116,9 +117,8 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
   static constexpr ClassInfo kClass{typeCode("mxrm"), "MixerRemoteManager", "MixerRemoteManager"};
 
   void handleEvent(Event* event) override {
-    constexpr int kMixerInWindows = 3;
     if (event->getEventType() == kRmMixerBank) {
-      if (getSession()) getSession()->setRemoteCtlrMode(kMixerInWindows);
+      if (getSession()) getSession()->setRemoteCtlrMode(int(GridMode::kMixer));
     } else if (const auto* command = dynamic_cast<RemoteParamCommand*>(event)) {
       if (Group* stack = getGroup(command->firstWord, 1))  // the first has the clock
         set(*stack, MixerParam(command->secondWord), command->thirdWord, command->value.asFloat());

@@ -45,6 +45,53 @@ TEST_F(SoundFiles, TheTrueLengthWhateverTheHeaderSays) {
   EXPECT_NEAR(samples[100], 0.5 * std::sin(2 * M_PI * 440 * 100 / 8000), 0.01);
 }
 
+// Half a second at 8000 Hz: 440 Hz on the left, 660 Hz on the right. A loop needs its exact start and length.
+TEST_F(SoundFiles, AnM4aFileSoundsAsWhatWasEncoded) {
+  const std::pair<const char*, double> cases[] = {{"aac.m4a", 0.1}, {"aac_tagged.m4a", 0.1}, {"lossless.m4a", 1e-4}};
+  for (const auto& [name, tolerance] : cases) {
+    SCOPED_TRACE(name);
+    EXPECT_TRUE(canOpenSoundFile(testData(name)));
+    int status = -1;
+    const auto file = SoundFile::open(testData(name), status);
+    ASSERT_EQ(status, 0);
+    EXPECT_EQ(file->facts().frames, 4000);
+    EXPECT_EQ(file->facts().channels, 2);
+    EXPECT_EQ(file->facts().rate, 8000);
+    std::vector<float> left(9000), right(9000);
+    float* channels[] = {left.data(), right.data()};
+    for (const uint32_t start : {0u, 1501u}) {
+      ASSERT_EQ(file->seek(start), 0);
+      uint32_t frames = 9000;
+      EXPECT_EQ(file->read(channels, frames), 0);
+      ASSERT_EQ(frames, 4000 - start);
+      for (uint32_t i = 200; i < frames - 200; ++i) {
+        ASSERT_NEAR(left[i], 0.5 * std::sin(2 * M_PI * 440 * (start + i) / 8000), tolerance) << i;
+        ASSERT_NEAR(right[i], 0.5 * std::sin(2 * M_PI * 660 * (start + i) / 8000), tolerance) << i;
+      }
+    }
+    EXPECT_NE(file->seek(4001), 0);
+  }
+}
+
+TEST_F(SoundFiles, ACutM4aFileHasWhatIsLeftOrIsRefused) {
+  const std::string whole = *readFile(testData("aac.m4a"), 1 << 20), path = folder + "/cut.m4a";
+  int opened = 0;
+  for (size_t size = 8; size < whole.size(); size += whole.size() / 12) {
+    writeFile(path, whole.substr(0, size));
+    int status = 0;
+    const auto file = SoundFile::open(path, status);
+    EXPECT_EQ(status == 0, file != nullptr);
+    if (!file) continue;
+    ++opened;
+    std::vector<float> samples(9000);
+    float* channels[] = {samples.data()};
+    uint32_t frames = 9000;
+    file->read(channels, frames);
+    EXPECT_EQ(frames, file->facts().frames) << size;
+  }
+  EXPECT_GT(opened, 0);
+}
+
 TEST_F(SoundFiles, OutOfRangeSamplesClipAndMissingChannelsAreSilent) {
   int status;
   auto file = SoundFile::create(folder + "/x.wav", SoundContainer::wave, 2, 24, 44100, status);

@@ -33,7 +33,7 @@ std::string mediaFolderOf(std::string path) {
 }  // namespace
 
 bool FileUtils::isAudioFile(const std::string& path) {
-  for (const char* sound : {"AIF", "AIFF", "WAV", "SD2", "MP3"})  // not M4A: that is decided by trying
+  for (const char* sound : {"AIF", "AIFF", "WAV", "SD2", "MP3", "M4A"})
     if (hasExtension(path, sound)) return true;
   for (const char* other : {"KMOD", "KSTK", "TXT", "MIDI", "KMP", "MEDIA"})
     if (hasExtension(path, other)) return false;

@@ -61,7 +61,7 @@ TEST_F(FileUtilsTest, TemporaryPathsAreFreeAndStayInTheirFolder) {
 TEST_F(FileUtilsTest, SoundFilesAreKnownByNameOrContent) {
   EXPECT_TRUE(FileUtils::isAudioFile("missing.WAV"));
   EXPECT_FALSE(FileUtils::isAudioFile("song.kmp"));
-  EXPECT_FALSE(FileUtils::isAudioFile("unreadable.m4a"));
+  EXPECT_TRUE(FileUtils::isAudioFile("missing.m4a"));
   write("notes", "these are no sounds");
   EXPECT_FALSE(FileUtils::isAudioFile(folder + "/notes"));
   EXPECT_EQ(FileUtils::getFileNameNoExt("/a.b/song.one.mid"), "song.one");
