@@ -137,6 +137,7 @@ bool play(double minutes, const char* project, bool timed) {
               timer.pageFaults.load(), timer.waits.load(), timer.calls.total());
   print("wall time", timer.wall, stage.blockUs());
   print("our own at most", timer.own, stage.blockUs());
+  print("control", timer.control, stage.blockUs());
   printCostliestDeeds(stage);
   return hanging == 0 && (!timed || double(timer.own.longest()) <= stage.blockUs());
 }

@@ -42,7 +42,7 @@ class Durations {
 struct Pass {
   // A wait or a page fault looks like a stall, but is our own doing.
   uint64_t ownUs() const { return waits || pageFaults ? wallUs : wallUs - std::min(wallUs, stalledUs); }
-  uint64_t wallUs, stalledUs, pageFaults, waits, preemptions;
+  uint64_t wallUs, stalledUs, pageFaults, waits, preemptions, controlUs;
 };
 
 // Times all that the program does in a cycle of the server, MIDI included: by the clock on the wall, and without the
@@ -66,7 +66,7 @@ class PassTimer {
     getrusage(RUSAGE_THREAD, &after);
     const auto more = [&](long rusage::*count) { return uint64_t(after.*count - before_.*count); };
     add({wallUs, stalledUs, more(&rusage::ru_minflt) + more(&rusage::ru_majflt), more(&rusage::ru_nvcsw),
-         more(&rusage::ru_nivcsw)});
+         more(&rusage::ru_nivcsw), control_.run()});
   }
 
   // Those longer than their block, since the last call. Another thread.
@@ -76,7 +76,7 @@ class PassTimer {
   }
 
   std::atomic<bool> counts{false};
-  Durations wall, own;
+  Durations wall, own, control;
   RealtimeFaults calls;  // for memory and locks
   std::atomic<uint64_t> pageFaults{0}, waits{0};
   std::atomic<uint64_t> longestOfLate{0};  // of our own time, since its reader has cleared it
@@ -85,6 +85,7 @@ class PassTimer {
   void add(const Pass& pass) {
     wall.add(pass.wallUs);
     own.add(pass.ownUs());
+    control.add(pass.controlUs);
     if (pass.ownUs() > longestOfLate) longestOfLate = pass.ownUs();
     pageFaults += pass.pageFaults;
     waits += pass.waits;
@@ -96,6 +97,7 @@ class PassTimer {
   const double blockUs_;
   std::optional<StallWatch> watch_;
   std::optional<RealtimeScope> guard_;
+  const Control control_;
   rusage before_{};
   std::vector<Pass> long_ = std::vector<Pass>(10'000);
   std::atomic<size_t> numLong_{0};

@@ -146,8 +146,10 @@ class Stage {
     const uint64_t longest = timer.longestOfLate.exchange(0);
     if (longest) longestPasses[deed_].push_back(longest);
     for (const Pass& pass : timer.takeLongPasses())
-      std::printf("a pass of %lu us, at most %lu our own, while %s: %lu page faults, %lu waits, %lu preemptions\n",
-                  pass.wallUs, pass.ownUs(), deed_.c_str(), pass.pageFaults, pass.waits, pass.preemptions);
+      std::printf(
+          "a pass of %lu us, at most %lu our own, while %s: %lu page faults, %lu waits, %lu preemptions; control %lu "
+          "us\n",
+          pass.wallUs, pass.ownUs(), deed_.c_str(), pass.pageFaults, pass.waits, pass.preemptions, pass.controlUs);
     deed_ = std::move(name);
   }
 

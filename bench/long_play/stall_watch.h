@@ -1,4 +1,5 @@
 #pragma once
+#include <link.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -6,6 +7,7 @@
 #include <atomic>
 #include <cstdint>
 #include <ctime>
+#include <span>
 
 namespace long_play {
 
@@ -55,7 +57,7 @@ class StallWatch {
   }
 
  private:
-  static constexpr long kFirstTickUs = 600, kTickUs = 100;
+  static constexpr long kFirstTickUs = 600, kTickUs = 200;  // a tick itself may cost 25
   static constexpr uint64_t kNever = UINT64_MAX;
 
   static uint64_t lateness(uint64_t nowUs, uint64_t dueUs) {
@@ -73,6 +75,33 @@ class StallWatch {
   uint64_t beginUs_ = 0;
   timer_t timer_{};
   bool works_ = false;
+};
+
+// Constant work for the end of each pass: reads a few bytes, spread over the program's code. A virtual machine's host
+// may forget where those pages are, and then finds each anew when it is touched. The guest counts no page fault and
+// takes its ticks: all its code is merely many times slower for a moment, and so is this.
+class Control {
+ public:
+  Control() {
+    const auto ofProgram = [](dl_phdr_info* file, size_t, void* self) {
+      for (const auto& part : std::span(file->dlpi_phdr, file->dlpi_phnum))
+        if (part.p_type == PT_LOAD && part.p_flags & PF_X)
+          static_cast<Control*>(self)->code_ = {reinterpret_cast<char*>(file->dlpi_addr + part.p_vaddr), part.p_memsz};
+      return 1;  // it comes before its libraries
+    };
+    dl_iterate_phdr(ofProgram, this);
+  }
+  uint64_t run() const {  // answers microseconds
+    constexpr size_t kPlaces = 64;
+    const uint64_t beginUs = microseconds();
+    for (size_t place = 0; place < kPlaces; ++place) {
+      [[maybe_unused]] const char byte = code_[place * code_.size() / kPlaces];
+    }
+    return microseconds() - beginUs;
+  }
+
+ private:
+  std::span<const volatile char> code_;
 };
 
 }  // namespace long_play
