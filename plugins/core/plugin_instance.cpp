@@ -180,7 +180,14 @@ std::vector<uint8_t> PluginInstance::getState(size_t padding) {
   };
   takeWritten();  // what came too late for an earlier call
   engine_->requestState();
-  if (runEngineUntil(takeWritten) && !fresh->empty()) {
+  if (!runEngineUntil(takeWritten)) {
+    onDispatcher([](Dispatcher&) {});  // it may be writing long recordings: an older state would lose them
+    if (!runEngineUntil(takeWritten))
+      onDispatcher([](Dispatcher& dispatcher) {
+        dispatcher.userError("Kaleidorum could not give its stack to the host in time. Please save again.\n");
+      });
+  }
+  if (fresh && !fresh->empty()) {
     state_ = std::move(*fresh);
     state_.resize(state_.size() + padding);
   }

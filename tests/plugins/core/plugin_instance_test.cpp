@@ -67,6 +67,23 @@ TEST_F(PluginInstanceTest, AnEditorThatOpensWhileAStateArrivesSeesOneStack) {
   EXPECT_EQ(timesTold(plugin, kStackUiState), 1);
 }
 
+TEST_F(PluginInstanceTest, ASlowDiskDoesNotLeaveTheHostAnOlderState) {
+  load(plugin, kSequence);
+  const std::vector<uint8_t> older = plugin.instance->getState(0);
+  plugin.edit([](Group& stack) { stack.setGrooveAmount(100); });
+  std::atomic<bool> writing{false};
+  const std::jthread disk([&] {
+    hub->getDispatcher().callBetweenPasses([&] {
+      writing = true;
+      std::this_thread::sleep_for(std::chrono::seconds(11));
+    });
+  });
+  ASSERT_TRUE(within(20, [&] { return writing.load(); }));
+  const std::vector<uint8_t> saved = plugin.instance->getState(0);
+  EXPECT_NE(saved, older);
+  EXPECT_EQ(saved, plugin.instance->getState(0));
+}
+
 TEST_F(PluginInstanceTest, ABadStateIsToldToItsOwnEditor) {
   EditedInstance other;
   constexpr uint8_t kBad[] = {'1', 'b', 'p', 'k'};
