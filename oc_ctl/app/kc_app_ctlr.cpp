@@ -14,7 +14,7 @@
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/app/project_navigator.h"
 #include "oc_ctl/dialogs/modal_dialogs.h"
-#include "oc_ctl/editors/hosted/kc_au_edit_window_ctlr.h"
+#include "oc_ctl/editors/hosted/unit_window.h"
 #include "oc_ctl/patchbay/kc_patchbay_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
@@ -38,10 +38,7 @@ KCAppCtlr::~KCAppCtlr() {
 
 void KCAppCtlr::init() {
   KCMainCtlr::init();
-  if (dispatcher_)
-    dispatcher_->getUnitHelper().setWindowFactory([](platform::Unit& unit, const std::string& title) {
-      return std::make_unique<KCAuEditWindowCtlr>(unit, title);
-    });
+  if (dispatcher_) dispatcher_->getUnitHelper().setWindowFactory(makeUnitWindow);
   readRecentProjects();
   navigator_ = std::make_unique<ProjectNavigator>();
   navigator_->newProject = [this] { newProject(); };

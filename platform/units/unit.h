@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -48,6 +49,17 @@ struct UnitMidi {
   unsigned size() const { return midi::hasOneDataByte(status) ? 2 : 3; }
 };
 
+// The editor that a unit brings along. It lives on the main thread, and ends before its unit.
+class UnitView {
+ public:
+  struct Place {
+    uintptr_t window;                                   // of X11: the editor makes its own inside it
+    std::function<void(int width, int height)> resize;  // the editor asks for that many pixels
+  };
+  virtual ~UnitView() = default;
+  virtual bool idle() = 0;  // 30 times a second. False: it has closed itself
+};
+
 // An instrument or effect that is open, at one rate for life. This class is what a host sees, and does what all formats
 // share; a format fills in run() and the state. Its last reference must not drop on the render thread.
 class Unit {
@@ -65,6 +77,7 @@ class Unit {
   float param(uint32_t id) const;           // 0 for one that it lacks
   bool setParam(uint32_t id, float value);  // kept within the range; false: no such parameter, no number, or no change
   void editParam(uint32_t id, float value) { edits_ += setParam(id, value); }  // by the musician, in the unit's window
+  void countEdit() { ++edits_; }                                               // there, of what is no parameter
   uint32_t edits() const { return edits_; }                                    // grows with each of those
   double latency() const { return latencyFrames_ / facts_.rate; }              // seconds; may change while it runs
 
@@ -74,6 +87,10 @@ class Unit {
   std::optional<std::string> stateText(const std::string& name);  // the same as its file holds it
   bool restore(const PropertyList&);                              // false: another unit's, or refused
   bool selectFactoryPreset(int number);
+
+  // The main thread ---------------------------------------------------------------------------------------------------
+  virtual bool hasOwnView() const { return false; }
+  virtual std::unique_ptr<UnitView> openOwnView(UnitView::Place) { return nullptr; }  // one at a time. Null: it won't
 
   // The render thread -------------------------------------------------------------------------------------------------
   // For the next process() that has frames. A full queue drops all but what ends notes.

@@ -8,8 +8,8 @@
 
 class KVLabel;
 
-// The window of a hosted unit: a row for each parameter. It reads and sets the unit's values itself, so it follows
-// whatever moves them.
+// The window of a hosted unit without an editor of its own: a row for each parameter. It reads and sets the unit's
+// values itself, so it follows whatever moves them.
 class KCAuEditWindowCtlr final : public quarlo_model::UnitWindow, public KCDialog, private ViewDelegate {
  public:
   KCAuEditWindowCtlr(platform::Unit&, const std::string& title);

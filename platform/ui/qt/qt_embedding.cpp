@@ -5,23 +5,10 @@
 #include <cstdlib>
 
 #include "platform/ui/qt/qt_surface.h"
+#include "platform/ui/qt/x_server.h"
 
 namespace ui {
 namespace {
-
-xcb_connection_t* xServer() {  // null: another kind of display
-  const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-  return x11 ? x11->connection() : nullptr;
-}
-
-// Null: the window is gone, which is no error of ours.
-template <class Reply, class Cookie>
-std::shared_ptr<Reply> answerOf(Reply* (*reply)(xcb_connection_t*, Cookie, xcb_generic_error_t**), Cookie question) {
-  xcb_generic_error_t* failure = nullptr;
-  Reply* answer = reply(xServer(), question, &failure);
-  std::free(failure);
-  return {answer, std::free};
-}
 
 // The desktop marks the windows that it manages. Without one: the last below the screen's own.
 xcb_window_t managedWindowAround(xcb_window_t window) {

@@ -1,11 +1,16 @@
 #include "platform/units/lv2/lv2_events.h"
 
+#include <lv2/atom/util.h>
 #include <lv2/midi/midi.h>
 #include <lv2/time/time.h>
 
 #include <cmath>
 
 namespace platform {
+
+namespace {
+constexpr size_t kBytesOfMidi = sizeof(LV2_Atom_Event) + 8;
+}
 
 LV2_URID Lv2Urids::operator()(const char* uri) {
   if (!uri) return 0;
@@ -32,7 +37,7 @@ Lv2Events::Lv2Events(Lv2Urids& urids, std::span<const Lv2Port> ports, double rat
       beatUnit_(urids(LV2_TIME__beatUnit)),
       beatsPerBar_(urids(LV2_TIME__beatsPerBar)),
       tempo_(urids(LV2_TIME__beatsPerMinute)) {
-  constexpr size_t kBytesOfMidi = sizeof(LV2_Atom_Event) + 8, kBytesOfTheRest = 512;
+  constexpr size_t kBytesOfTheRest = 512;
   static_assert(Unit::kMostMidi * kBytesOfMidi + kBytesOfTheRest <= kSequenceBytes);
   lv2_atom_forge_init(&forge_, &urids.map);
   for (const Lv2Port& port : ports)
@@ -58,6 +63,7 @@ void Lv2Events::prepare(std::span<const UnitMidi> midi, const UnitTransport& tra
     lv2_atom_forge_set_buffer(&forge_, reinterpret_cast<uint8_t*>(buffer.words.data()), bytes);
     lv2_atom_forge_sequence_head(&forge_, &sequence, 0);
     if (tellsPosition && buffer.port.takesPosition) writePosition(transport);
+    writeFromEditor(*buffer.editor, midi.size() * kBytesOfMidi);
     for (const UnitMidi& message : &buffer == midiInput_ ? midi : std::span<const UnitMidi>()) {
       const uint8_t data[] = {message.status, message.data1, message.data2};
       lv2_atom_forge_frame_time(&forge_, message.frame);
@@ -95,6 +101,42 @@ void Lv2Events::writePosition(const UnitTransport& now) {
   lv2_atom_forge_float(key(beatsPerBar_), float(perBar));
   lv2_atom_forge_float(key(tempo_), float(now.tempo));
   lv2_atom_forge_pop(&forge_, &object);
+}
+
+// The plug-in's own editor --------------------------------------------------------------------------------------------
+
+void Lv2Events::writeFromEditor(Lv2Ring& ring, size_t bytesKeptFree) {
+  ring.readAll([&](uint32_t size, const void* atom) {
+    if (forge_.offset + sizeof(LV2_Atom_Event) + lv2_atom_pad_size(size) + bytesKeptFree > forge_.size) return;
+    lv2_atom_forge_frame_time(&forge_, 0);
+    lv2_atom_forge_write(&forge_, atom, size);
+  });
+}
+
+void Lv2Events::endRun() {
+  if (!watched_) return;
+  for (Buffer& buffer : buffers_) {
+    const auto* said = reinterpret_cast<const LV2_Atom_Sequence*>(buffer.words.data());
+    if (buffer.port.isInput || said->atom.type != forge_.Sequence) continue;
+    LV2_ATOM_SEQUENCE_FOREACH(said, event) buffer.editor->write(lv2_atom_total_size(&event->body), &event->body);
+  }
+}
+
+void Lv2Events::setWatched(bool watched) {
+  readForEditor([](uint32_t, uint32_t, const void*) {});  // it was for the one before
+  watched_ = watched;
+}
+
+bool Lv2Events::sendFromEditor(uint32_t port, const LV2_Atom& atom) {
+  for (Buffer& buffer : buffers_)
+    if (buffer.port.index == port) return buffer.editor->write(lv2_atom_total_size(&atom), &atom);
+  return false;
+}
+
+void Lv2Events::readForEditor(const std::function<void(uint32_t, uint32_t, const void*)>& take) {
+  for (Buffer& buffer : buffers_)
+    if (!buffer.port.isInput)
+      buffer.editor->readAll([&](uint32_t size, const void* atom) { take(buffer.port.index, size, atom); });
 }
 
 }  // namespace platform

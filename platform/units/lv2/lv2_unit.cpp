@@ -11,6 +11,7 @@
 #include <cstring>
 
 #include "platform/units/lv2/lv2_events.h"
+#include "platform/units/lv2/lv2_view.h"
 #include "platform/units/lv2/lv2_worker.h"
 
 namespace platform {
@@ -23,6 +24,8 @@ class Lv2Unit final : public Unit {
   Lv2Unit(UnitFacts, std::unique_ptr<Lv2World>, const Lv2Plugin&, std::vector<Lv2Port>);
   ~Lv2Unit() override;
   bool instantiate();
+  bool hasOwnView() const override { return editor_.has_value(); }
+  std::unique_ptr<UnitView> openOwnView(UnitView::Place) override;
 
  private:
   static constexpr const char* kStateKey = "lv2State";  // as Turtle
@@ -41,6 +44,7 @@ class Lv2Unit final : public Unit {
   const std::unique_ptr<Lv2World> world_;
   const Lv2Plugin described_;
   const LilvPlugin* const plugin_;
+  const std::optional<Lv2Editor> editor_;
   const std::vector<Lv2Port> ports_;
   Lv2Urids urids_;
   Lv2Events events_;
@@ -52,8 +56,9 @@ class Lv2Unit final : public Unit {
   const std::array<LV2_Feature, 7> features_;
   std::array<const LV2_Feature*, 8> featureList_{};
 
-  std::vector<float> controls_;     // by port
-  std::vector<float> savedValues_;  // the same, for saveState()
+  std::vector<float> controls_;             // by port
+  std::vector<float> savedValues_;          // the same, for saveState()
+  std::vector<std::atomic<float>> meters_;  // and for the editor
   std::vector<float> zeros_, scratch_;
   std::vector<uint32_t> audioInputs_, audioOutputs_;
   const float* latency_ = nullptr;
@@ -70,6 +75,7 @@ Lv2Unit::Lv2Unit(UnitFacts unitFacts, std::unique_ptr<Lv2World> world, const Lv2
       world_(std::move(world)),
       described_(described),
       plugin_(world_->plugin(described.uri)),
+      editor_(world_->editorOf(plugin_)),
       ports_(std::move(ports)),
       events_(urids_, ports_, facts().rate),
       rate_(float(facts().rate)),
@@ -86,6 +92,7 @@ Lv2Unit::Lv2Unit(UnitFacts unitFacts, std::unique_ptr<Lv2World> world, const Lv2
                  {LV2_CORE__isLive, nullptr}}},
       controls_(ports_.size()),
       savedValues_(ports_.size()),
+      meters_(ports_.size()),
       zeros_(kLongestBlock),
       scratch_(kLongestBlock) {
   for (size_t i = 0; i < features_.size(); ++i) featureList_[i] = &features_[i];
@@ -140,7 +147,15 @@ void Lv2Unit::run(const Block& block) {
   events_.prepare(block.midi, block.transport, block.frames);
   lilv_instance_run(instance_, block.frames);
   worker_.endRun();
+  events_.endRun();
+  for (size_t i = 0; editor_ && i < meters_.size(); ++i) meters_[i].store(controls_[i], std::memory_order_relaxed);
   if (latency_) setLatencyFrames(std::isfinite(*latency_) ? std::max(*latency_, 0.f) : 0);
+}
+
+std::unique_ptr<UnitView> Lv2Unit::openOwnView(UnitView::Place place) {
+  if (!editor_) return nullptr;
+  return openLv2View(*editor_, {*this, described_.uri, instance_, ports_, meters_, urids_, events_, options_.data()},
+                     std::move(place));
 }
 
 // State ---------------------------------------------------------------------------------------------------------------

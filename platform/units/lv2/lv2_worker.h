@@ -5,7 +5,8 @@
 #include <atomic>
 #include <mutex>
 #include <thread>
-#include <vector>
+
+#include "platform/units/lv2/lv2_ring.h"
 
 namespace platform {
 
@@ -31,21 +32,6 @@ class Lv2Worker {
   }
 
  private:
-  // Messages from one thread to one other, neither of which waits.
-  class Ring {
-   public:
-    bool write(uint32_t size, const void* data);  // false: no room
-    template <class Take>
-    bool readAll(Take);  // false: there was none
-
-   private:
-    static constexpr size_t kBytes = 1 << 16;
-    void copyIn(size_t at, const void* data, size_t size);
-    void copyOut(size_t at, void* data, size_t size) const;
-    std::vector<char> bytes_ = std::vector<char>(kBytes);
-    std::vector<uint64_t> message_ = std::vector<uint64_t>(kBytes / 8);  // in one piece, and aligned
-    std::atomic<size_t> written_ = 0, read_ = 0;
-  };
   void doWork();
   bool deliverResponses();  // false: there was none
   void catchUp();
@@ -53,7 +39,7 @@ class Lv2Worker {
   LV2_Worker_Schedule schedule_;
   LV2_Handle plugin_ = nullptr;
   const LV2_Worker_Interface* interface_ = nullptr;
-  Ring requests_, responses_;
+  Lv2Ring requests_, responses_;
   sem_t wake_;
   std::mutex working_;
   std::atomic<bool> stopping_ = false;

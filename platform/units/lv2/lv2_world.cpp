@@ -10,6 +10,7 @@
 #include <lv2/resize-port/resize-port.h>
 #include <lv2/state/state.h>
 #include <lv2/time/time.h>
+#include <lv2/ui/ui.h>
 #include <lv2/units/units.h>
 #include <lv2/worker/worker.h>
 
@@ -98,6 +99,21 @@ void Lv2World::loadBundle(const std::string& folder) {
 
 const LilvPlugin* Lv2World::plugin(const std::string& uri) {
   return node(uri) ? lilv_plugins_get_by_uri(lilv_world_get_all_plugins(get()), node(uri)) : nullptr;
+}
+
+std::optional<Lv2Editor> Lv2World::editorOf(const LilvPlugin* plugin) {
+  const auto pathOf = [](const LilvNode* uri) -> std::string {
+    const std::unique_ptr<char, LilvFree<lilv_free>> path(uri ? lilv_node_get_path(uri, nullptr) : nullptr);
+    return path ? path.get() : "";
+  };
+  const std::unique_ptr<LilvUIs, LilvFree<lilv_uis_free>> editors(lilv_plugin_get_uis(plugin));
+  LILV_FOREACH(uis, i, editors.get()) {
+    const LilvUI* editor = lilv_uis_get(editors.get(), i);
+    const std::string binary = pathOf(lilv_ui_get_binary_uri(editor));
+    if (!binary.empty() && lilv_ui_is_a(editor, node(LV2_UI__X11UI)))
+      return Lv2Editor{lilvText(lilv_ui_get_uri(editor)), pathOf(lilv_ui_get_bundle_uri(editor)), binary};
+  }
+  return {};
 }
 
 bool Lv2World::hasDefaultState(const LilvPlugin* plugin) {

@@ -28,6 +28,11 @@ struct Lv2Port {
   bool reportsLatency = false;
 };
 
+// A plug-in's own editor.
+struct Lv2Editor {
+  std::string uri, bundle, binary;
+};
+
 // The descriptions of a few bundles. Reading one can crash or hang: the program reads only those that the probe has
 // read before it. One thread at a time.
 class Lv2World {
@@ -40,6 +45,7 @@ class Lv2World {
   static Lv2Bundle list(const std::string& folder);
   std::optional<std::vector<Lv2Port>> portsOf(const LilvPlugin*);  // none: it needs a port or feature that we lack
   UnitParam paramOf(const LilvPlugin*, const Lv2Port& controlInput, double rate);
+  std::optional<Lv2Editor> editorOf(const LilvPlugin*);  // one that needs X11 and no toolkit of its host's
   bool hasDefaultState(const LilvPlugin*);
   OwnedLilvState stateOf(const std::string& uri, LV2_URID_Map*);  // of a preset; of a plug-in: its default
 
