@@ -1,6 +1,7 @@
 // The state of a real hosted unit, which comes to it as in the program: an LV2 plug-in's by way of the probe. The first
 // byte says what the others are.
-#include <cmath>
+#include <sanitizer/lsan_interface.h>
+
 #include <cstdlib>
 #include <thread>
 
@@ -65,7 +66,10 @@ class Machine {
   void restoreAndPlay(Unit& unit, const std::string& file) {
     quarlo_module::UnitOpening opening(&unit == bankSynth_.get() ? *banks_ : *lv2_, unit.facts().id, kRate, {file});
     while (!opening.isReady()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    opening.applyTo(unit);
+    {
+      const __lsan::ScopedDisabler theirs;  // FluidSynth loses a few bytes of a damaged bank
+      opening.applyTo(unit);
+    }
     for (const UnitParam& param : unit.facts().params)
       if (!(unit.param(param.id) >= param.min && unit.param(param.id) <= param.max)) std::abort();
 
