@@ -2,6 +2,7 @@
 
 #include <lv2/atom/util.h>
 #include <lv2/midi/midi.h>
+#include <lv2/state/state.h>
 #include <lv2/time/time.h>
 
 #include <cmath>
@@ -36,7 +37,8 @@ Lv2Events::Lv2Events(Lv2Urids& urids, std::span<const Lv2Port> ports, double rat
       beat_(urids(LV2_TIME__beat)),
       beatUnit_(urids(LV2_TIME__beatUnit)),
       beatsPerBar_(urids(LV2_TIME__beatsPerBar)),
-      tempo_(urids(LV2_TIME__beatsPerMinute)) {
+      tempo_(urids(LV2_TIME__beatsPerMinute)),
+      stateChanged_(urids(LV2_STATE__StateChanged)) {
   constexpr size_t kBytesOfTheRest = 512;
   static_assert(Unit::kMostMidi * kBytesOfMidi + kBytesOfTheRest <= kSequenceBytes);
   lv2_atom_forge_init(&forge_, &urids.map);
@@ -113,13 +115,20 @@ void Lv2Events::writeFromEditor(Lv2Ring& ring, size_t bytesKeptFree) {
   });
 }
 
-void Lv2Events::endRun() {
-  if (!watched_) return;
+bool Lv2Events::endRun() {
+  if (!watched_) return false;
+  bool changed = false;
   for (Buffer& buffer : buffers_) {
     const auto* said = reinterpret_cast<const LV2_Atom_Sequence*>(buffer.words.data());
     if (buffer.port.isInput || said->atom.type != forge_.Sequence) continue;
-    LV2_ATOM_SEQUENCE_FOREACH(said, event) buffer.editor->write(lv2_atom_total_size(&event->body), &event->body);
+    LV2_ATOM_SEQUENCE_FOREACH(said, event) {
+      const LV2_Atom& atom = event->body;
+      buffer.editor->write(lv2_atom_total_size(&atom), &atom);
+      changed |=
+          atom.type == forge_.Object && reinterpret_cast<const LV2_Atom_Object&>(atom).body.otype == stateChanged_;
+    }
   }
+  return changed;
 }
 
 void Lv2Events::setWatched(bool watched) {

@@ -35,7 +35,7 @@ class Lv2Events {
   Lv2Events(Lv2Urids&, std::span<const Lv2Port>, double rate);
   void connect(LilvInstance*);
   void prepare(std::span<const UnitMidi>, const UnitTransport&, unsigned frames);  // before each run()
-  void endRun();                                                                   // after it
+  bool endRun();  // after it. True: the plug-in says that its state has changed, while its editor is open
 
   // The editor's thread
   void setWatched(bool);
@@ -58,6 +58,7 @@ class Lv2Events {
   std::atomic<bool> watched_ = false;
   LV2_Atom_Forge forge_;
   const LV2_URID midiEvent_, position_, frame_, speed_, bar_, barBeat_, beat_, beatUnit_, beatsPerBar_, tempo_;
+  const LV2_URID stateChanged_;
   std::optional<UnitTransport> believed_;  // by the plug-in, of the next block
 };
 
