@@ -7,7 +7,6 @@
 #include <atomic>
 #include <cmath>
 #include <span>
-#include <utility>
 #include <vector>
 
 // Another program: a synthesizer's MIDI input, and a recorder's audio input.
@@ -37,7 +36,9 @@ class JackListener {
     for (unsigned i = 0; jack_midi_event_get(&event, midi, i) == 0; ++i) {
       if (event.size != 3 || event.buffer[0] >= 0xA0 || numNotes_ == notes_.size()) continue;
       const bool begins = event.buffer[0] >= 0x90;
-      if (!std::exchange(sounds_[event.buffer[1]], begins) && !begins) continue;  // after an xrun ends come again
+      int& sounding = sounding_[event.buffer[1]];
+      if (!begins && !sounding) continue;  // after an xrun ends come again
+      sounding += begins ? 1 : -1;
       std::copy_n(event.buffer, 3, notes_[numNotes_].begin());
       ++numNotes_;
     }
@@ -50,7 +51,7 @@ class JackListener {
   jack_port_t* midi_ = jack_port_register(jack_, "synth", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
   jack_port_t* audio_ = jack_port_register(jack_, "in", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
   std::array<Message, 256> notes_{};
-  std::array<bool, 256> sounds_{};
+  std::array<int, 256> sounding_{};  // how often each key
   std::atomic<size_t> numNotes_{0};
   std::atomic<float> peak_{0};
 };
