@@ -123,10 +123,22 @@ std::optional<uint64_t> PluginInstance::getPluginProperty(unsigned id) {
 
 void PluginInstance::queueMidi(const HostMidi& message) { engine_->getHostMidi().add(message); }
 
+// While the host stands, other threads run the engine for moments. The first block after that waits for such a moment
+// to end, or a bounce would now and then lack its first notes. No other block waits.
+std::unique_lock<std::mutex> PluginInstance::lockForBlock() {
+  constexpr int kTries = 500;
+  std::unique_lock lock(engine_->getMutex(), std::try_to_lock);
+  for (int tries = 0; !lock && tries < kTries && engine_->hostStands(); ++tries) {
+    std::this_thread::sleep_for(std::chrono::microseconds(100));
+    (void)lock.try_lock();
+  }
+  return lock;
+}
+
 void PluginInstance::process(const HostBlock& block, HostMidiOutput& midiOut) {
   if (!block.frames) return;
   renderThread_.store(std::this_thread::get_id(), std::memory_order_relaxed);
-  if (const std::unique_lock lock(engine_->getMutex(), std::try_to_lock); lock) {
+  if (const std::unique_lock lock = lockForBlock()) {
     const platform::FlushDenormals flush;
     return engine_->renderForPlugin(block, midiOut);
   }

@@ -77,6 +77,7 @@ class PluginInstance : public std::enable_shared_from_this<PluginInstance> {
   PluginInstance(const PluginBuild&, AudioFormat, std::shared_ptr<Hub>, Hub::DomainIds);
   void onDispatcher(const std::function<void(quarlo_model::Dispatcher&)>&);
   bool runEngineUntil(const std::function<bool()>& isDone);
+  std::unique_lock<std::mutex> lockForBlock();  // not locked: the engine is busy
   void dropUiEvents();
 
   PluginLog log_;

@@ -113,6 +113,21 @@ TEST_F(PluginInstanceTest, ABlockThatFindsTheEngineBusyIsSilentAndItsMidiWaits) 
   EXPECT_THAT(plugin.played, ElementsAre(PlayedMidi{1280, {0x90, 1, 1}}, PlayedMidi{1296, {0x80, 1, 1}}));
 }
 
+TEST_F(PluginInstanceTest, TheFirstBlockAfterAStandstillWaitsForTheEngine) {
+  load(plugin, kSequence);
+  AuEngine& engine = plugin.instance->getEngine();
+  ASSERT_TRUE(within(20, [&] { return engine.hostStands(); }));
+  plugin.play();
+  std::unique_lock busy(engine.getMutex());
+  const auto tooLate = std::chrono::steady_clock::now() + std::chrono::milliseconds(40);
+  std::jthread host([&] { plugin.render(256); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  busy.unlock();
+  if (std::chrono::steady_clock::now() > tooLate) GTEST_SKIP() << "the machine stalled for longer than a block waits";
+  host.join();
+  EXPECT_EQ(notesLeftOn(plugin.played), 1);
+}
+
 TEST_F(PluginInstanceTest, AFloodOfMidiLosesNoEndOfANote) {
   load(plugin, kThrough);
   plugin.instance->queueMidi({0, {0x90, 60, 100}});
