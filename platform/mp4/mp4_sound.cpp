@@ -53,6 +53,31 @@ bool beginsAsMp4(const std::string& path) {
   return std::string_view(start + 4, 4) == "ftyp";
 }
 
+// The library makes a list of all packets that the file claims to have: a few bytes could cost gigabytes.
+bool claimsTooManyPackets(const std::string& path) {
+  constexpr std::string_view kHoldBoxes[] = {"moov", "trak", "mdia", "minf", "stbl", "moof", "traf"};
+  constexpr uint64_t kHeaderBytes = 8, kSizeFollows = 1;
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  const auto fileBytes = uint64_t(std::streamoff(file.tellg()));
+  uint64_t packets = 0;
+  char box[20];  // its size, its type, and three numbers
+  for (uint64_t at = 0; file.seekg(std::streamoff(at)).read(box, sizeof box);) {
+    const std::string_view type(box + 4, 4);
+    if (type == "cmov") return true;  // a packed header, which may hold any claim
+    if (type == "stsz" || type == "stz2") packets += AV_RB32(box + 16);
+    if (type == "trun") packets += AV_RB32(box + 12);
+    const bool isLarge = AV_RB32(box) == kSizeFollows;
+    const uint64_t size = isLarge ? AV_RB64(box + kHeaderBytes) : AV_RB32(box);
+    if (std::ranges::count(kHoldBoxes, type)) {
+      at += isLarge ? 2 * kHeaderBytes : kHeaderBytes;
+    } else {
+      if (size < kHeaderBytes || size > fileBytes - at) break;
+      at += size;
+    }
+  }
+  return packets > fileBytes;
+}
+
 // Both decoders give a plane for each channel.
 float sampleOf(const AVFrame& block, int channel, int frame) {
   const uint8_t* plane = block.extended_data[channel];
@@ -163,7 +188,7 @@ class Mp4Sound::Decoder {
 };
 
 std::unique_ptr<Mp4Sound> Mp4Sound::open(const std::string& regularFile) {
-  if (!beginsAsMp4(regularFile) || !AvLibrary::get().handle) return nullptr;
+  if (!beginsAsMp4(regularFile) || claimsTooManyPackets(regularFile) || !AvLibrary::get().handle) return nullptr;
   Decoder scout;
   const std::optional<SoundFacts> facts = scout.open(regularFile) ? scout.measure() : std::nullopt;
   if (!facts) return nullptr;

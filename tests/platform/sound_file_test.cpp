@@ -92,6 +92,13 @@ TEST_F(SoundFiles, ACutM4aFileHasWhatIsLeftOrIsRefused) {
   EXPECT_GT(opened, 0);
 }
 
+TEST_F(SoundFiles, AnM4aFileThatClaimsMorePacketsThanBytesIsRefused) {
+  std::string bytes = *readFile(testData("lossless.m4a"), 1 << 20);
+  bytes[bytes.find("stsz") + 12] = 1;  // the highest byte of their number
+  writeFile(folder + "/boastful.m4a", bytes);
+  EXPECT_FALSE(canOpenSoundFile(folder + "/boastful.m4a"));
+}
+
 TEST_F(SoundFiles, OutOfRangeSamplesClipAndMissingChannelsAreSilent) {
   int status;
   auto file = SoundFile::create(folder + "/x.wav", SoundContainer::wave, 2, 24, 44100, status);

@@ -6,6 +6,7 @@
 #include "model/runtime/events/midi_event.h"
 #include "support/other_programs.h"
 #include "support/sampler_fixture.h"
+#include "support/test_data.h"
 
 namespace quarlo_module {
 namespace {
@@ -49,6 +50,16 @@ TEST_F(LiveSampler, NotesHaveTheirPitchAndLevel) {
   EXPECT_EQ(tap()->right.back(), tap()->left.back());
   EXPECT_NEAR(get(kZoneLevels, 1), 20 * std::log10(0.5 * 0.27665), 2);
   EXPECT_EQ(faults.total(), 0);
+}
+
+TEST_F(LiveSampler, PlaysAnM4aFile) {
+  begin();
+  load(0, {testData("aac.m4a")});
+  set(kPlay, 0, 1);
+  play(2048);
+  const std::vector<float> sound = listen(kRate / 4);
+  EXPECT_NEAR(pitchOf(sound, kRate), 440, 1);
+  EXPECT_NEAR(peakOf(sound), 0.5, 0.1);
 }
 
 TEST_F(LiveSampler, ARecordingAndACutOfItKeepTheirPitch) {
