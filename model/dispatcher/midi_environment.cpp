@@ -128,16 +128,16 @@ void MidiEnvironment::setupVirtualMidiPorts() {
 
 void MidiEnvironment::addVirtualPorts(MemoryManager* mm) {
   for (int i = 0; i < int(virtualOutputs_.size()); ++i) {
-    platform::MidiOut* out = virtualOutputs_[size_t(i)].get();
-    if (!out) continue;
-    MidiEndpoint* input = MidiEndpoint::newEndpoint(mm);
-    MidiEndpoint* output = MidiOutputEndpoint::newEndpoint(mm, out);
-    add(inputs_, input, kEndpointInput, {"Kaleidorum In " + std::to_string(i + 1), platform::kFirstOwnInputId + i, 0});
-    add(outputs_, output, kEndpointOutput, {virtualOutputName(size_t(i)), platform::kFirstOwnOutputId + i, 0});
-    for (MidiEndpoint* endpoint : {input, output}) {
+    const auto asVirtual = [i](MidiEndpoint* endpoint) {
       endpoint->isVirtual = 1;
       endpoint->portId = i;
-    }
+      return endpoint;
+    };
+    add(inputs_, asVirtual(MidiEndpoint::newEndpoint(mm)), kEndpointInput,
+        {"Kaleidorum In " + std::to_string(i + 1), platform::kFirstOwnInputId + i, 0});
+    if (platform::MidiOut* out = virtualOutputs_[size_t(i)].get())
+      add(outputs_, asVirtual(MidiOutputEndpoint::newEndpoint(mm, out)), kEndpointOutput,
+          {virtualOutputName(size_t(i)), platform::kFirstOwnOutputId + i, 0});
   }
 }
 
