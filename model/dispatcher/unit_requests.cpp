@@ -68,6 +68,17 @@ void fetchUnitState(Dispatcher& dispatcher, AuPresetMessage* request) {
   answerUnitRequest(dispatcher, request, state.has_value());
 }
 
+void fetchOwnPreset(Dispatcher& dispatcher, AuPresetMessage* request) {
+  AuPresetMeta& preset = *request->preset;
+  const std::optional<platform::PropertyList> state = request->unit->state(textOf(preset.presetName));
+  std::optional<std::string> text = state ? platform::propertyListText(*state) : std::nullopt;
+  if (!text) return answerUnitRequest(dispatcher, request, false);
+  preset.setClassInfo(std::move(*text));
+  const std::string name = platform::textOf(*state, "name").value_or("");
+  preset.presetName = name.empty() ? nullptr : String::newFromCString(preset.mm(), name);
+  answerUnitRequest(dispatcher, request, true);
+}
+
 void exportUnitPreset(Dispatcher& dispatcher, AuPresetMessage* request) {
   const std::string path = textOf(request->preset->loadPath);
   const auto state = request->unit->stateText(std::filesystem::path(path).stem());  // the name that loading shows
@@ -138,6 +149,7 @@ std::span<const Route> unitRoutes() {
       unitRoute<setPresetFromClassInfo>(kSetAuUserPresetFromClassInfo),
       unitRoute<setFactoryPreset>(kSetAuFactoryPreset),
       unitRoute<fetchUnitState>(kSaveAuPresetToMediaFolder),
+      unitRoute<fetchOwnPreset>(kFetchAuOwnPreset),
       unitRoute<exportUnitPreset>(kExportAuUserPreset),
       unitRoute<reopenUnit>(kReopenAu),
       unitRoute<showOrCloseUnitWindow>(kShowAuEditWindow),

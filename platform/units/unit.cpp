@@ -101,12 +101,14 @@ std::optional<std::string> Unit::stateText(const std::string& name) {
 bool Unit::restore(const PropertyList& state) {
   if (!isStateOf(facts_.id, state)) return false;
   const Pause pause(*this);
+  ownPresetChanged_ = false;
   return loadState(state);
 }
 
 bool Unit::selectFactoryPreset(int number) {
   if (number < 0 || size_t(number) >= facts_.factoryPresets.size()) return false;
   const Pause pause(*this);
+  ownPresetChanged_ = false;
   return loadFactoryPreset(unsigned(number));
 }
 

@@ -80,6 +80,8 @@ class Unit {
   void countEdit() { ++edits_; }                                               // there, of what is no parameter
   uint32_t edits() const { return edits_; }                                    // grows with each of those
   double latency() const { return latencyFrames_ / facts_.rate; }              // seconds; may change while it runs
+  // True once after it has changed its state by itself, as when a preset is chosen in its own editor.
+  bool takeOwnPresetChange() { return ownPresetChanged_.exchange(false); }
 
   // Never the render thread. A unit that renders meanwhile goes on when asked, and is silent while it is given one
   // ----- With "type", "subtype", "manufacturer" and "name", which tell whose it is. None: the unit gives none.
@@ -112,7 +114,7 @@ class Unit {
   };
   virtual void run(const Block&) = 0;  // writes every output
   // One at a time. The first may meet run() on another thread; the other two never do.
-  virtual bool saveState(PropertyList&) = 0;
+  virtual bool saveState(PropertyList&) = 0;  // one that knows its preset's name puts it in the place of "name"
   virtual bool loadState(const PropertyList&) = 0;
   virtual bool loadFactoryPreset(unsigned number) { return false; }
 
@@ -129,6 +131,10 @@ class Unit {
 
   float valueAt(size_t place) const { return values_[place].load(std::memory_order_relaxed); }  // in facts().params
   void setLatencyFrames(float frames) { latencyFrames_.store(frames, std::memory_order_relaxed); }
+  void announceOwnPreset() {
+    ownPresetChanged_ = true;
+    countEdit();
+  }
 
  private:
   std::optional<size_t> placeOf(uint32_t id) const;
@@ -138,6 +144,7 @@ class Unit {
   const UnitFacts facts_;
   std::vector<std::atomic<float>> values_;
   std::atomic<uint32_t> edits_ = 0;
+  std::atomic<bool> ownPresetChanged_ = false;
   std::atomic<float> latencyFrames_ = 0;
 
   std::mutex stateMutex_;

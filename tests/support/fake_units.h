@@ -25,6 +25,12 @@ class FakeUnit final : public platform::Unit {
   int heldNotes = 0;
   bool givesState = true;
 
+  void chooseOwnPreset(std::string name, float offset) {  // as its own editor would
+    ownPreset_ = std::move(name);
+    setParam(kOffset, offset);
+    announceOwnPreset();
+  }
+
  private:
   void run(const Block& block) override {
     transport = block.transport;
@@ -44,6 +50,7 @@ class FakeUnit final : public platform::Unit {
   }
   bool saveState(platform::PropertyList& state) override {
     for (const platform::UnitParam& each : facts().params) state[each.name] = double(param(each.id));
+    if (!ownPreset_.empty()) state["name"] = ownPreset_;
     return givesState;
   }
   bool loadState(const platform::PropertyList& state) override {
@@ -56,6 +63,8 @@ class FakeUnit final : public platform::Unit {
     setParam(kGain, number ? 2 : 0.5f);
     return true;
   }
+
+  std::string ownPreset_;
 };
 
 // A machine with these units installed.

@@ -62,5 +62,22 @@ TEST_F(OwnEditor, DISABLED_FillsItsWindowAndReachesItsUnitEachTimeItOpens) {
   }
 }
 
+TEST_F(OwnEditor, DISABLED_FollowsAStateThatIsRestoredUnderIt) {
+  ASSERT_TRUE(unit);
+  const uint32_t gain = std::ranges::find(unit->facts().params, "Gain", &platform::UnitParam::name)->id;
+  unit->setParam(gain, -12);
+  const auto state = unit->state("");
+  unit->setParam(gain, 6);
+  const auto frame = UnitFrame::open(*unit, "Restored editor");
+  ASSERT_TRUE(frame);
+  frame->bringToFront();
+  ASSERT_TRUE(hand("search --sync --onlyvisible --name 'Restored editor' windowmove 0 0"));
+  ASSERT_TRUE(unit->restore(*state));
+  ASSERT_TRUE(hand("mousemove 40 290"));
+  EXPECT_EQ(unit->edits(), 0u);
+  ASSERT_TRUE(repeat("mousemove 48 296 click 4", [&] { return unit->edits() > 0; }));
+  EXPECT_LT(unit->param(gain), -1) << "the knob went on from the restored value";
+}
+
 }  // namespace
 }  // namespace ui

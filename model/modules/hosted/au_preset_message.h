@@ -26,6 +26,8 @@ enum UnitEvent : unsigned {
   kSetAuFactoryPresetDone,
   kReopenAu = 9032,  // the answer has a second unit at that rate: with the preset's state, else with that of the first
   kReopenAuDone,
+  kFetchAuOwnPreset = 9034,  // the state and the name that the unit has now, for the tag of the preset
+  kFetchAuOwnPresetDone,
 };
 
 class AuPresetMessage : public Class<AuPresetMessage, Message> {

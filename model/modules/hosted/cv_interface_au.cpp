@@ -136,6 +136,7 @@ void CvInterfaceAu::followCvInputs(RenderContext* context) {
 }
 
 void CvInterfaceAu::renderUnit(RenderContext* context) {
+  followOwnPreset();
   followCvInputs(context);
   ModuleType::renderUnit(context);
   if (outputMode_ != CvUnitKind::kAc) return;

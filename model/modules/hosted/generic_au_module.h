@@ -135,6 +135,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   virtual void renderBypassed(RenderContext*);
   void zeroOutputs(RenderContext*);
   void sendMidiEventToAu(const MidiEvent&, unsigned frame);
+  void followOwnPreset();  // from renderUnit(): a preset that the unit has chosen itself becomes the module's
 
   uint32_t autoSavePresets_ = 1;
 
@@ -150,11 +151,13 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   void keepPresentState();
   void handleAnswer(AuPresetMessage&);
   void takeReopenedUnit(AuPresetMessage&);
+  void takeOwnPreset(AuPresetMessage&);
   void showEditWindow();
 
   AuPresetMeta* presetOfUnit() const { return getAuPresetMetaForTag(unitTag_); }
   AuPresetMeta* makePresetOfUnit();
   void setCurrAuPresetMeta(AuPresetMeta*);
+  void announcePresetName();
   void followPresetTag();
   std::optional<std::string> presentState() const;
   ArrayList* getAuFactoryPresets();
@@ -183,6 +186,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   unsigned answersAwaited_ = 0;
   int unitTag_ = 0;  // of the state that the unit has
   bool presetTagAssigned_ = false;
+  bool ownPresetAwaited_ = false;
 };
 
 }  // namespace quarlo_module

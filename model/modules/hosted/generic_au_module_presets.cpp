@@ -61,6 +61,7 @@ void GenericAuModule::loadPreset(unsigned eventType, AuPresetMeta* preset) {
 
 void GenericAuModule::handleAnswer(AuPresetMessage& answer) {
   if (answer.getEventType() == kReopenAuDone) return takeReopenedUnit(answer);
+  if (answer.getEventType() == kFetchAuOwnPresetDone) return takeOwnPreset(answer);
   if (answersAwaited_ && --answersAwaited_ == 0) setState(kKmoInRenderLoop);
   switch (answer.getEventType()) {
     case kSetAuUserPresetFromFilePathDone:
@@ -84,8 +85,32 @@ void GenericAuModule::setCurrAuPresetMeta(AuPresetMeta* preset) {
   }
   presetTagAssigned_ = true;
   setAuPresetMetaForTag(unitTag_, preset);
-  notifyProperty(kPropPresetName,
-                 preset->presetName ? preset->presetName->clone() : String::newFromCString(mm(), "Unknown"));
+  announcePresetName();
+}
+
+void GenericAuModule::announcePresetName() {
+  const String* title = presetOfUnit()->presetName;
+  notifyProperty(kPropPresetName, String::newFromCString(mm(), title ? title->view() : "Unknown"));
+}
+
+// The unit has the state already, so it plays on while that is fetched.
+void GenericAuModule::followOwnPreset() {
+  if (ownPresetAwaited_ || mm()->currentHold() || !unit_->takeOwnPresetChange()) return;
+  if (!staticPresets_ && !presetTagAssigned_)
+    setCurrAuPresetMeta(static_cast<AuPresetMeta*>(makePresetOfUnit()->clone()));
+  auto* fetch = static_cast<AuPresetMeta*>(makePresetOfUnit()->clone());
+  fetch->tag = unitTag_;
+  ownPresetAwaited_ = true;
+  sendRequest(newRequest(kFetchAuOwnPreset, fetch));
+}
+
+void GenericAuModule::takeOwnPreset(AuPresetMessage& answer) {
+  ownPresetAwaited_ = false;
+  AuPresetMeta* stored = getAuPresetMetaForTag(answer.preset->tag);
+  if (!stored || !answer.succeeded) return;
+  stored->shareClassInfoOf(*answer.preset);
+  stored->presetName = cloneOrNull(answer.preset->presetName);
+  if (stored == presetOfUnit()) announcePresetName();
 }
 
 void GenericAuModule::presetWasSet(unsigned n) {

@@ -36,6 +36,7 @@ class Lv2Events {
   void connect(LilvInstance*);
   void prepare(std::span<const UnitMidi>, const UnitTransport&, unsigned frames);  // before each run()
   bool endRun();  // after it. True: the plug-in says that its state has changed, while its editor is open
+  bool isWatched() const { return watched_; }
 
   // The editor's thread
   void setWatched(bool);

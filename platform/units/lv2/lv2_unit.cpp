@@ -147,8 +147,9 @@ void Lv2Unit::run(const Block& block) {
   events_.prepare(block.midi, block.transport, block.frames);
   lilv_instance_run(instance_, block.frames);
   worker_.endRun();
-  if (events_.endRun()) countEdit();
-  for (size_t i = 0; editor_ && i < meters_.size(); ++i) meters_[i].store(controls_[i], std::memory_order_relaxed);
+  if (events_.endRun()) announceOwnPreset();
+  if (events_.isWatched())
+    for (size_t i = 0; i < meters_.size(); ++i) meters_[i].store(controls_[i], std::memory_order_relaxed);
   if (latency_) setLatencyFrames(std::isfinite(*latency_) ? std::max(*latency_, 0.f) : 0);
 }
 

@@ -58,6 +58,30 @@ TEST_F(CvUnits, AConnectedInputMovesItsParameterAndTheAcKindMakesACarrierOfIt) {
   EXPECT_EQ(faults.total(), 0);
 }
 
+TEST_F(CvUnits, APresetThatTheUnitChoosesItselfBecomesTheModulesWithoutAGap) {
+  GenericAuModule* voice = add("aumu_SWvc_ExSl");
+  const auto choose = [&](const char* name, float offset) {
+    static_cast<FakeUnit&>(*voice->unit()).chooseOwnPreset(name, offset);
+    EXPECT_THAT(record(voice, 4), testing::Each(offset)) << "a voltage must not drop";
+    EXPECT_EQ(presetName(voice), name);
+    const int tag = voice->getIntParamById(GenericAuModule::kPresetTag);
+    const std::string* stored = voice->getAuPresetMetaForTag(tag)->getClassInfo();
+    EXPECT_TRUE(stored && *stored == voice->unit()->stateText(name));
+    return tag;
+  };
+  EXPECT_EQ(choose("Bass", 0.25f), 0) << "one state for all presets";
+
+  voice->setStaticPresets(false);
+  copyStackPreset();
+  selectStackPreset(1);
+  EXPECT_EQ(choose("Lead", 0.5f), 1) << "the first preset keeps its own";
+  EXPECT_EQ(choose("Pad", 0.75f), 1);
+  selectStackPreset(0);
+  ASSERT_TRUE(runUntil([&] { return voice->unit()->param(FakeUnit::kOffset) == 0.25f; }));
+  EXPECT_EQ(presetName(voice), "Bass");
+  EXPECT_EQ(faults.total(), 0);
+}
+
 TEST_F(CvUnits, TheEffectDoesNotInsertItself) {
   GenericAuModule* dc = add("aumf_SWdc_ExSl");
   ASSERT_TRUE(dc);
