@@ -151,7 +151,7 @@ size_t reserveFor(size_t size) {
 }  // namespace
 
 void MemoryManager::prepare() {
-  const size_t largest = std::min<size_t>(256 << 10, maxBlockSize_);  // the news of an imported sequence
+  const size_t largest = std::min<size_t>(512 << 10, maxBlockSize_);  // the news of a doubled chord sequence
   renders_ = true;
   for (size_t size = 16; size <= largest; size += size < kLargestObject ? 16 : size) {
     MemoryPool2* pool = poolForSize(size);

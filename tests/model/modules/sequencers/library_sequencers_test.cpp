@@ -771,6 +771,23 @@ TEST_P(AnyNoteSequencer, PlaysAndEvolvesWithoutTheSystemsHelp) {
   EXPECT_EQ(counted.total(), 0);
 }
 
+TEST_P(AnySequencer, DoublesToItsFullLengthWithoutTheSystemsHelp) {
+  auto* module = fromLibrary<Sequencer>(GetParam());
+  command(module, kSeqRandomize);
+  run(true);
+  for (int steps = module->activeZone().count(); 2 * steps <= music::kMostSteps; steps *= 2) {
+    mm()->service();
+    RealtimeFaults counted;
+    {
+      const RealtimeScope realtime(counted);
+      module->doubleSequence();
+    }
+    EXPECT_EQ(counted.total(), 0) << "from " << steps << " steps";
+    pass();
+    sent();
+  }
+}
+
 TEST_P(AnySequencer, SurvivesDamagedNumbers) {
   SCOPED_TRACE("seed " + std::to_string(seed));
   auto* module = fromLibrary<Sequencer>(GetParam());
