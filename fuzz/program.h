@@ -141,7 +141,7 @@ class Program {
       command->setIndex(1);
       return command;
     });
-    return stack()->getNumModules() > before ? static_cast<StandardModule*>(stack()->getModule(1)) : nullptr;
+    return stack()->getNumModules() > before ? as<StandardModule>(stack()->getModule(1)) : nullptr;
   }
   StandardModule* addModule(const char* refString) {
     return addModuleBy([&](MemoryManager* mm, entityId stack) {

@@ -53,7 +53,7 @@ class Machine {
     if (form == kPresetFile) return bytes;
     if (form == kBankPath) return BankSynth::stateWithBank(bytes, BankSynth::kKeepBank);
     if (form == kBankFile) {  // under another name than the bank that plays, which would not be read again
-      const bool playsFirst = static_cast<BankSynth&>(*bankSynth_).bankPath() == folder_ / "first";
+      const bool playsFirst = as<BankSynth>(*bankSynth_).bankPath() == folder_ / "first";
       const std::string path = folder_ / (playsFirst ? "second" : "first");
       if (writeFile(path, bytes)) std::abort();
       return BankSynth::stateWithBank(path, BankSynth::kRefuse);

@@ -121,7 +121,7 @@ void arrange(Program& program) {
   Group& stack = *program.stack();
   stack.snapshotPreset();
   for (size_t i = 1; i + 1 < stack.getNumModules(); ++i) {
-    auto& module = static_cast<StandardModule&>(*stack.getModule(i));
+    auto& module = as<StandardModule>(*stack.getModule(i));
     module.randomize(1);
     const ParamMeta* moved = module.getModuleMeta()->getParamMetaByOffset(1);
     if (!moved || (moved->type != kFloatParam && moved->type != kIntParam)) continue;

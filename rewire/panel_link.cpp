@@ -76,7 +76,7 @@ void PanelLink::receive() {
   const DomainScope scope(dispatcher_);
   pipe_->receive(dispatcher_.mm(), [this](Object* record) {
     const uint32_t type = record ? record->getTypeCode() : 0;
-    if (std::ranges::count(kAccepted, type)) return forward(static_cast<Event*>(record));
+    if (std::ranges::count(kAccepted, type)) return forward(as<Event>(record));
     print("*** K4RWD ERR: invalid event typeCode: %u, %s\n", type, quarlo_base::String::OSTypeToStr(type).c_str());
   });
 }
@@ -86,7 +86,7 @@ void PanelLink::forward(Event* event) {
     return unitWindows_->receiveChanges(*edits);
   const unsigned target = event->getTargetEid().domain;
   if (target == dispatcher_.getDomainId()) return dispatcher_.deliverLocalEvent(event);
-  if (event->isCommand()) return dispatcher_.sendCommand(static_cast<quarlo_base::Command*>(event));
+  if (event->isCommand()) return dispatcher_.sendCommand(as<quarlo_base::Command>(event));
   dispatcher_.sendEvent(event, target);
 }
 

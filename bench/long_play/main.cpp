@@ -41,7 +41,7 @@ class Levels {
     numStacks_ = std::min<size_t>(session.getNumGroups(), peaks_.size());
     for (size_t i = 1; i < numStacks_; ++i) {
       const Port* port = session.getGroup(i)->getGroupOutModule()->getPortByParamId(GroupOut::kAudioOut);
-      for (const float sample : static_cast<MediaBufferAudio*>(port->getOwnBuffer())->frames(0))
+      for (const float sample : as<MediaBufferAudio>(port->getOwnBuffer())->frames(0))
         peaks_[i] = std::max(peaks_[i], std::abs(sample));
     }
   }

@@ -142,7 +142,7 @@ void Dispatcher::setEngine(Engine& engine) {
   RenderContext* context = engine.getRenderContext();
   context->totalSampleMemMB = SampleMemory::kTotalSampleMemMB;
   context->availableSampleMemMB = samples_->getSampleMemory().getAvailableSampleMemMB();
-  setEngineContext(static_cast<EngineContext*>(context->clone()), engine.getDomainId());
+  setEngineContext(cloneOf(context), engine.getDomainId());
 }
 
 void Dispatcher::setEngineContext(EngineContext* context, unsigned engineDomain) {
@@ -183,8 +183,8 @@ const Route* findRoute(unsigned eventType) {
 }
 
 unsigned senderOf(const Event* event) {
-  if (event->isCommand()) return static_cast<const Command*>(event)->getSourceEid().domain;
-  return event->isMessage() ? static_cast<const Message*>(event)->getSourceEid().domain : 0;
+  if (event->isCommand()) return as<const Command>(event)->getSourceEid().domain;
+  return event->isMessage() ? as<const Message>(event)->getSourceEid().domain : 0;
 }
 }  // namespace
 
@@ -234,7 +234,7 @@ void Dispatcher::reply(Message* message, unsigned eventType) {
 
 void Dispatcher::sendCopyTo(unsigned domainId, Message* message) {
   if (!getConnection(domainId)) return;
-  auto* copy = static_cast<Message*>(message->clone());
+  auto* copy = cloneOf(message);
   copy->setTargetEid(quarlo_primitive::domainEntity(domainId));
   sendMessage(copy);
 }

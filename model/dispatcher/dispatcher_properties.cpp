@@ -74,7 +74,7 @@ Object* Dispatcher::getProperty(unsigned id, int index, Object* arg) {
       return ports;
     }
     case kGeneratorLib:
-      return cloneOrNull(getLibraryByKey(kGeneratorLibrary));
+      return cloneOf(getLibraryByKey(kGeneratorLibrary));
     default:
       return KaleiDomain::getProperty(id, index, arg);
   }

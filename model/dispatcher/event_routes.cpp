@@ -10,10 +10,10 @@ StandardMessage* asStandardMessage(Event* event) {
                                            request->getTargetEid());
   };
   const uint32_t type = event->getTypeCode();
-  if (type == Message::kClass.typeCode) return inPlaceOf(static_cast<Message*>(event));
-  if (type == Command::kClass.typeCode) return inPlaceOf(static_cast<Command*>(event));
+  if (type == Message::kClass.typeCode) return inPlaceOf(as<Message>(event));
+  if (type == Command::kClass.typeCode) return inPlaceOf(as<Command>(event));
   if (type != StandardCommand::kClass.typeCode) return nullptr;
-  auto* command = static_cast<StandardCommand*>(event);
+  auto* command = as<StandardCommand>(event);
   StandardMessage* message = inPlaceOf(command);
   message->setArg(command->getArg());
   message->setValue(command->getValue());

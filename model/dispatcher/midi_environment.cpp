@@ -144,7 +144,7 @@ void MidiEnvironment::addVirtualPorts(MemoryManager* mm) {
 void MidiEnvironment::connectMidiInputSources(bool connect) {
   if (!input_ || !inputs_) return;
   inputs_->forEach([&](Object*, Object* value) {
-    const auto* endpoint = static_cast<MidiEndpoint*>(value);
+    const auto* endpoint = as<MidiEndpoint>(value);
     if (!endpoint->address) return;  // a bus of the host, or a virtual port
     if (!connect) return input_->disconnect(endpoint->address);
     if (!input_->connect(endpoint->address, uint32_t(endpoint->uniqueId)))
@@ -159,7 +159,7 @@ void MidiEnvironment::close() {
 
 ArrayList* MidiEnvironment::sorted(MemoryManager* mm, const HashMap* endpoints) {
   std::vector<MidiEndpoint*> all;
-  endpoints->forEach([&](Object*, Object* value) { all.push_back(static_cast<MidiEndpoint*>(value)); });
+  endpoints->forEach([&](Object*, Object* value) { all.push_back(as<MidiEndpoint>(value)); });
   std::ranges::sort(all, [](const MidiEndpoint* a, const MidiEndpoint* b) {
     return a->isVirtual != b->isVirtual ? a->isVirtual > b->isVirtual : a->deviceName->view() < b->deviceName->view();
   });
@@ -172,7 +172,7 @@ void MidiEnvironment::readMidiInputQueue(MemoryManager* mm, const Receive& recei
   queue_.readAll([&](const MidiInputQueue::Message& message) {
     const MidiEndpoint* source = nullptr;  // its device may have gone meanwhile
     inputs_->forEach([&](Object*, Object* value) {
-      const auto* endpoint = static_cast<MidiEndpoint*>(value);
+      const auto* endpoint = as<MidiEndpoint>(value);
       if (uint32_t(endpoint->uniqueId) == message.tag) source = endpoint;
     });
     MidiEvent* event = MidiEvent::newBlankEvent(mm);

@@ -96,10 +96,10 @@ void createModule(Dispatcher& dispatcher, ModelEditCommand* command) {
       dynamic_cast<GenericAuModule*>(dispatcher.getLibrary().getProtoModByRef(text(command->getItemName())));
   if (hosted && command->getFlags() & kMecIoConfigsLoaded) {
     auto* chosen = dynamic_cast<ArrayList*>(command->getArg3());
-    dispatcher.getAudioUnits().cacheIoConfigList(*hosted->getAuMeta(), cloneOrNull(chosen));
+    dispatcher.getAudioUnits().cacheIoConfigList(*hosted->getAuMeta(), cloneOf(chosen));
   } else if (hosted && !(command->getFlags() & kMecIoConfigChosen) &&
              createModuleCheckAuNeedsIoConfig(dispatcher, *hosted)) {
-    auto* unit = static_cast<AudioUnitMeta*>(hosted->getAuMeta()->clone());
+    auto* unit = cloneOf(hosted->getAuMeta());
     unit->ioConfigList = dispatcher.getAudioUnits().buildIoConfigList(dispatcher.mm(), *unit);
     return askUser(dispatcher, command, kMecChooseIoConfig, unit);
   }

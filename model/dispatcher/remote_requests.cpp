@@ -36,7 +36,7 @@ void updateRemote(Dispatcher& dispatcher, StandardMessage* message) {
   auto* spec = dynamic_cast<ControllerSpec*>(message->getValue());
   if (!spec) return;
   bool isNew = false;
-  dispatcher.getRemotes().update(static_cast<ControllerSpec*>(spec->clone()), isNew);
+  dispatcher.getRemotes().update(cloneOf(spec), isNew);
   if (!isNew) return;
   if (dispatcher.isProduct(kPluginProduct))
     return dispatcher.error("Dispatcher.updateRunningCtlrSpec NIY FOR PLUGINS!\n");

@@ -20,7 +20,7 @@ const KaleiFile* projectOf(MemoryManager* mm, const RecordCommand* command) {
 TakeRecorder::TakeRecorder(MemoryManager& memory, const UserPrefs& prefs)
     : KaleiDomain(memory, quarlo_base::kTakeRecorderDomain), sampleRate_(prefs.audioSampleRate) {
   const DomainScope scope(*this);
-  setUserPrefs(static_cast<UserPrefs*>(const_cast<UserPrefs&>(prefs).clone()));
+  setUserPrefs(cloneOf(&prefs));
 }
 
 TakeRecorder::~TakeRecorder() {
@@ -129,9 +129,9 @@ void TakeRecorder::recordBuffer(RecordCommand* command) {
                 command->getRecName()->getCString(), failure);
     }
   }
-  auto* back = RecordCommand::newRecordCommand(
-      mm(), getEntityId(), command->getSourceEid(), isMidi(command) ? kMidiRecordBufferBack : kAudioRecordBufferBack,
-      command->getPortId(), static_cast<String*>(command->getRecName()->clone()), buffer);
+  auto* back = RecordCommand::newRecordCommand(mm(), getEntityId(), command->getSourceEid(),
+                                               isMidi(command) ? kMidiRecordBufferBack : kAudioRecordBufferBack,
+                                               command->getPortId(), cloneOf(command->getRecName()), buffer);
   sendBackdoorEvent(back, command->getSourceEid().domain);
 }
 

@@ -29,7 +29,7 @@ AppEngine::AppEngine(MemoryManager& memory, const UserPrefs& prefs, const platfo
       load_(platform::hostTime()) {
   const DomainScope scope(*this);
   setUiDomainEid(domainEntity(quarlo_base::kUiDomain));
-  updateFromPrefs(static_cast<UserPrefs*>(const_cast<UserPrefs&>(prefs).clone()));
+  updateFromPrefs(cloneOf(&prefs));
   RenderContext& context = *getRenderContext();
   context.controlRate = unsigned(std::max(1, prefs.controlRate));
   if (unsigned(prefs.audioBufferSize) % context.controlRate)
@@ -67,7 +67,7 @@ void AppEngine::setupForRendering(const PatchbaySpec* spec, const platform::Stre
   updateRenderContext(device.rate, device.frames);
   getPatchbay()->reinitializeBuffers(context);
 
-  patchbaySpec_ = static_cast<PatchbaySpec*>(const_cast<PatchbaySpec*>(spec)->clone());
+  patchbaySpec_ = cloneOf(spec);
   audioInputs_.resize(device.inputs);
   audioOutputs_.resize(device.outputs);
   setupPatchbayDirectPorts();

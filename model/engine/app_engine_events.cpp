@@ -280,7 +280,7 @@ Object* AppEngine::getProperty(unsigned id, int index, Object* arg) {
     if (!midiOnly) return all;
     ArrayList* midi = ArrayList::newArray(mm(), 64);
     for (const Ref<Object>& port : *all)
-      if (static_cast<PortMeta*>(port.get())->portType == kMidiPort) midi->add(port);
+      if (as<PortMeta>(port.get())->portType == kMidiPort) midi->add(port);
     return midi;
   };
   switch (id) {

@@ -20,7 +20,7 @@ constexpr unsigned paramOf(patchbay_ids::FirstParams first, PortMode mode, unsig
 
 PortMeta* describe(MemoryManager* mm, const PortSpec& spec, PortMode mode, unsigned id, unsigned paramId) {
   PortMeta* meta = PortMeta::newPortMeta(mm);
-  meta->name = cloneOrNull(spec.name);
+  meta->name = cloneOf(spec.name);
   meta->portType = spec.portType;
   meta->portSubType = spec.portSubType;
   meta->portMode = mode;
@@ -48,7 +48,7 @@ void takePortNames(const PatchbaySpec& setup, const Patchbay& patchbay) {
   const auto rename = [&](const PortSpec& spec, PortMode mode, unsigned id) {
     Port* port = patchbay.ports().get(spec.getPortType(), mode, id);
     if (port && spec.name && !spec.name->equals(port->getPortMeta()->name))
-      port->getPortMeta()->name = static_cast<String*>(spec.name->clone());
+      port->getPortMeta()->name = cloneOf(spec.name);
   };
   for (const PortMode mode : {kInputPort, kOutputPort}) {
     forEachSpec(setup.getSpecList(mode, kMidiPort), [&](PortSpec& spec, unsigned position) {
@@ -140,8 +140,8 @@ void AppEngine::createPortsForBusses(PortType type, patchbay_ids::FirstParams pa
 
 void AppEngine::setMidiEndpointMaps(const HashMap* inputs, const HashMap* outputs) {
   const DomainScope scope(*this);
-  midiInputs_ = inputs ? static_cast<HashMap*>(const_cast<HashMap*>(inputs)->clone()) : nullptr;
-  midiOutputs_ = outputs ? static_cast<HashMap*>(const_cast<HashMap*>(outputs)->clone()) : nullptr;
+  midiInputs_ = inputs ? cloneOf(inputs) : nullptr;
+  midiOutputs_ = outputs ? cloneOf(outputs) : nullptr;
   getPatchbay()->setMidiEndpointMaps(midiInputs_, midiOutputs_);
 }
 

@@ -233,8 +233,8 @@ void Engine::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint, 
   buffer->addFrom(midi);
   auto* command = MidiScheduleCommand::newMidiScheduleCommand(mm(), getEntityId(),
                                                               domainEntity(quarlo_base::kMidiSchedulerDomain), buffer);
-  command->endpoint1 = cloneOrNull(endpoint);
-  command->endpoint2 = cloneOrNull(second);
+  command->endpoint1 = cloneOf(endpoint);
+  command->endpoint2 = cloneOf(second);
   command->otherPort = forwarded_;
   forwarded_ = command;
 }

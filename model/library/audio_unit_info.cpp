@@ -81,7 +81,7 @@ const AudioUnitMeta* AudioUnitInfo::getCachedMeta(const AudioUnitMeta& unit) con
 // For this version of the unit: a later one is asked again.
 void AudioUnitInfo::cacheIoConfigList(const AudioUnitMeta& unit, ArrayList* chosen) {
   if (!cache_) return;
-  auto* meta = static_cast<AudioUnitMeta*>(const_cast<AudioUnitMeta&>(unit).clone());
+  auto* meta = cloneOf(&unit);
   meta->ioConfigList = chosen;
   cache_->put(unit.getRefString(), meta);
   writeAuInfoCache();

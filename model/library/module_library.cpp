@@ -39,7 +39,7 @@ const ModuleMeta* describe(const LibraryEntry& entry) {
     // Describing has registered the type anew under its own name, which may be another row's.
     if (const auto own = described.find(meta->refString->view()); own != described.end() && own->second.second)
       registerModuleMeta(own->second.second);
-    meta = static_cast<ModuleMeta*>(meta->clone());
+    meta = cloneOf(meta);
     meta->refString = String::newFromCString(nullptr, entry.refString);
   }
   if (entry.adjust) entry.adjust(*meta);
@@ -77,7 +77,7 @@ std::vector<GenericAuModule*> newPrototypesOf(MemoryManager* mm, AudioUnitMeta* 
   if (unit->unitId() == platform::BankSynth::kId) add(DlsSynth::newDlsSynth(mm, unit), DlsSynth::kClass.title);
   for (const quarlo_module::CvUnitKind& kind : quarlo_module::cvUnitKinds())
     if (unit->getRefString()->equals(kind.unitRefString))
-      add(CvInterfaceAu::newCvInterfaceAu(mm, static_cast<AudioUnitMeta*>(unit->clone()), kind), kind.libraryName);
+      add(CvInterfaceAu::newCvInterfaceAu(mm, cloneOf(unit), kind), kind.libraryName);
   if (prototypes.empty()) add(GenericAuModule::newModule(mm, unit), unit->pluginName->view());
   return prototypes;
 }
@@ -122,7 +122,7 @@ StandardModule* ModuleLibrary::newModule(std::string_view refString, const char*
     quarlo_base::print("Dispatch, no proto module for ref: %s\n", std::string(refString).c_str());
     return nullptr;
   }
-  auto* module = static_cast<StandardModule*>(prototype->clone());
+  auto* module = cloneOf(prototype);
   if (name) module->name = String::newFromCString(module->mm(), name);
   return module;
 }
@@ -164,7 +164,7 @@ void ModuleLibrary::readMixedDevices(MemoryManager* mm,
 void ModuleLibrary::readHostedUnits(MemoryManager* mm, const AudioUnitInfo& info) {
   const auto read = [&](const ArrayList* units, UnitFolder folder) {
     for (size_t i = 0; units && i < units->size(); ++i) {
-      auto* unit = static_cast<AudioUnitMeta*>(units->get(i)->clone());
+      auto* unit = cloneOf(units->get<AudioUnitMeta>(i));
       if (prototypes_.contains(AudioUnitMeta::getRefStringForCompDesc(unit->component))) continue;
       unit->flags = folder == kAudioUnitSynth ? AudioUnitMeta::kInstrument : AudioUnitMeta::kEffect;
       if (unit->component.type == platform::kMusicEffectUnit) unit->flags |= AudioUnitMeta::kMidiEffect;

@@ -12,8 +12,7 @@ namespace quarlo_model {
 
 namespace {
 void addClones(MidiEvent*& slot, const MidiEvent* chain) {
-  for (; chain; chain = chain->getNextEvent())
-    addMidiEvent(slot, static_cast<MidiEvent*>(const_cast<MidiEvent*>(chain)->clone()));
+  for (; chain; chain = chain->getNextEvent()) addMidiEvent(slot, cloneOf(chain));
 }
 }  // namespace
 

@@ -58,7 +58,7 @@ class Node : public Class<Node, Object> {
   }
   static float* getBufferData(MediaBuffer*, unsigned channel = 0);  // null: there is no such channel
   static MediaBufferAudio* asAudio(MediaBuffer* buffer) {
-    return buffer && buffer->getType() == kAudioPort ? static_cast<MediaBufferAudio*>(buffer) : nullptr;
+    return buffer && buffer->getType() == kAudioPort ? as<MediaBufferAudio>(buffer) : nullptr;
   }
   MediaBufferAudio* newAudioBuffer(const EngineContext*, unsigned channels) const;
   MediaBuffer* newCvBuffer(const EngineContext*) const;

@@ -67,7 +67,7 @@ void VelmoraFootCtlrSpec::fields(Fields& f) {
 float VelmoraFootCtlrSpec::pressValue(const Event& event, int key) {
   const Pedal* pedal = pedalFor(key);
   if (!pedal || pedal->kind == Pedal::kTrigger) return 1;
-  const auto number = unsigned(static_cast<const MidiEvent&>(event).getCcNum());
+  const auto number = unsigned(as<const MidiEvent>(event).getCcNum());
   return float(event.getEventType() == kProgramChange ? nextValueForProg(number) : nextValueForNoteOn(number));
 }
 
@@ -141,7 +141,7 @@ class VfRemoteManager final : public Class<VfRemoteManager, RemoteManager> {
   void handleRemoteCommand(const StandardMessage* message) {
     const auto* key = message ? dynamic_cast<Integer*>(message->getArg()) : nullptr;
     const auto* value = message ? dynamic_cast<Float*>(message->getValue()) : nullptr;
-    if (auto* sampler = static_cast<MultiSampler*>(getCurrModule()); sampler && key && value)
+    if (auto* sampler = as<MultiSampler>(getCurrModule()); sampler && key && value)
       press(*sampler, key->getIntValue(), std::clamp(value->getFloatValue(), 0.f, 1.f));
   }
 

@@ -35,7 +35,7 @@ class GenericRemoteManager final : public Class<GenericRemoteManager, RemoteMana
   bool wantsMidiReflectionEvents() const override { return true; }
   void handleMidiReflectionEvent(MidiEvent* event) override {
     // The channels above those of MIDI are learned from performance controllers.
-    if (event->getChannelExt() < midi::kChannels) queueMidiOutput(static_cast<MidiEvent*>(event->clone()));
+    if (event->getChannelExt() < midi::kChannels) queueMidiOutput(cloneOf(event));
   }
 };
 

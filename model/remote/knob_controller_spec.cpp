@@ -89,7 +89,7 @@ class KnobRemoteDispatch final : public Class<KnobRemoteDispatch, RemoteDispatch
   // The first who plays is the one that is answered.
   void remember(Ref<IpPortAddr>& address, const IpPortAddr* sender, unsigned eventType) {
     if (address || !sender) return;
-    address = static_cast<IpPortAddr*>(const_cast<IpPortAddr*>(sender)->clone());
+    address = cloneOf(sender);
     sendMessageToAllRemoteManagers(StandardMessage::newStandardMsg(mm(), eventType, {}, {}, nullptr, address->clone()));
   }
 

@@ -33,7 +33,7 @@ class MappedCtlrSpec : public Class<Family, ControllerSpec> {
   float pressValue(const Event& event, int) override {
     const unsigned type = event.getEventType();
     if (type == quarlo_event::kNoteOn) return kOtherState;
-    const auto& midi = static_cast<const quarlo_event::MidiEvent&>(event);
+    const auto& midi = as<const quarlo_event::MidiEvent>(event);
     return type == quarlo_event::kProgramChange ? float(this->nextValueForProg(unsigned(midi.getProgNum()))) : 0;
   }
 

@@ -38,7 +38,7 @@ void RemoteDispatch::shutdown() {
 
 // The set-up ----------------------------------------------------------------------------------------------------------
 
-static KaleiDomain* domainOf(const Object& object) { return static_cast<KaleiDomain*>(object.getDomain()); }
+static KaleiDomain* domainOf(const Object& object) { return as<KaleiDomain>(object.getDomain()); }
 
 bool RemoteDispatch::runsOnOsc() {
   const unsigned port = spec_->oscPortNum;
@@ -209,7 +209,7 @@ void RemoteDispatch::flushControls() {
 void RemoteDispatch::deliver(size_t index, Message* message) {
   if (index == kAllManagers) {
     for (size_t i = 0; i < (multipleManagers_ ? managers_.size() : std::min<size_t>(managers_.size(), 1)); ++i)
-      deliver(i, static_cast<Message*>(message->clone()));
+      deliver(i, cloneOf(message));
     return;
   }
   if (index >= managers_.size()) return error("RemoteDispatch.sendMsgToRemoteManager, no eng mgr at: %zu\n", index);

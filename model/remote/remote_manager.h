@@ -103,7 +103,7 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
  protected:
   uint64_t now() const { return passNs_; }  // host time of the last pass
   void outputWasSent() { lastOutputNs_ = passNs_; }
-  EngineDomain& engine() const { return *static_cast<EngineDomain*>(getDomain()); }
+  EngineDomain& engine() const { return *as<EngineDomain>(getDomain()); }
 
   static constexpr unsigned kStacksInSection = 8;
   // The stack at that place of a mixer or grid, which begins with the project's `first`. A plug-in has but one.

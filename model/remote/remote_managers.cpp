@@ -90,8 +90,7 @@ void RemoteManagers::removeGroup(Group* group) {
 void RemoteManagers::reflect(const ArrayList* events) {
   for (const Ref<Object>& event : *events)
     for (const auto& manager : managers_)
-      if (manager->wantsMidiReflectionEvents())
-        manager->handleMidiReflectionEvent(static_cast<MidiEvent*>(event.get()));
+      if (manager->wantsMidiReflectionEvents()) manager->handleMidiReflectionEvent(as<MidiEvent>(event.get()));
 }
 
 void RemoteManagers::render(RenderContext* context) {

@@ -15,7 +15,7 @@ using TransportKey = TransportCtlrSpec::Key;
 
 float TransportCtlrSpec::pressValue(const Event& event, int key) {
   const bool note = event.getEventType() == kNoteOn;
-  return note ? static_cast<const MidiEvent&>(event).getVelocity() : MappedCtlrSpec::pressValue(event, key);
+  return note ? as<const MidiEvent>(event).getVelocity() : MappedCtlrSpec::pressValue(event, key);
 }
 
 class TrRemoteDispatch final : public Class<TrRemoteDispatch, RemoteDispatch> {

@@ -101,7 +101,7 @@ void KCAppCtlr::handleMessage(Message& message) {
 }
 
 void KCAppCtlr::sessionAdded(const Message& message) {
-  const auto& added = static_cast<const ModelEditedMessage&>(message);
+  const auto& added = as<const ModelEditedMessage>(message);
   if (session_) closeNow();
   const auto opened = opening_.extract(added.getRefNum());
   projectPath_ = opened ? opened.mapped() : "";

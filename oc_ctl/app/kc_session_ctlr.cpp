@@ -114,7 +114,7 @@ void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
 }
 
 void KCSessionCtlr::groupAdded(const quarlo_base::Event& event) {
-  KCGroupCtlr* added = rackCtlr_->groupAdded(static_cast<const ModelEditedMessage&>(event));
+  KCGroupCtlr* added = rackCtlr_->groupAdded(as<const ModelEditedMessage>(event));
   if (!added) return;
   KCGroupCtlr& group = *added;
   const int index = rackCtlr_->indexOf(group.groupId());

@@ -128,7 +128,7 @@ void applySpec(const ViewSpec& spec, KVView& view) {
     case ViewSpec::kButton:
       if (auto* button = dynamic_cast<KVButton*>(&view)) {
         button->setLabel(spec.label);
-        button->setMode(KVButton::Mode(static_cast<const ButtonSpec&>(spec).mode));
+        button->setMode(KVButton::Mode(as<const ButtonSpec>(spec).mode));
       } else {
         view.error("ERR: ModuleCtlr, invalid view class for view spec\n");
       }
@@ -153,7 +153,7 @@ void applySpec(const ViewSpec& spec, KVView& view) {
       view.setContextualMenu(KVViewManager::instance().getMenu("PortViewMenu"));
       break;
     case ViewSpec::kMenu: {
-      const auto& key = static_cast<const MenuSpec&>(spec).menuKey;
+      const auto& key = as<const MenuSpec>(spec).menuKey;
       auto* button = dynamic_cast<KVMenuButton*>(&view);
       if (!button || key.empty()) break;
       button->setKVMenu(KVViewManager::instance().getMenu(key));

@@ -107,13 +107,13 @@ void KCBindingCtlr::addBinding(Binding* binding) {
   byTag_[binding->getTag()] = binding;
   switch (binding->getType()) {
     case Binding::kParam:
-      byParam_[static_cast<ParamBinding*>(binding)->getParamId()].push_back(binding);
+      byParam_[as<ParamBinding>(binding)->getParamId()].push_back(binding);
       break;
     case Binding::kPortRef:
-      byParam_[static_cast<PortRefBinding*>(binding)->getParamId()].push_back(binding);
+      byParam_[as<PortRefBinding>(binding)->getParamId()].push_back(binding);
       break;
     case Binding::kProperty:
-      byProperty_[static_cast<PropertyBinding*>(binding)->getPropertyId()].push_back(binding);
+      byProperty_[as<PropertyBinding>(binding)->getPropertyId()].push_back(binding);
       break;
     case Binding::kEvent:
     case Binding::kMultiEvent:
@@ -144,7 +144,7 @@ const std::vector<Ref<Binding>>& KCBindingCtlr::bindingListForParamId(unsigned p
 void KCBindingCtlr::updateIndexesForAllBindings(const std::function<int(unsigned, int)>& indexFor) {
   for (const auto& [tag, binding] : byTag_) {
     if (binding->getType() != Binding::kParam) continue;
-    const auto& param = static_cast<const ParamBinding&>(*binding);
+    const auto& param = as<const ParamBinding>(*binding);
     setBindingParam(tag, param.getParamId(), indexFor(param.getParamId(), param.getParamIndex()));
   }
 }
@@ -243,7 +243,7 @@ void KCBindingCtlr::propertyEdited(PropertyBinding& binding, int item, ParamValu
   sendCommand(binding.newCommand(unsigned(item), value));
   for (const auto& other : byProperty_[binding.getPropertyId()])  // not every property is echoed
     if (other.get() != &binding && other->getModelEid() == binding.getModelEid() &&
-        static_cast<const PropertyBinding&>(*other).getPropertyIndex() == binding.getPropertyIndex())
+        as<const PropertyBinding>(*other).getPropertyIndex() == binding.getPropertyIndex())
       showBoundValue(*other, std::max(binding.getPropertyIndex(), item), value);
   const std::optional<ParamValue> before = valueToUndoTo(binding, item);
   if (!before) return;
@@ -269,7 +269,7 @@ void KCBindingCtlr::setDefaultValueForViewIndex(int tag, int index) {
   Binding* binding = bindingForTag(tag);
   if (!binding || binding->getType() != Binding::kParam) return;
   setDocEdited(true);
-  static_cast<ParamBinding*>(binding)->setDefaultValue(unsigned(index));
+  as<ParamBinding>(binding)->setDefaultValue(unsigned(index));
 }
 
 // A menu shows one connection: another choice takes its place.
@@ -283,7 +283,7 @@ void KCBindingCtlr::viewChangedIndexObjectValueSelectionTypeModFlags(int tag, in
     return binding->objectValueChanged(0, PortRefObject::newPortRefObject(mm(), port->ref), refNum_);
   }
   if (binding->getType() != Binding::kPortRef) return;
-  auto& ports = static_cast<PortRefBinding&>(*binding);
+  auto& ports = as<PortRefBinding>(*binding);
   for (const PortRef old : std::vector(connectionsOf(ports.getParamId())))
     if (old.moduleId < 0 && namesPort(old) && old != port->ref) disconnectPort(ports, old);
   if (namesPort(port->ref)) connectPort(ports, port->ref);
@@ -300,7 +300,7 @@ void KCBindingCtlr::setupParamDetailMenus() {
   for (const auto& [tag, binding] : byTag_) {
     const auto view = boundView(*binding);
     if (!view || view->contextualMenu() || binding->getType() != Binding::kParam) continue;
-    const ParamMeta* meta = paramMetaForParamId(int(static_cast<ParamBinding*>(binding.get())->getParamId()));
+    const ParamMeta* meta = paramMetaForParamId(int(as<ParamBinding>(binding.get())->getParamId()));
     if (meta && meta->has(kPfAssignable)) view->setContextualMenu(forParams);
   }
 }
@@ -313,7 +313,7 @@ void KCBindingCtlr::learn(unsigned eventType, unsigned id, unsigned index) {
 void KCBindingCtlr::viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int index, const std::string&, int item) {
   const Binding* binding = bindingForTag(tag);
   if (!binding || binding->getType() != Binding::kParam) return;
-  const auto* param = static_cast<const ParamBinding*>(binding);
+  const auto* param = as<const ParamBinding>(binding);
   const unsigned id = param->getParamId(), itemIndex = param->indexFor(unsigned(std::max(index, 0)));
   switch (item) {
     case LearnMidi:
@@ -377,7 +377,7 @@ void KCBindingCtlr::checkBindingsForProperty(const PropertyChangedMessage& chang
   const bool ofOneEntity = std::ranges::all_of(
       bound, [&](const Ref<Binding>& binding) { return binding->getModelEid() == bound.front()->getModelEid(); });
   for (const auto& binding : bound) {
-    const int wanted = static_cast<const PropertyBinding&>(*binding).getPropertyIndex();
+    const int wanted = as<const PropertyBinding>(*binding).getPropertyIndex();
     if ((wanted == kEveryIndex || wanted == index) && (ofOneEntity || binding->getModelEid() == change.getSourceEid()))
       showBoundObject(*binding, index, change.value);
   }
@@ -405,7 +405,7 @@ void KCBindingCtlr::updateParamId(int id, int index, ParamValue value, int ignor
   value = meta->type == kFloatParam ? ParamValue(value.asFloat()) : ParamValue(value.asInt());
   for (const auto& binding : bindingListForParamId(unsigned(id))) {
     if (binding->getType() != Binding::kParam || binding->getTag() == ignoreTag) continue;
-    const int wanted = static_cast<const ParamBinding*>(binding.get())->getParamIndex();
+    const int wanted = as<const ParamBinding>(binding.get())->getParamIndex();
     if (wanted == index || wanted == kEveryIndex) showBoundValue(*binding, index, value);
   }
 }
@@ -491,7 +491,7 @@ void KCBindingCtlr::addParamMetas(const ArrayList* list) {
     if (!meta) continue;
     const auto [place, isNew] = ownParamPlaces_.try_emplace(meta->paramId, ownParamMetas_.size());
     if (isNew) ownParamMetas_.emplace_back();
-    ownParamMetas_[place->second] = static_cast<ParamMeta*>(meta->clone());
+    ownParamMetas_[place->second] = cloneOf(meta);
   }
   paramMetasChanged();
 }
@@ -500,7 +500,7 @@ std::vector<const ParamMeta*> KCBindingCtlr::paramMetas() const {
   std::vector<const ParamMeta*> all;
   if (const ModuleMeta* type = mainCtlr()->getModuleMeta(refString_))
     for (const auto& item : *type->paramMetaList)
-      if (const auto* meta = static_cast<const ParamMeta*>(item.get()); !ownParamPlaces_.contains(meta->paramId))
+      if (const auto* meta = as<const ParamMeta>(item.get()); !ownParamPlaces_.contains(meta->paramId))
         all.push_back(meta);
   for (const auto& meta : ownParamMetas_) all.push_back(meta.get());
   return all;

@@ -70,7 +70,7 @@ void KCMainCtlr::finishPass() { ui_.finishPass(); }
 
 void KCMainCtlr::handleEvent(Event* event) {
   if (!event->isMessage()) return debug("KCMainCtlr, event: %u\n", event->getEventType());
-  auto& message = static_cast<quarlo_base::Message&>(*event);
+  auto& message = as<quarlo_base::Message>(*event);
   const unsigned type = message.getEventType();
   if (type == quarlo_model::kCtlrSetupShowDialog) {
     if (!remoteSetupCtlr_) remoteSetupCtlr_ = ui::make<KCRemoteSetupCtlr>(*this);

@@ -35,7 +35,7 @@ void addAuProtoChildren(HashMap& maker, ArrayList& group) {
 }  // namespace
 
 void KCMainCtlr::setTopLevelProtoTree(ArrayList& trees) {
-  protoTreeList_ = static_cast<ArrayList*>(trees.clone());
+  protoTreeList_ = cloneOf(&trees);
   protoTreesChanged();
   // New trees have no units. Asked twice, the dispatcher would list each of them twice.
   for (const unsigned request : {quarlo_event::kGetAuSynths, quarlo_event::kGetAuEffects})

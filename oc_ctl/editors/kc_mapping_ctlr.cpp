@@ -63,9 +63,7 @@ const ParamDetail* KCMappingCtlr::known(unsigned id, unsigned index) const {
   return found == details_.end() ? nullptr : found->second.get();
 }
 
-void KCMappingCtlr::keep(const ParamDetail& detail) {
-  details_[{detail.paramId, detail.index}] = static_cast<ParamDetail*>(const_cast<ParamDetail&>(detail).clone());
-}
+void KCMappingCtlr::keep(const ParamDetail& detail) { details_[{detail.paramId, detail.index}] = cloneOf(&detail); }
 
 void KCMappingCtlr::setParamDetailMap(const HashMap& map) {
   details_.clear();
@@ -81,7 +79,7 @@ void KCMappingCtlr::setParamDetailMap(const HashMap& map) {
 void KCMappingCtlr::updateRows() {
   const auto list = out<KVListView>("mappingListView");
   for (int i = 0; i < list->numberOfListItems(); ++i) {
-    auto& row = static_cast<KVMappingListItem&>(*list->listItemAtIndex(i));
+    auto& row = as<KVMappingListItem>(*list->listItemAtIndex(i));
     row.showDetail(known(row.paramId, row.index));
   }
 }
@@ -90,7 +88,7 @@ void KCMappingCtlr::updateParamDetail(const ParamDetail& detail) {
   keep(detail);
   const auto list = out<KVListView>("mappingListView");
   for (int i = 0; i < list->numberOfListItems(); ++i) {
-    auto& row = static_cast<KVMappingListItem&>(*list->listItemAtIndex(i));
+    auto& row = as<KVMappingListItem>(*list->listItemAtIndex(i));
     if (row.paramId == detail.paramId && row.index == detail.index) row.showDetail(&detail);
   }
 }
@@ -110,7 +108,7 @@ void KCMappingCtlr::send(const ParamDetail& detail) {
 // From the rows -------------------------------------------------------------------------------------------------------
 
 void KCMappingCtlr::viewChangedIntValueListItem(int tag, int value, KVListItem& item) {
-  auto& row = static_cast<KVMappingListItem&>(item);
+  auto& row = as<KVMappingListItem>(item);
   ParamDetail* detail = paramDetailFor(row);
   if (!detail) return;
   module_.setDocEdited(true);
@@ -146,7 +144,7 @@ void KCMappingCtlr::viewChangedIntValueListItem(int tag, int value, KVListItem& 
 
 void KCMappingCtlr::viewChangedListItemObjectValue(int tag, KVListItem& item, const ObjectValue& value) {
   ParamDetail* detail =
-      tag == KVMappingListItem::OscAddress ? paramDetailFor(static_cast<const KVMappingListItem&>(item)) : nullptr;
+      tag == KVMappingListItem::OscAddress ? paramDetailFor(as<const KVMappingListItem>(item)) : nullptr;
   if (!detail || !value.text()) return;
   module_.setDocEdited(true);
   detail->oscAssignAddr = value.text()->empty() ? nullptr : String::newFromCString(module_.mm(), *value.text());

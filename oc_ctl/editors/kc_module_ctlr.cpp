@@ -87,7 +87,7 @@ void KCModuleCtlr::init() {
   panel_->addSubview(body_);
   if (decl().detailFile) {
     detail_ = load(decl().detailFile).out<KVBox>("_detailView");
-    static_cast<KVBox&>(*detail_).setBackgroundColor(bodyColor());
+    as<KVBox>(*detail_).setBackgroundColor(bodyColor());
     panel_->addSubview(detail_);
   }
   if (has("_showDetailBtn")) {

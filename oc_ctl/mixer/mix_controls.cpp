@@ -15,7 +15,7 @@ void colorSlidersAndKnobs(KCBindingCtlr& panel, ui::Color color) {
     for (const auto& [outlet, view] : file.outlets())
       if (dynamic_cast<KVKnob*>(view.get()) ||
           (dynamic_cast<KVSlider*>(view.get()) && !dynamic_cast<KVScroller*>(view.get())))
-        static_cast<KVView&>(*view).setMainColor(color);
+        as<KVView>(*view).setMainColor(color);
 }
 
 void colorMuteAndSolo(KCBindingCtlr& panel, ui::Color stackColor) {

@@ -67,7 +67,7 @@ void KCPatchbayCtlr::propertyChanged(PropertyChangedMessage& change) {
   auto* spec = dynamic_cast<PatchbaySpec*>(change.value.get());
   if (spec && step_ == Step::Saving) {
     step_ = Step::Closed;
-    savePatchbaySetup(*static_cast<PatchbaySpec*>(spec->clone()));
+    savePatchbaySetup(*cloneOf(spec));
   } else if (spec && step_ == Step::Opening) {
     step_ = Step::Open;
     layoutViews(*spec);
@@ -87,7 +87,7 @@ void KCPatchbayCtlr::layoutViews(const PatchbaySpec& spec) {
   rows_.clear();
   const auto& pages = out<ui::TabView>("_pbayTabView")->subviews();
   for (size_t i = 0; i < patchbay::portLists().size(); ++i) {
-    auto& page = static_cast<ui::ScrollView&>(*pages[i]);
+    auto& page = as<ui::ScrollView>(*pages[i]);
     page.setDocumentView(layoutViewsForList(patchbay::portLists()[i], spec, page.frame().size()));
   }
 }

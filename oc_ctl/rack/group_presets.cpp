@@ -168,7 +168,7 @@ void KCGroupCtlr::updatePresetDetail(const PresetEdit& edit, int number) {
   PresetDetail* known = presetDetailAtIndex(number);
   if (!known) return;
   setDocEdited(true);
-  auto* detail = static_cast<PresetDetail*>(known->clone());
+  auto* detail = cloneOf(known);
   static_cast<PresetSettings&>(*detail) = edit;
   detail->name = String::newFromCString(mm(), edit.name);
   detail->color = newColor(mm(), edit.color);
@@ -190,7 +190,7 @@ void KCGroupCtlr::tellPanels(int preset, bool select) {
 
 void KCGroupCtlr::setPresetList(ArrayList* list) {
   if (!list) return;
-  presets_ = static_cast<ArrayList*>(list->clone());
+  presets_ = cloneOf(list);
   updatePresetNumber(0);
   if (const auto track = trackCtlr_.lock()) track->presetListUpdated();
 }
@@ -219,9 +219,8 @@ void KCGroupCtlr::presetSnapped(const Event& event) {
   const int number = int(message->presetNum);
   auto* source = dynamic_cast<PresetDetail*>(message->getPresetDetail());
   if (!source) source = presetDetailAtIndex(number);
-  PresetDetail* detail =
-      source ? static_cast<PresetDetail*>(source->clone()) : PresetDetail::newDetail(mm(), nullptr, message->presetId);
-  if (message->presetName) detail->name = static_cast<String*>(message->presetName->clone());
+  PresetDetail* detail = source ? cloneOf(source) : PresetDetail::newDetail(mm(), nullptr, message->presetId);
+  if (message->presetName) detail->name = cloneOf(message->presetName);
   putPreset(detail, number, true);
 }
 

@@ -123,7 +123,7 @@ void KCGroupCtlr::viewChangedIntValue(int tag, int value) {
   }
 }
 
-KCRoutingCtlr& KCGroupCtlr::routingCtlr() const { return static_cast<KCRoutingCtlr&>(*routingCtlr_); }
+KCRoutingCtlr& KCGroupCtlr::routingCtlr() const { return as<KCRoutingCtlr>(*routingCtlr_); }
 
 KCStackCtlr& KCGroupCtlr::shownStackCtlr() const { return rack_->stackTabsStatus() ? *routingCtlr_ : *stackCtlr_; }
 
@@ -209,8 +209,7 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
     case kGroupPresetDetail:
     case kGroupPresetDuplicated:
       if (auto* detail = dynamic_cast<PresetDetail*>(change.value.get()))
-        putPreset(static_cast<PresetDetail*>(detail->clone()), intOf(change.arg),
-                  change.propertyId == kGroupPresetDuplicated);
+        putPreset(cloneOf(detail), intOf(change.arg), change.propertyId == kGroupPresetDuplicated);
       return;
     case kGroupPresetAssignType:
       autoAssign_.type = value;

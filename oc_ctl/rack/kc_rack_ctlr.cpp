@@ -419,7 +419,7 @@ void KCRackCtlr::keysWereLost() {
 // The library ---------------------------------------------------------------------------------------------------------
 
 void KCRackCtlr::setProtoTreeList(ArrayList* catalogue) {
-  catalogue_ = cloneOrNull(catalogue);
+  catalogue_ = cloneOf(catalogue);
   setupModuleTree();
   if (browserCtlr_) browserCtlr_->buildAuTrees();
 }

@@ -101,7 +101,7 @@ ui::Ref<KCModuleCtlr> KCStackCtlr::makePanel(const ModelEditedMessage& added) {
 }
 
 void KCStackCtlr::moduleAdded(quarlo_base::Event* event) {
-  const auto& added = static_cast<const ModelEditedMessage&>(*event);
+  const auto& added = as<const ModelEditedMessage>(*event);
   const auto* details = added.getArgs();
   if (!details || positionOf(added.getItemEid()) >= 0) return;
   const Entry entry{added.getItemEid(), textOf(details->get(module_details::kRefString)), makePanel(added)};

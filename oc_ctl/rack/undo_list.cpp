@@ -19,7 +19,7 @@ bool sameValue(const PropertyCommand& a, const PropertyCommand& b) {
 // What is sent is given away; the step keeps its own.
 quarlo_base::Command* copyToSend(quarlo_base::Command& command) {
   const auto* set = dynamic_cast<const PropertyCommand*>(&command);
-  if (!set) return static_cast<quarlo_base::Command*>(command.clone());
+  if (!set) return cloneOf(&command);
   auto* copy = PropertyCommand::newSetPropertyCmd(command.mm(), set->getSourceEid(), set->getTargetEid(),
                                                   set->propertyId, set->getArg()->clone(), set->getValue()->clone());
   copy->setIndex(set->getIndex());

@@ -229,7 +229,7 @@ void KCRemoteSetupCtlr::readAllSpecs() {
   KaleiFileUtils::readAllControllerSpecs(mm(), specs);
   std::set<std::string> read;
   for (const auto& item : *specs) {
-    auto* spec = static_cast<ControllerSpec*>(item.get());
+    auto* spec = as<ControllerSpec>(item.get());
     setups_.push_back({spec, spec->name->str()});
     read.insert(std::filesystem::path(spec->filePath->str()).filename());
   }
@@ -411,7 +411,7 @@ void KCRemoteSetupCtlr::showStates() {
   const auto list = out<KVListView>("allSpecsListView");
   for (int i = 0; i < list->numberOfListItems(); ++i) {
     const auto& [light, meaning] = kStates[int(stateOf(*setups_[size_t(i)].spec))];
-    static_cast<SetupListItem&>(*list->listItemAtIndex(i)).setState(light, meaning);
+    as<SetupListItem>(*list->listItemAtIndex(i)).setState(light, meaning);
     if (i == currIndex_) out<TextField>("stateLabel")->setText(meaning);
   }
   out<ui::View>("saveButton")->setHidden(!currSpec() || !currSpec()->modified.value);
@@ -514,7 +514,7 @@ void KCRemoteSetupCtlr::viewChangedIntValue(int tag, int value) {
 }
 
 void KCRemoteSetupCtlr::viewChangedIntValueListItem(int tag, int value, KVListItem& item) {
-  auto& row = static_cast<KVControlListItem&>(item);
+  auto& row = as<KVControlListItem>(item);
   if (!currSpec()) return error("KCRemoteSetupCtlr no spec for key: %d\n", row.key);
   if (tag == KVControlListItem::LearnTag)
     return value ? startCtlrLearn(out<KVListView>("specEditListView")->indexOfListItem(item)) : cancelAnyCtlrLearn();
@@ -535,7 +535,7 @@ void KCRemoteSetupCtlr::viewChangedIntValueListItem(int tag, int value, KVListIt
 }
 
 void KCRemoteSetupCtlr::viewChangedListItemObjectValue(int tag, KVListItem& item, const ObjectValue& value) {
-  auto& row = static_cast<KVControlListItem&>(item);
+  auto& row = as<KVControlListItem>(item);
   if (!currSpec()) return error("KCRemoteSetupCtlr no spec for key: %d\n", row.key);
   EventMeta* meta = currSpec()->getEventMeta(row.key);
   auto* midi = dynamic_cast<MidiEventMeta*>(meta);

@@ -19,7 +19,7 @@ constexpr double kRowHeight = 18, kRowWidth = 246, kMarginBelow = 8, kMostAbove 
 constexpr int kMinimizeTag = -1, kDisconnectAll = 1;
 }  // namespace
 
-KCRoutingCtlr& KCModRoutingCtlr::routing() const { return static_cast<KCRoutingCtlr&>(*parentStackCtlr()); }
+KCRoutingCtlr& KCModRoutingCtlr::routing() const { return as<KCRoutingCtlr>(*parentStackCtlr()); }
 
 void KCModRoutingCtlr::createBindings() {
   KCModuleCtlr::createBindings();
@@ -33,7 +33,7 @@ void KCModRoutingCtlr::createPortViews() {
   const auto isShown = [](const PortMeta& meta) { return !(meta.flags & quarlo_model::kPortHidden) && meta.paramId; };
   int rows[2] = {0, 0};
   for (const auto& item : *portMetas_)
-    if (const auto& meta = static_cast<const PortMeta&>(*item); isShown(meta)) ++rows[meta.portMode != 0];
+    if (const auto& meta = as<const PortMeta>(*item); isShown(meta)) ++rows[meta.portMode != 0];
   const double top = topMarginForPortViews();
   const double height = std::max(body->frame().h, top + std::max(rows[0], rows[1]) * kRowHeight + kMarginBelow);
   body->setFrameSize({body->frame().w, height});
@@ -50,7 +50,7 @@ void KCModRoutingCtlr::createPortViews() {
 
   int next[2] = {0, 0};
   for (const auto& item : *portMetas_) {
-    const auto& meta = static_cast<const PortMeta&>(*item);
+    const auto& meta = as<const PortMeta>(*item);
     if (!isShown(meta)) continue;
     const bool isOutput = meta.portMode != 0;
     const double y = height - top - ++next[isOutput] * kRowHeight;

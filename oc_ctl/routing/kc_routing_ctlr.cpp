@@ -88,7 +88,7 @@ ui::Ref<KCModuleCtlr> KCRoutingCtlr::makePanel(const quarlo_event::ModelEditedMe
 std::vector<KCModRoutingCtlr*> KCRoutingCtlr::panels() const {
   std::vector<KCModRoutingCtlr*> found;
   for (const Entry& entry : modules())
-    if (entry.editor) found.push_back(static_cast<KCModRoutingCtlr*>(entry.editor.get()));
+    if (entry.editor) found.push_back(as<KCModRoutingCtlr>(entry.editor.get()));
   return found;
 }
 

@@ -268,8 +268,7 @@ void KCTransportCtlr::setExternalSyncStatus(int status) {
 
 // Playing changes nothing that is saved.
 void KCTransportCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
-  if (tag == tagOf("_navigateMBtn"))
-    return static_cast<KCSessionCtlr*>(parent())->navigateToView(KCSessionCtlr::Panel(value));
+  if (tag == tagOf("_navigateMBtn")) return as<KCSessionCtlr>(parent())->navigateToView(KCSessionCtlr::Panel(value));
   if (tag == tagOf("_rtaCountBtn")) return value ? showRtaReport() : void();
   for (const char* outlet : {"_transMBtn", "_recBtn", "_resetBtn", "_panicBtn"}) plays_ |= tag == tagOf(outlet);
   KCBindingCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/as.h"
 #include "platform/ui/geometry.h"
 #include "platform/ui/ref.h"
 

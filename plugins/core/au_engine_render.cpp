@@ -160,8 +160,8 @@ void AuEngine::renderPass(const HostBlock& block, Part part, const Transport::Pa
 }
 
 void AuEngine::readAudio(const HostBlock& block, Part part) {
-  auto* audio = static_cast<MediaBufferAudio*>(
-      bufferAtEnd(currGroup_->getGroupInModule(), kAudioPort, kInputPort, *getRenderContext()));
+  auto* audio =
+      as<MediaBufferAudio>(bufferAtEnd(currGroup_->getGroupInModule(), kAudioPort, kInputPort, *getRenderContext()));
   if (!audio) return;
   for (unsigned c = 0; c < audio->getNumChannels(); ++c) {
     const float* in = c < block.in.size() ? block.in[c] : nullptr;
@@ -171,7 +171,7 @@ void AuEngine::readAudio(const HostBlock& block, Part part) {
 
 void AuEngine::writeAudio(const HostBlock& block, Part part) {
   const Group* group = playingGroup();
-  auto* audio = static_cast<MediaBufferAudio*>(
+  auto* audio = as<MediaBufferAudio>(
       bufferAtEnd(group ? group->getGroupOutModule() : nullptr, kAudioPort, kOutputPort, *getRenderContext()));
   for (unsigned c = 0; c < block.out.size(); ++c) {
     const float* sound = audio && c < audio->getNumChannels() ? audio->channel(c) : nullptr;

@@ -16,7 +16,7 @@ void quarlo_base::QuickSorter::sort() {
 int quarlo_model::AudioUnitMetaSorter::compare(const Object* a, const Object* b) const {
   const auto names = [](const Object* object) {
     const auto text = [](const String* name) { return name ? name->view() : std::string_view(); };
-    const auto& unit = static_cast<const AudioUnitMeta&>(*object);
+    const auto& unit = as<const AudioUnitMeta>(*object);
     return std::pair(text(unit.manufName), text(unit.pluginName));
   };
   return names(a) < names(b) ? -1 : names(a) > names(b);

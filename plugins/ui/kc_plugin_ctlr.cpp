@@ -105,8 +105,7 @@ void KCPluginCtlr::tellInDomainsName(unsigned eventType, entityId whom) {
 void KCPluginCtlr::handleMessage(Message& message) {
   switch (message.getEventType()) {
     case kProductVersion:
-      if (const int theirs = intOf(static_cast<StandardMessage&>(message).getValue());
-          theirs != int(FileHeader::kProductVersion))
+      if (const int theirs = intOf(as<StandardMessage>(message).getValue()); theirs != int(FileHeader::kProductVersion))
         error("KCPluginCtlr, dispatcher version mismatch: %d vs: %u\n", theirs, FileHeader::kProductVersion);
       return;
     case kKalAuGetModel:  // it comes back when there is no stack

@@ -159,16 +159,16 @@ void KCPluginRackCtlr::updateForResizedWindow(ui::Size size) {
 void KCPluginRackCtlr::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kGroupAdded:
-      return setupTargetGroup(static_cast<const ModelEditedMessage&>(*event));
+      return setupTargetGroup(as<const ModelEditedMessage>(*event));
     case kGroupRemoved:
       return shutdownTargetGroup();
     case kStackUiState:
       primeScrollToTop_ = false;
-      return stackUiStateCame(static_cast<const ModelEditedMessage&>(*event));
+      return stackUiStateCame(as<const ModelEditedMessage>(*event));
     case kModelUpdateDone:
       return modelIsComplete();
     case kRtaReport:
-      return updateRtaReportData(dynamic_cast<const ArrayList*>(static_cast<StandardMessage*>(event)->getValue()));
+      return updateRtaReportData(dynamic_cast<const ArrayList*>(as<StandardMessage>(event)->getValue()));
     default:
       KCRackCtlr::handleEvent(event);
   }

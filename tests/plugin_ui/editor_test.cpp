@@ -373,7 +373,7 @@ TEST_F(EditorInHost, ASamplersFileComesBackWithTheState) {
   const ScratchFolder folder;
   writeSoundFile(folder / "a.wav", std::vector(50000, 0.5f), 44100);
   const auto waveIn = [&](Track& track) -> KVAudioWaveView& {
-    const auto sampler = [&] { return static_cast<KCMultiSamplerCtlr*>(track.panel("Qz05_LiveSampler")); };
+    const auto sampler = [&] { return as<KCMultiSamplerCtlr>(track.panel("Qz05_LiveSampler")); };
     EXPECT_TRUE(until([&] { return sampler() && sampler()->numBuffers(); }));
     return sampler()->ctlrForBufferNum(0)->audioWaveView();
   };

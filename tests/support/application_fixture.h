@@ -81,7 +81,7 @@ class ApplicationFixture : public testing::Test {
           session()->getGroup(stack)->getEntityId(), 0);
       command->setIndex(place);
       command->setFlags(flags);
-      command->setArg3(cloneOrNull(arg3));
+      command->setArg3(cloneOf(arg3));
       return command;
     };
   }

@@ -31,7 +31,7 @@ class FakeModule : public quarlo_base::Class<FakeModule, quarlo_base::Entity> {
   std::vector<T*> all(unsigned type) const {
     std::vector<T*> found;
     for (const auto& event : told)
-      if (event->getEventType() == type) found.push_back(static_cast<T*>(event.get()));
+      if (event->getEventType() == type) found.push_back(as<T>(event.get()));
     return found;
   }
 };

@@ -17,7 +17,7 @@ class GridFixture : public ControllerFixture {
   }
   void setUp(PadDevice& device, bool shared = false) {
     save([&](MemoryManager* mm) {
-      auto* spec = static_cast<quarlo_model::GridControllerSpec*>(newSetup(mm, device.make, device.name.c_str()));
+      auto* spec = as<quarlo_model::GridControllerSpec>(newSetup(mm, device.make, device.name.c_str()));
       spec->setAbletonCompatMode(shared);
       return spec;
     });

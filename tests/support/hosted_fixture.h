@@ -78,7 +78,7 @@ class HostedFixture : public ApplicationFixture {
   }
   void setParam(quarlo_base::Entity* module, unsigned id, quarlo_base::ParamValue value) {
     const quarlo_base::DomainScope scope(app->getEngine());
-    static_cast<quarlo_model::StandardModule*>(module)->setParamById(id, 0, value);
+    as<quarlo_model::StandardModule>(module)->setParamById(id, 0, value);
   }
   template <class Make>
   void setProperty(GenericAuModule* module, unsigned id, Make make) {  // and waits until the module plays again
@@ -103,7 +103,7 @@ class HostedFixture : public ApplicationFixture {
   }
   std::string presetName(GenericAuModule* module) {
     const quarlo_base::DomainScope scope(app->getEngine());
-    const auto* name = static_cast<String*>(module->getProperty(GenericAuModule::kPropPresetName, 0, nullptr));
+    const auto* name = as<String>(module->getProperty(GenericAuModule::kPropPresetName, 0, nullptr));
     return name ? name->str() : "";
   }
   void copyStackPreset() {
@@ -126,13 +126,12 @@ class HostedFixture : public ApplicationFixture {
     return port->getOwnBuffer();
   }
   std::span<float> input(GenericAuModule* module, unsigned channel, unsigned bus = 0) {
-    return {
-        static_cast<quarlo_model::MediaBufferAudio*>(tap(module, GenericAuModule::kAudioIn + bus))->channel(channel),
-        kFrames};
+    return {as<quarlo_model::MediaBufferAudio>(tap(module, GenericAuModule::kAudioIn + bus))->channel(channel),
+            kFrames};
   }
   std::vector<float> output(GenericAuModule* module, unsigned channel, unsigned bus = 0) {  // of the last pass
     const auto* buffer = module->getPortByParamId(GenericAuModule::kAudioOut + bus)->getOwnBuffer();
-    const float* samples = static_cast<const quarlo_model::MediaBufferAudio*>(buffer)->channel(channel);
+    const float* samples = as<const quarlo_model::MediaBufferAudio>(buffer)->channel(channel);
     return {samples, samples + kFrames};
   }
   // One pass with that event.

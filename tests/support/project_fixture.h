@@ -124,7 +124,7 @@ class ProjectFixture : public DomainFixture {
     session->addGroup(group);
     return group;
   }
-  Witness* witness(quarlo_model::Group* group) { return static_cast<Witness*>(group->getModule(1)); }
+  Witness* witness(quarlo_model::Group* group) { return as<Witness>(group->getModule(1)); }
   void start() {
     session->setEngineContext(context);
     session->preProdSetup(context);

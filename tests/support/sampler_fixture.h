@@ -162,7 +162,7 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
   }
   std::string userError() const {
     const auto* message = find<quarlo_event::StandardMessage>(quarlo_event::kUserError);
-    return message ? static_cast<quarlo_base::String*>(message->getValue())->str() : "";
+    return message ? as<quarlo_base::String>(message->getValue())->str() : "";
   }
   float get(unsigned id, unsigned index = 0) { return sampler()->getFloatParamById(id, index); }
 

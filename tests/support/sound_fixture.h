@@ -59,7 +59,7 @@ class SoundFixture : public testing::Test {
     scope_.emplace(*domain);
     context = domain->getRenderContext();
     stack = session->getGroup(1);
-    clock = static_cast<quarlo_module::GrooveClock*>(session->getMasterClock());
+    clock = as<quarlo_module::GrooveClock>(session->getMasterClock());
     clock->setResetOnStop(false);
     spy_ = ClockSpy::make(mm());
     spy_->init(0, quarlo_primitive::kPointerEntity);

@@ -93,7 +93,7 @@ class StackFixture : public DomainFixture {
   }
   void renderModules() {
     for (const auto& item : *stack->modules) {
-      auto* module = static_cast<quarlo_model::StandardModule*>(item.get());
+      auto* module = as<quarlo_model::StandardModule>(item.get());
       module->preRender(context);
       module->render(context);
       module->postRender(context);

@@ -156,7 +156,7 @@ class Studio {
       window.disconnectAsPrimaryFromDomain(&hub);
     }
     engine = nullptr;
-    for (Domain* domain : {static_cast<Domain*>(&hub), static_cast<Domain*>(&window)}) {
+    for (Domain* domain : {as<Domain>(&hub), as<Domain>(&window)}) {
       const DomainScope scope(*domain);
       domain->clearAutoreleasePool();
       domain->getCurrMemoryManager()->freeReturnedBlocks();
@@ -170,7 +170,7 @@ class Studio {
     }
   }
   void runOthers() {
-    for (Domain* domain : {static_cast<Domain*>(&hub), static_cast<Domain*>(&window)}) {
+    for (Domain* domain : {as<Domain>(&hub), as<Domain>(&window)}) {
       const DomainScope scope(*domain);
       domain->handleAllEvents();
       domain->finishPass();
@@ -234,9 +234,7 @@ class Studio {
       hub.finishPass();
     }
   }
-  quarlo_module::TestClock* clock() {
-    return static_cast<quarlo_module::TestClock*>(engine->getSession(0)->getMasterClock());
-  }
+  quarlo_module::TestClock* clock() { return as<quarlo_module::TestClock>(engine->getSession(0)->getMasterClock()); }
   quarlo_model::StandardModule* module(unsigned stack, unsigned index) {
     return engine->getSession(0)->getGroup(stack)->getModule(index);
   }

@@ -68,7 +68,7 @@ class Echo : public Class<Echo, Entity> {
  public:
   static constexpr ClassInfo kClass{typeCode("echo"), "Echo", "Echo"};
   void handleEvent(Event* event) override {
-    auto* message = static_cast<StandardMessage*>(event);
+    auto* message = as<StandardMessage>(event);
     if (answers) {
       getDomain()->sendMessage(StandardMessage::newStandardMsg(mm(), 77, getEntityId(), message->getSourceEid(),
                                                                nullptr, message->getValue()));

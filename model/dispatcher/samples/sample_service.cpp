@@ -21,7 +21,7 @@ entityId dispatcherEntity() { return domainEntity(kDispatcherDomain); }
 SampleService::SampleService(MemoryManager& memory, const UserPrefs& prefs, const platform::Settings& settings)
     : KaleiDomain(memory, kSampleServiceDomain), settings_(settings) {
   const DomainScope scope(*this);
-  setUserPrefs(static_cast<UserPrefs*>(const_cast<UserPrefs&>(prefs).clone()));
+  setUserPrefs(cloneOf(&prefs));
   setForceAllEventsToDispatcher(true);
 }
 

@@ -21,7 +21,7 @@ class StackInfo : public quarlo_base::Class<StackInfo, quarlo_base::Object> {
   }
   quarlo_base::Object* clone() override {  // the name alone
     StackInfo* info = make(mm());
-    if (stackName) info->stackName = static_cast<quarlo_base::String*>(stackName->clone());
+    if (stackName) info->stackName = cloneOf(stackName);
     return info;
   }
 

@@ -35,8 +35,8 @@ music::Sidetrack MediaBufferAudioNg::getSidetrack() const {
 }
 
 MediaBufferAudioNg* MediaBufferAudioNg::snapshot(uint64_t mark) {
-  auto* view = static_cast<MediaBufferAudioNg*>(clone());
-  if (sidetrack_) view->sidetrack_ = static_cast<MediaBufferAudioNg*>(sidetrack_->clone());
+  auto* view = as<MediaBufferAudioNg>(clone());
+  if (sidetrack_) view->sidetrack_ = cloneOf(sidetrack_);
   view->mark_ = mark;
   return view;
 }

@@ -34,12 +34,12 @@ void AudioMixer::wasRead() {
 
 void AudioMixer::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  names_ = static_cast<ArrayList*>(static_cast<AudioMixer*>(source)->names_->clone());
+  names_ = cloneOf(as<AudioMixer>(source)->names_);
 }
 
 Object* AudioMixer::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropItemName) return ModuleType::getProperty(id, index, arg);
-  return cloneOrNull(names_->get<String>(unsigned(integerOr(arg, index))));
+  return cloneOf(names_->get<String>(unsigned(integerOr(arg, index))));
 }
 
 void AudioMixer::setProperty(unsigned id, int index, Object* value, Object* arg) {

@@ -34,7 +34,7 @@ void DualLfo::fields(Fields& f) {
 
 void DualLfo::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  numVoices_ = static_cast<DualLfo*>(source)->numVoices_;
+  numVoices_ = as<DualLfo>(source)->numVoices_;
 }
 
 void DualLfo::fileWasLoaded() {

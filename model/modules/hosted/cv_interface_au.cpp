@@ -102,7 +102,7 @@ void CvInterfaceAu::fields(Fields& f) {
 
 void CvInterfaceAu::copyFrom(Object* object) {
   ModuleType::copyFrom(object);
-  const auto* source = static_cast<const CvInterfaceAu*>(object);
+  const auto* source = as<const CvInterfaceAu>(object);
   cvInParams_ = source->cvInParams_ ? source->cvInParams_->deepCopy() : nullptr;
   outputMode_ = source->outputMode_;
 }

@@ -49,7 +49,7 @@ void DlsSynth::wasRead() {
 
 void DlsSynth::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  bankName_ = cloneOrNull(static_cast<DlsSynth*>(source)->bankName_);
+  bankName_ = cloneOf(as<DlsSynth>(source)->bankName_);
 }
 
 // The bank ------------------------------------------------------------------------------------------------------------
@@ -77,8 +77,7 @@ void DlsSynth::postPreProdSetup() {
 
 void DlsSynth::loadDlsBank(String* path) {
   if (!synth()) return tellOfBank(kBankWasRefused);
-  reopenUnit(AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile, static_cast<String*>(path->clone())),
-             path->clone());
+  reopenUnit(AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile, cloneOf(path)), path->clone());
 }
 
 void DlsSynth::unitWasReopened(bool succeeded, Object* note) {
@@ -92,7 +91,7 @@ void DlsSynth::unitWasReopened(bool succeeded, Object* note) {
     error("DlsSynth, can't load the bank, file: %s\n", path->getCString());
     return tellOfBank(kBankWasRefused);
   }
-  bankName_ = static_cast<String*>(path->clone());
+  bankName_ = cloneOf(path);
   notifyProperty(kPropInstrumentList, makeInstrumentNumNameList());
   tellOfBank(kNoError);
 }
@@ -118,7 +117,7 @@ ArrayList* DlsSynth::makeInstrumentNumNameList() const {
 
 Object* DlsSynth::getProperty(unsigned id, int index, Object* arg) {
   if (id == kPropInstrumentList) return makeInstrumentNumNameList();
-  if (id == kPropBankName) return cloneOrNull(bankName_);
+  if (id == kPropBankName) return cloneOf(bankName_);
   return ModuleType::getProperty(id, index, arg);
 }
 

@@ -121,10 +121,10 @@ void GenericAuModule::describeWhatWasRead() {
 
 void GenericAuModule::copyFrom(Object* object) {
   ModuleType::copyFrom(object);
-  const auto* source = static_cast<const GenericAuModule*>(object);
-  auMeta_ = static_cast<AudioUnitMeta*>(source->auMeta_->clone());
-  auPresets_ = static_cast<HashMap*>(source->auPresets_->clone());
-  staticPreset_ = cloneOrNull(source->staticPreset_);
+  const auto* source = as<const GenericAuModule>(object);
+  auMeta_ = cloneOf(source->auMeta_);
+  auPresets_ = cloneOf(source->auPresets_);
+  staticPreset_ = cloneOf(source->staticPreset_);
   autoSavePresets_ = source->autoSavePresets_;
   staticPresets_ = source->staticPresets_;
   inputChannelMode_ = source->inputChannelMode_;
@@ -278,7 +278,7 @@ Object* GenericAuModule::getProperty(unsigned id, int index, Object* arg) {
     case kPropFactoryPresets:
       return getAuFactoryPresets();
     case kPropPresetName:
-      return unit_ && presetOfUnit() ? cloneOrNull(presetOfUnit()->presetName) : nullptr;
+      return unit_ && presetOfUnit() ? cloneOf(presetOfUnit()->presetName) : nullptr;
     case kPropNumOutputBusses:
       return Integer::newInteger(mm(), unit_ ? int(unit_->facts().outputs.size()) : 0);
     case kPropUnitIsOpen:
@@ -302,14 +302,14 @@ void GenericAuModule::setProperty(unsigned id, int index, Object* value, Object*
       return error("GenericAuModule, setProp kCurrClassInfo NO LONGER SUPPORTED!\n");
     case kPropLoadUserPreset:
       if (auto* path = dynamic_cast<String*>(value))
-        loadPreset(kSetAuUserPresetFromFilePath, AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile,
-                                                                               static_cast<String*>(path->clone())));
+        loadPreset(kSetAuUserPresetFromFilePath,
+                   AuPresetMeta::newAuPresetMeta(mm(), nullptr, AuPresetMeta::kFromFile, cloneOf(path)));
       return;
     case kPropSelectFactoryPreset:
-      if (preset) loadPreset(kSetAuFactoryPreset, static_cast<AuPresetMeta*>(preset->clone()));
+      if (preset) loadPreset(kSetAuFactoryPreset, cloneOf(preset));
       return;
     case kPropExportUserPreset:
-      if (preset) sendRequest(newRequest(kExportAuUserPreset, static_cast<AuPresetMeta*>(preset->clone())));
+      if (preset) sendRequest(newRequest(kExportAuUserPreset, cloneOf(preset)));
       return;
     case kPropInputChannelMode:
       if (number) inputChannelMode_ = number->getIntValue();

@@ -48,7 +48,7 @@ void GenericAuModule::setupAuParams() {
     const auto* domain = dynamic_cast<const KaleiDomain*>(Domain::current());
     if (domain && domain->getSettings().flag("PrintAuParamDetail").value_or(false)) printUnitParams(*shared, facts);
     const quarlo_base::HeapScope heap;
-    auto* complete = static_cast<ModuleMeta*>(const_cast<ModuleMeta*>(shared)->clone());
+    auto* complete = cloneOf(shared);
     describeUnitIn(complete, facts);
     registerModuleMeta(complete);
     registerClassDescription(getTypeCode(), complete);
@@ -56,7 +56,7 @@ void GenericAuModule::setupAuParams() {
   }
   const bool hasOwn = getModuleMeta() != getSharedModuleMeta();
   setSharedModuleMeta(shared);
-  auto* own = hasOwn ? static_cast<ModuleMeta*>(const_cast<ModuleMeta*>(getModuleMeta())->clone()) : nullptr;
+  auto* own = hasOwn ? cloneOf(getModuleMeta()) : nullptr;
   if (own && !(own->flags & kDescribesItsUnit)) describeUnitIn(own, facts);
   setCustomModuleMeta(own);
   initPorts(getEngineContext());

@@ -11,7 +11,7 @@ using namespace quarlo_event;
 
 AuPresetMeta* GenericAuModule::makePresetOfUnit() {
   if (!presetOfUnit())
-    setAuPresetMetaForTag(unitTag_, staticPreset_ ? static_cast<AuPresetMeta*>(staticPreset_->clone())
+    setAuPresetMetaForTag(unitTag_, staticPreset_ ? cloneOf(staticPreset_)
                                                   : AuPresetMeta::newAuPresetMeta(
                                                         mm(), String::newFromCString(mm(), "Untitled"), 0, nullptr));
   return presetOfUnit();
@@ -49,7 +49,7 @@ void GenericAuModule::requestPreset(unsigned eventType, AuPresetMeta* preset) {
 
 // What the unit has now goes back to its tag, before it is given something else.
 void GenericAuModule::keepPresentState() {
-  auto* fetch = static_cast<AuPresetMeta*>(makePresetOfUnit()->clone());
+  auto* fetch = cloneOf(makePresetOfUnit());
   fetch->tag = unitTag_;
   requestPreset(kSaveAuPresetToMediaFolder, fetch);
 }
@@ -96,9 +96,8 @@ void GenericAuModule::announcePresetName() {
 // The unit has the state already, so it plays on while that is fetched.
 void GenericAuModule::followOwnPreset() {
   if (ownPresetAwaited_ || mm()->currentHold() || !unit_->takeOwnPresetChange()) return;
-  if (!staticPresets_ && !presetTagAssigned_)
-    setCurrAuPresetMeta(static_cast<AuPresetMeta*>(makePresetOfUnit()->clone()));
-  auto* fetch = static_cast<AuPresetMeta*>(makePresetOfUnit()->clone());
+  if (!staticPresets_ && !presetTagAssigned_) setCurrAuPresetMeta(cloneOf(makePresetOfUnit()));
+  auto* fetch = cloneOf(makePresetOfUnit());
   fetch->tag = unitTag_;
   ownPresetAwaited_ = true;
   sendRequest(newRequest(kFetchAuOwnPreset, fetch));
@@ -109,7 +108,7 @@ void GenericAuModule::takeOwnPreset(AuPresetMessage& answer) {
   AuPresetMeta* stored = getAuPresetMetaForTag(answer.preset->tag);
   if (!stored || !answer.succeeded) return;
   stored->shareClassInfoOf(*answer.preset);
-  stored->presetName = cloneOrNull(answer.preset->presetName);
+  stored->presetName = cloneOf(answer.preset->presetName);
   if (stored == presetOfUnit()) announcePresetName();
 }
 
@@ -126,10 +125,10 @@ void GenericAuModule::followPresetTag() {
   if (stateFollows) keepPresentState();
   const AuPresetMeta* stored = getAuPresetMetaForTag(tag);
   const bool soundStays = !stateFollows || !stored || !stored->getClassInfo();
-  if (soundStays) setAuPresetMetaForTag(tag, static_cast<AuPresetMeta*>(makePresetOfUnit()->clone()));
+  if (soundStays) setAuPresetMetaForTag(tag, cloneOf(makePresetOfUnit()));
   unitTag_ = tag;
   if (soundStays) return;
-  requestPreset(kSetAuUserPresetFromClassInfo, static_cast<AuPresetMeta*>(presetOfUnit()->clone()));
+  requestPreset(kSetAuUserPresetFromClassInfo, cloneOf(presetOfUnit()));
   if (Object* title = getProperty(kPropPresetName, 0, nullptr)) notifyProperty(kPropPresetName, title);
 }
 
@@ -152,7 +151,7 @@ void GenericAuModule::handleFileMessage(const FileMessage& message) {
     case kFileWasLoaded: {
       const std::string folder = file->basicGetMediaPath() + "/AUPresets";
       return forEachState([&](AuPresetMeta& preset, int) {
-        preset.sessionPath = static_cast<String*>(message.getPathName()->clone());
+        preset.sessionPath = cloneOf(message.getPathName());
         preset.readClassInfo(folder, auMeta_->unitId());
       });
     }

@@ -30,7 +30,7 @@ void MidiEndpointModule::render(RenderContext* context) {
         midiTracker_.track(event);
         if (!to) continue;
         noteTracker_.track(event);
-        addMidiOutputEvent(to, i, static_cast<MidiEvent*>(event->clone()));
+        addMidiOutputEvent(to, i, cloneOf(event));
       }
     }
   }

@@ -33,7 +33,7 @@ void OscIn::wasRead() {
 
 void OscIn::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  address_ = static_cast<String*>(static_cast<OscIn*>(source)->address_->clone());
+  address_ = cloneOf(as<OscIn>(source)->address_);
 }
 
 // The address ---------------------------------------------------------------------------------------------------------
@@ -119,7 +119,7 @@ void OscIn::render(RenderContext* context) {
     for (unsigned i = 0; i < kOutputs; ++i) setParamById(kInputValue, i, values_[i]);
   if (midi_->isEmpty() || !context->controlFrames) return;
   MidiEvent** out = midiOf(context, kMidiOut);
-  for (const Ref<Object>& event : *midi_) addMidiOutputEvent(out, 0, static_cast<MidiEvent*>(event.get()));
+  for (const Ref<Object>& event : *midi_) addMidiOutputEvent(out, 0, as<MidiEvent>(event.get()));
   midi_->clear();
 }
 

@@ -25,11 +25,11 @@ class CommentMod final : public ModuleType<CommentMod> {
   }
   void copyFrom(Object* source) override {
     ModuleType::copyFrom(source);
-    setText(static_cast<CommentMod*>(source)->text_);
+    setText(as<CommentMod>(source)->text_);
   }
   Object* getProperty(unsigned id, int index, Object* arg) override {
     if (id != kPropText) return ModuleType::getProperty(id, index, arg);
-    return cloneOrNull(text_);
+    return cloneOf(text_);
   }
   void setProperty(unsigned id, int index, Object* value, Object* arg) override {
     id == kPropText ? setText(dynamic_cast<String*>(value)) : ModuleType::setProperty(id, index, value, arg);

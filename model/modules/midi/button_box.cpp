@@ -18,14 +18,14 @@ void ButtonBox::copyFrom(Object* source) {
   NamedItems::copyFrom(source);
   for (const unsigned id : {kPropOnString, kPropOffString})
     for (int button = 0; button < int(kButtons); ++button)
-      if (Object* text = static_cast<ButtonBox*>(source)->getProperty(id, button, nullptr))
+      if (Object* text = as<ButtonBox>(source)->getProperty(id, button, nullptr))
         setProperty(id, button, text, nullptr);
 }
 
 Object* ButtonBox::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropOnString && id != kPropOffString) return NamedItems::getProperty(id, index, arg);
   const ArrayList* list = strings_[id - kPropOnString];
-  return cloneOrNull(list ? list->get<String>(itemOf(index, arg)) : nullptr);
+  return cloneOf(list ? list->get<String>(itemOf(index, arg)) : nullptr);
 }
 
 void ButtonBox::setProperty(unsigned id, int index, Object* value, Object* arg) {

@@ -30,8 +30,7 @@ void MidiSwitch::render(RenderContext* context) {
     clock_.readClock(beats[i]);
     choice = selector_.next(settings, choice, clock_.isNewBeat(), trigger[i], program[i]);
     if (std::exchange(heard_, choice) != choice) sounding_.allNotesOff(out, i);
-    for (MidiEvent* event = inputs[choice][i]; event; event = event->getNextEvent())
-      send(out[i], static_cast<MidiEvent*>(event->clone()));
+    for (MidiEvent* event = inputs[choice][i]; event; event = event->getNextEvent()) send(out[i], cloneOf(event));
   }
   show(kChoice, choice);
 }

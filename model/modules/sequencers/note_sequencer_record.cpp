@@ -21,7 +21,7 @@ void NoteSequencer::followRecordingSwitches() {
 void NoteSequencer::recordSteps(RenderContext* context, const StepBuffers& b, unsigned i) {
   if (!records(kStepRecording)) return;
   for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
-    perfCtlrEvents_.emplace_back(static_cast<MidiEvent*>(event->clone()));
+    perfCtlrEvents_.emplace_back(cloneOf(event));
   if (perfCtlrEvents_.empty()) return;
   withoutSelection([&] { stepRecHandleAllEvents(context, currStep(), i); });
   perfCtlrEvents_.clear();
@@ -30,7 +30,7 @@ void NoteSequencer::recordSteps(RenderContext* context, const StepBuffers& b, un
 void NoteSequencer::recordRealtime(RenderContext* context, const StepBuffers& b, unsigned i, int step) {
   if (records(kRealtimeRecording)) {
     for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
-      realtimeRecEvents_.emplace_back(static_cast<MidiEvent*>(event->clone()));
+      realtimeRecEvents_.emplace_back(cloneOf(event));
     withoutSelection([&] { realtimeRecHandleAllEvents(context, step, b.midiOut, i); });
   }
   realtimeRecEvents_.clear();

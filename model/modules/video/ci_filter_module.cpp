@@ -55,7 +55,7 @@ void CiFilterModule::wasRead() {
 
 void CiFilterModule::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  unit_ = cloneOrNull(static_cast<CiFilterModule*>(source)->unit_);
+  unit_ = cloneOf(as<CiFilterModule>(source)->unit_);
 }
 
 void CiFilterModule::preProdSetup(EngineContext* context) {

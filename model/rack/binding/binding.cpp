@@ -21,7 +21,7 @@ ParamBinding* ParamBinding::newBinding(MemoryManager* mm, entityId owner, int ta
 
 ParamChangeCommand* ParamBinding::setParam(unsigned item, ParamValue value, int64_t refNum, int presetNum) {
   auto* command = ParamChangeCommand::newSetParamCmd(mm(), owner_, model_, paramId_, indexFor(item), value, refNum);
-  auto* forUndo = static_cast<ParamChangeCommand*>(command->clone());
+  auto* forUndo = cloneOf(command);
   forUndo->setPresetNum(presetNum);
   send(command);
   return forUndo;
@@ -74,7 +74,7 @@ EventBinding* EventBinding::newBinding(MemoryManager* mm, entityId owner, int ta
 
 ParamChangeCommand* EventBinding::intValueChanged(unsigned, int value, int64_t, int) {
   // The argument stays ours: what is sent is given away.
-  if (value == 1) send(StandardCommand::newStandardCmd(mm(), owner_, model_, eventType_, cloneOrNull(arg_)));
+  if (value == 1) send(StandardCommand::newStandardCmd(mm(), owner_, model_, eventType_, cloneOf(arg_)));
   return nullptr;
 }
 

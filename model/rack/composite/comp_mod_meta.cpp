@@ -85,7 +85,7 @@ void CompModMeta::copyParamFromModuleMeta(unsigned pubParamId, unsigned subParam
                                           unsigned subModTag) {
   ParamMeta* source = subModule.getParamMetaForParamId(subParamId);
   if (!source) return;
-  auto* meta = static_cast<ParamMeta*>(source->clone());
+  auto* meta = cloneOf(source);
   meta->paramId = pubParamId;
   meta->flags |= kPfFromSubModule;
   paramMetaList->add(meta);

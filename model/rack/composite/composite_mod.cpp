@@ -7,10 +7,10 @@ namespace quarlo_module {
 ModuleMeta* CompositeMod::createModuleMeta(MemoryManager* mm, CompModMeta* composite) {
   ModuleMeta* meta = ModuleMeta::newModuleMeta(mm);
   meta->moduleTitle = String::newFromCString(mm, "999 Composite Module");
-  meta->shortName = cloneOrNull(composite->displayName);
-  meta->refString = cloneOrNull(composite->refString);
+  meta->shortName = cloneOf(composite->displayName);
+  meta->refString = cloneOf(composite->refString);
   meta->interfaceBuilderFilename = composite->interfaceBuilderFilename;
-  meta->controllerClassName = composite->controllerClassName ? cloneOrNull(composite->controllerClassName)
+  meta->controllerClassName = composite->controllerClassName ? cloneOf(composite->controllerClassName)
                                                              : String::newFromCString(mm, "KCCompositeModCtlr");
   meta->compModMeta = composite;
   composite->addParamMetaToModuleMeta(meta);
@@ -55,7 +55,7 @@ void CompositeMod::createSubModules(EngineContext* context, const FindPrototype&
       error("StdMod, no proto module for ref: %s\n", sub->refString->getCString());
       continue;
     }
-    auto* module = static_cast<StandardModule*>(prototype->clone());
+    auto* module = cloneOf(prototype);
     module->tag = int32_t(sub->tag);
     subModules_->add(module);
     module->preProdSetup(context);

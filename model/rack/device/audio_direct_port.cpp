@@ -9,7 +9,7 @@ namespace quarlo_model {
 void AudioDirectPort::preRender(RenderContext* context) {
   Port::preRender(context);
   if (isInput()) return;
-  const auto& buffer = static_cast<const MediaBufferAudio&>(*getOwnBuffer());
+  const auto& buffer = as<const MediaBufferAudio>(*getOwnBuffer());
   for (unsigned c = 0; c < buffer.getNumChannels(); ++c) {
     const std::span<float> to = buffer.frames(c);
     const AudioEndpoint* from = endpoints_[c];
@@ -22,7 +22,7 @@ void AudioDirectPort::preRender(RenderContext* context) {
 
 void AudioDirectPort::postRender(RenderContext* context) {
   if (isInput() && isConnected()) {
-    const auto& buffer = static_cast<const MediaBufferAudio&>(*getMediaBuffer(context));
+    const auto& buffer = as<const MediaBufferAudio>(*getMediaBuffer(context));
     for (unsigned c = 0; c < buffer.getNumChannels(); ++c) {
       const AudioEndpoint* to = endpoints_[c];
       if (to && to->samples)

@@ -77,7 +77,7 @@ class Group final : public Class<Group, ModuleStack> {
   // The modules -------------------------------------------------------------------------------------------------------
   const ArrayList* getModuleList() const override { return modules_; }
   unsigned getNumModules() const { return unsigned(modules_->size()); }
-  StandardModule* getModule(size_t index) const { return static_cast<StandardModule*>(modules_->get(index)); }
+  StandardModule* getModule(size_t index) const { return as<StandardModule>(modules_->get(index)); }
   StandardModule* getModuleByModId(unsigned moduleId) const;
   StandardModule* getModuleWithName(const String* name) const;
   GroupIn* getGroupInModule() const { return groupIn_; }

@@ -34,7 +34,7 @@ void Group::handleEvent(Event* event) {
     case kTimelineNoPreset:
     case kTimelineSetPreset:
     case kTimelineSamePreset:
-      return handleTimelineCommand(static_cast<StandardCommand*>(event));
+      return handleTimelineCommand(as<StandardCommand>(event));
     case kStackAdded:  // the project's modules look for their targets anew
       if (auto* message = StandardMessage::cast(event); message && getDomain()) getDomain()->notify(message);
       return;
@@ -101,9 +101,7 @@ void Group::handleEvent(Event* event) {
 
 // The transport -------------------------------------------------------------------------------------------------------
 
-bool Group::isTransportRunning() const {
-  return engineContext_ && static_cast<RenderContext*>(engineContext_)->transportRunning;
-}
+bool Group::isTransportRunning() const { return engineContext_ && as<RenderContext>(engineContext_)->transportRunning; }
 
 void Group::handleClockEvent(Event* event) {
   switch (event->getEventType()) {
@@ -167,7 +165,7 @@ void Group::handlePresetCommand(PresetCommand* command) {
       const PresetDetail* current = getPresetDetail(currPresetNum_);
       if (domain)
         domain->sendMessage(PresetMessage::newPresetChangedMsg(mm(), getEntityId(), command->getSourceEid(),
-                                                               currPresetNum_, cloneOrNull(current->name),
+                                                               currPresetNum_, cloneOf(current->name),
                                                                current->presetId, 1, 0));
     }
   }
@@ -233,7 +231,7 @@ ArrayList* Group::getAllPresetClips() const {
 // It stands in its place at once, silent. The dispatcher builds the messages for the windows, then startModule() joins
 // it to the rest.
 void Group::addNewModule(ModelEditCommand* command) {
-  auto* module = static_cast<StandardModule*>(command->getEntity());
+  auto* module = as<StandardModule>(command->getEntity());
   module->setInRenderLoop(false);
   int index = command->getIndex();
   if (index < 0 && getNumModules() < 2) {
@@ -262,7 +260,7 @@ void Group::addNewModule(ModelEditCommand* command) {
 void Group::startModule(OfflineCommand* command) {
   const auto* arguments = dynamic_cast<ArrayList*>(command->getValue());
   auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(AddModuleArgument::kModule) : nullptr;
-  auto* module = wrapper ? static_cast<StandardModule*>(wrapper->getPointer()) : nullptr;
+  auto* module = wrapper ? as<StandardModule>(wrapper->getPointer()) : nullptr;
   if (!module || !modules_->contains(module)) return;
   const auto* connect = arguments->get<Integer>(AddModuleArgument::kAutoConnect);
   prepareModule(module);

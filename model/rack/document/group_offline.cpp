@@ -40,7 +40,7 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
     case kOlGroupAddNewModule: {
       auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(AddModuleArgument::kModule) : nullptr;
       if (!wrapper || !messages) return false;
-      static_cast<StandardModule*>(wrapper->getPointer())
+      as<StandardModule>(wrapper->getPointer())
           ->olh_buildAllUiUpdateMessages(offlineDomain, entityIdOf(values->get(AddModuleArgument::kRequester)),
                                          messages);
       return true;
@@ -49,7 +49,7 @@ bool Group::handleOfflineEvent(Event* event, Domain* offlineDomain) {
       auto* context = values ? values->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
       return context && messages &&
              olh_setupForRendering(offlineDomain, messages, entityIdOf(values->get(GroupArgument::kRequester)),
-                                   static_cast<EngineContext*>(context->getPointer()), refNum);
+                                   as<EngineContext>(context->getPointer()), refNum);
     }
     case kOlBuildAllUiUpdateMessages:
       if (messages) olh_buildAllUiUpdateMessages(offlineDomain, messages, entityIdOf(command->getValue()));
@@ -72,9 +72,9 @@ bool Group::olh_setupForRendering(Domain* domain, ArrayList* messages, entityId 
   if (engineContext_ != context) engineContext_ = context;  // a plug-in's stack plays while a new editor is told
   olh_buildAllUiUpdateMessages(domain, messages, ui);
   ArrayList* state = ArrayList::newArray(mm, 1);
-  state->add(cloneOrNull(getUiStateProps()));
+  state->add(cloneOf(getUiStateProps()));
   messages->add(ModelEditedMessage::newMsg(mm, kStackUiState, refNum, session_ ? session_->getEntityId() : entityId(),
-                                           ui, getEntityId(), cloneOrNull(name), state));
+                                           ui, getEntityId(), cloneOf(name), state));
   return true;
 }
 
@@ -89,7 +89,7 @@ void Group::olh_buildGroupAddedMsgForUi(Domain* domain, ArrayList* messages, ent
   details->add(eidOf(groupOut_));
   details->add(eidOf(groupIn_));
   messages->add(ModelEditedMessage::newMsg(mm, kGroupAdded, 0, session_ ? session_->getEntityId() : entityId(), ui,
-                                           getEntityId(), cloneOrNull(name), details));
+                                           getEntityId(), cloneOf(name), details));
 }
 
 void Group::olh_addAllPropertiesForUi(Domain* domain, entityId ui, ArrayList* messages) {
@@ -161,10 +161,10 @@ bool Group::olh_exportGroup(Domain* domain, const std::string& path, String* des
   handleEvent(message);
 
   StackInfo* info = StackInfo::newStackInfo(mm);
-  info->stackName = cloneOrNull(name);
-  info->authorName = cloneOrNull(author);
+  info->stackName = cloneOf(name);
+  info->authorName = cloneOf(author);
   info->description = description;
-  info->tags = cloneOrNull(tags);
+  info->tags = cloneOf(tags);
   info->origBpm = origBpm;
   int failure = message->getFailure();
   if (!failure) failure = writeDocument(mm, path, FileHeader::kPartVersion, {info, this});

@@ -70,8 +70,8 @@ PresetDetail* Group::appendCopyOfCurrentPreset() {
   copy->rating = source->rating;
   copy->playCount = source->playCount;
   copy->lengthInBeats = source->lengthInBeats;
-  if (source->color) copy->color = static_cast<Color*>(source->color->clone());
-  if (source->notes) copy->notes = static_cast<String*>(source->notes->clone());
+  if (source->color) copy->color = cloneOf(source->color);
+  if (source->notes) copy->notes = cloneOf(source->notes);
   copy->presetNum = int(presetDetails_->size());
   presetDetails_->add(copy);
   return copy;

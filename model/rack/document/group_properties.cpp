@@ -82,7 +82,7 @@ void Group::setProperty(unsigned id, int index, Object* value, Object* arg) {
   switch (id) {
     case kGroupPresetDetail: {
       auto* detail = PresetDetail::cast(value);
-      if (!detail || !setPresetDetail(static_cast<PresetDetail*>(detail->clone()), integerOr(arg, 0))) return;
+      if (!detail || !setPresetDetail(cloneOf(detail), integerOr(arg, 0))) return;
       break;
     }
     case kGroupType:

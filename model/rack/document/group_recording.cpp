@@ -30,13 +30,13 @@ void Group::startRecording(PortType type) {
   PortRecorder* recorder = port ? port->getRecorder() : nullptr;
   if (!recorder || recorder->isRecording() || !session_ || !engineContext_) return;
   recorder->startRecording(session_->getPathName(), session_->getTakeNumber(),
-                           static_cast<RenderContext*>(engineContext_)->currentBeat);
+                           as<RenderContext>(engineContext_)->currentBeat);
 }
 
 void Group::stopRecording(PortType type) {
   const Port* port = recordingPort(type);
   if (PortRecorder* recorder = port ? port->getRecorder() : nullptr)
-    recorder->stopRecording(engineContext_ ? static_cast<RenderContext*>(engineContext_)->currentBeat : 0);
+    recorder->stopRecording(engineContext_ ? as<RenderContext>(engineContext_)->currentBeat : 0);
 }
 
 // Both follow the transport, while the tracks record.
@@ -45,7 +45,7 @@ void Group::checkStartOrStopRecording(bool transportRunning) {
 }
 
 void Group::checkStartOrStopRecording(PortType type, bool transportRunning) {
-  const bool tracksRecord = engineContext_ && static_cast<RenderContext*>(engineContext_)->trackRecord;
+  const bool tracksRecord = engineContext_ && as<RenderContext>(engineContext_)->trackRecord;
   const bool armed = type == kAudioPort ? audioRecEnable_ : midiRecEnable_;
   transportRunning&& tracksRecord&& armed ? startRecording(type) : stopRecording(type);
 }
@@ -111,13 +111,13 @@ AudioClip* Group::swapAudioClip(AudioClip* recorded) {
   const Ref<AudioClip> previous = detail->audioClip;
   detail->audioClip = recorded;
   const bool reuse = previous && previous->getClipState() != kClipDone && !modelIsHeld();
-  return reuse ? static_cast<AudioClip*>(previous->autorelease()) : AudioClip::newAudioClip(mm(), kCapacity);
+  return reuse ? as<AudioClip>(previous->autorelease()) : AudioClip::newAudioClip(mm(), kCapacity);
 }
 
 MidiClip* Group::extractMidiClipForPreset() {
   const PresetDetail* detail = getPresetDetail(currPresetNum_);
   if (!detail || !detail->midiClip) return nullptr;
-  auto* clip = static_cast<MidiClip*>(detail->midiClip->clone());
+  auto* clip = cloneOf(detail->midiClip);
   clip->setLengthInBeats(float(detail->lengthInBeats));
   return clip;
 }

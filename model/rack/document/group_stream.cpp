@@ -78,21 +78,21 @@ void Group::renumberPresets() {
 }
 
 Object* Group::clone() {
-  Group* copy = newGroup(mm(), cloneOrNull(name));
-  forEachModule([&](StandardModule* module) { copy->addModule(static_cast<StandardModule*>(module->clone())); });
+  Group* copy = newGroup(mm(), cloneOf(name));
+  forEachModule([&](StandardModule* module) { copy->addModule(cloneOf(module)); });
   copy->nextPresetNum_ = quarlo_base::currentValue(nextPresetNum_);  // the stack may be playing
   copy->currPresetNum_ = quarlo_base::currentValue(currPresetNum_);
   copy->type_ = type_;
-  copy->presetDetails_ = static_cast<ArrayList*>(presetDetails_->clone());
+  copy->presetDetails_ = cloneOf(presetDetails_);
   copy->renumberPresets();
-  copy->setPresetTimeline(static_cast<Timeline*>(presetTimeline_->clone()));
-  if (comment) copy->comment = static_cast<String*>(comment->clone());
+  copy->setPresetTimeline(cloneOf(presetTimeline_));
+  if (comment) copy->comment = cloneOf(comment);
   copy->playlistCalcTotal();
   return copy;
 }
 
 void Group::copyFrom(Object* object) {
-  const auto* source = static_cast<const Group*>(object);
+  const auto* source = as<const Group>(object);
   source->forEachModule([this](StandardModule* theirs) {
     for (size_t i = 0; i < modules_->size(); ++i) {
       if (!getModule(i)->getRefString()->equals(theirs->getRefString())) continue;
@@ -106,7 +106,7 @@ void Group::copyFrom(Object* object) {
   resetOnPresetChange_ = source->resetOnPresetChange_;
   presetSyncMode_ = source->presetSyncMode_;
   arrangeMode_ = source->arrangeMode_;
-  presetDetails_ = static_cast<ArrayList*>(source->presetDetails_->clone());
+  presetDetails_ = cloneOf(source->presetDetails_);
   numbering_ = source->numbering_;
   renumberPresets();
   for (size_t n = 0; n < presetDetails_->size(); ++n) subscribeToKey(getPresetDetail(n)->keyAssn, true);

@@ -43,9 +43,9 @@ void PresetDetail::subObjects(Fields& f) {
 Object* PresetDetail::clone() {
   PresetDetail* copy = make(mm());
   static_cast<PresetSettings&>(*copy) = *this;
-  if (name) copy->name = static_cast<String*>(name->clone());
-  if (notes) copy->notes = static_cast<String*>(notes->clone());
-  if (color) copy->color = static_cast<Color*>(color->clone());
+  if (name) copy->name = cloneOf(name);
+  if (notes) copy->notes = cloneOf(notes);
+  if (color) copy->color = cloneOf(color);
   return copy;
 }
 

@@ -99,7 +99,7 @@ void Session::duplicateGroup(entityId id) {
 // A new stack stands in its place at once, silent. The dispatcher builds the messages for the windows, then
 // startGroup() sets it going.
 void Session::addNewGroup(ModelEditCommand* command) {
-  auto* group = static_cast<Group*>(command->getEntity());
+  auto* group = as<Group>(command->getEntity());
   group->setInRenderLoop(false);
   const int index = command->getIndex() < 0 ? int(indexOfLastGroupOfType(group->getType())) : command->getIndex();
   addGroup(group, index);
@@ -119,7 +119,7 @@ void Session::addNewGroup(ModelEditCommand* command) {
 void Session::startGroup(OfflineCommand* command) {
   const auto* arguments = command ? dynamic_cast<ArrayList*>(command->getValue()) : nullptr;
   auto* wrapper = arguments ? arguments->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
-  auto* group = wrapper ? static_cast<Group*>(wrapper->getPointer()) : nullptr;
+  auto* group = wrapper ? as<Group>(wrapper->getPointer()) : nullptr;
   if (!group || !groups_->contains(group)) return;
   group->startRendering();
   announceStartedStacks(*this);

@@ -40,7 +40,7 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
       auto* wrapper = values ? values->get<quarlo_base::PointerWrapper>(GroupArgument::kPointer) : nullptr;
       const auto* refNum = values ? values->get<quarlo_base::Long>(GroupArgument::kRefNum) : nullptr;
       return wrapper && messages && refNum &&
-             static_cast<Group*>(wrapper->getPointer())
+             as<Group>(wrapper->getPointer())
                  ->olh_setupForRendering(offlineDomain, messages, entityIdOf(values->get(GroupArgument::kRequester)),
                                          engineContext_, refNum->getLongValue());
     }
@@ -49,7 +49,7 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
       const auto* refNum = values ? values->get<quarlo_base::Long>(SetupSessionArgument::kRefNum) : nullptr;
       return context && messages && refNum &&
              olh_setupForRendering(offlineDomain, messages, entityIdOf(values->get(SetupSessionArgument::kRequester)),
-                                   static_cast<EngineContext*>(context->getPointer()), refNum->getLongValue());
+                                   as<EngineContext>(context->getPointer()), refNum->getLongValue());
     }
     case kOlGenRtaReport: {
       ArrayList* rows = ArrayList::newArray(offlineDomain->getMemoryManager(), 16);
@@ -67,15 +67,15 @@ bool Session::olh_setupForRendering(Domain* domain, ArrayList* messages, entityI
   MemoryManager* mm = domain->getMemoryManager();
   engineContext_ = context;
   messages->add(ModelEditedMessage::newMsg(mm, kAddSession, refNum, domainEntity(getDomainId()), ui, getEntityId(),
-                                           cloneOrNull(name), nullptr));
+                                           cloneOf(name), nullptr));
   if (masterClock_)
     messages->add(olh_makePropertyChangedMsg(domain, ui, kSessionMasterClockEid, nullptr,
                                              EntityRef::newEntityRef(mm, masterClock_->getEntityId())));
   for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->olh_setupForRendering(domain, messages, ui, context, refNum);
   ArrayList* state = ArrayList::newArray(mm, 1);
-  state->add(cloneOrNull(getUiStateProps()));
-  messages->add(ModelEditedMessage::newMsg(mm, kSessionUiState, refNum, getEntityId(), ui, getEntityId(),
-                                           cloneOrNull(name), state));
+  state->add(cloneOf(getUiStateProps()));
+  messages->add(
+      ModelEditedMessage::newMsg(mm, kSessionUiState, refNum, getEntityId(), ui, getEntityId(), cloneOf(name), state));
   return true;
 }
 
@@ -85,7 +85,7 @@ bool Session::olh_duplicateGroup(Domain* domain, entityId id) {
   if (!group) return false;
   MemoryManager* mm = domain->getMemoryManager();
   domain->getDirectory().pushDefaultScope(getEntityId().scope);
-  auto* copy = static_cast<Group*>(group->clone());
+  auto* copy = cloneOf(group);
   domain->getDirectory().popDefaultScope();
   copy->name = String::newFromCString(mm, textOf(group->name) + " Copy");
 
@@ -139,8 +139,8 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   FileMessage* message = FileMessage::newFileMsg(mm, kFileWillBeSaved, getEntityId(), getEntityId());
   message->setKaleiFile(KaleiFile::newFile(mm, path));
   message->setCopyAudioFiles(!autoSave && copyAudioOnSave_);
-  message->setPathName(cloneOrNull(pathName_));
-  message->setPrevPathName(cloneOrNull(prevPathName_));
+  message->setPathName(cloneOf(pathName_));
+  message->setPrevPathName(cloneOf(prevPathName_));
   message->setAutosave(autoSave);
   handleEvent(message);
 

@@ -56,7 +56,7 @@ class Timeline : public Class<Timeline, Object> {
   void initSelf() override { events_ = ArrayList::newArray(mm(), 32); }
 
  private:
-  TimelineEvent* at(size_t index) const { return static_cast<TimelineEvent*>(events_->get(index)); }
+  TimelineEvent* at(size_t index) const { return as<TimelineEvent>(events_->get(index)); }
   void insert(TimelineEvent*);
   void takeOut(TimelineEvent*);
   void edited(bool chase);

@@ -104,7 +104,7 @@ class MidiTlEvent : public Class<MidiTlEvent, quarlo_model::TimelineEvent> {
     f.requiredSoFar();
   }
   Object* clone() override {
-    auto* midiEvent = cloneOrNull(midiEvent_);
+    auto* midiEvent = cloneOf(midiEvent_);
     return newMidiTlEvent(mm(), eventType_, timestamp_, id_, layer_, midiEvent);
   }
   void print() const override;

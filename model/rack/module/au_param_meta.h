@@ -13,7 +13,7 @@ class AuParamMeta : public Class<AuParamMeta, Object> {
     param->moduleId = moduleId;
     param->auParamId = auParamId;
     param->paramIndex = paramIndex;
-    param->meta_ = cloneOrNull(meta);  // the description belongs to all threads
+    param->meta_ = cloneOf(meta);  // the description belongs to all threads
     return param;
   }
   void fields(Fields& f) override { f.own(meta_); }

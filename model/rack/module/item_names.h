@@ -20,7 +20,7 @@ class NamedItems : public Type {
   }
   void copyFrom(Object* source) override {
     Type::copyFrom(source);
-    for (unsigned item = 0; item < kCount; ++item) setItemName(item, static_cast<NamedItems*>(source)->itemName(item));
+    for (unsigned item = 0; item < kCount; ++item) setItemName(item, as<NamedItems>(source)->itemName(item));
   }
 
   String* itemName(unsigned item) const { return names_ ? names_->get<String>(item) : nullptr; }  // null: it has none
@@ -33,7 +33,7 @@ class NamedItems : public Type {
   Object* getProperty(unsigned id, int index, Object* arg) override {
     if (id != kPropItemName) return Type::getProperty(id, index, arg);
     const unsigned item = itemOf(index, arg);
-    return item < kCount ? cloneOrNull(itemName(item)) : nullptr;
+    return item < kCount ? cloneOf(itemName(item)) : nullptr;
   }
   void setProperty(unsigned id, int index, Object* value, Object* arg) override {
     if (id != kPropItemName) return Type::setProperty(id, index, value, arg);

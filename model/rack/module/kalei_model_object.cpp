@@ -65,12 +65,12 @@ void KaleiModelObject::setProperty(unsigned propertyId, int index, Object* value
     case kPropComment:
       return store(comment, propertyId, value);
     case kPropColor:
-      return store(color, propertyId, cloneOrNull(value));
+      return store(color, propertyId, cloneOf(value));
     case kPropStyleMaps:
       styleMaps = dynamic_cast<HashMap*>(value);
       return;
     case kPropDefaultColor:
-      if (!color) store(color, kPropColor, cloneOrNull(value));
+      if (!color) store(color, kPropColor, cloneOf(value));
       return;
     case kPropCategory:
       return store(category, propertyId, value);
@@ -97,21 +97,21 @@ void KaleiModelObject::setProperty(unsigned propertyId, int index, Object* value
 Object* KaleiModelObject::getProperty(unsigned propertyId, int index, Object* arg) {
   switch (propertyId) {
     case kPropName:
-      return cloneOrNull(name);
+      return cloneOf(name);
     case kPropComment:
-      return cloneOrNull(comment);
+      return cloneOf(comment);
     case kPropColor:
-      return cloneOrNull(color);
+      return cloneOf(color);
     case kPropStyleMaps:
       return styleMaps;
     case kPropCategory:
-      return cloneOrNull(category);
+      return cloneOf(category);
     case kPropTags:
-      return cloneOrNull(tags);
+      return cloneOf(tags);
     case kPropAuthor:
-      return cloneOrNull(author);
+      return cloneOf(author);
     case kPropAuthorUrl:
-      return cloneOrNull(authorUrl);
+      return cloneOf(authorUrl);
     case kPropOrigBpm:
       return Float::newFloat(mm(), origBpm);
     default:
@@ -129,9 +129,9 @@ PropertyChangedMessage* KaleiModelObject::olh_makePropertyChangedMsg(Domain* off
 }
 
 void KaleiModelObject::copyTextsFrom(const KaleiModelObject* other) {
-  if (other->name) name = static_cast<String*>(other->name->clone());
-  if (other->comment) comment = static_cast<String*>(other->comment->clone());
-  if (other->color) color = static_cast<Color*>(other->color->clone());
+  if (other->name) name = cloneOf(other->name);
+  if (other->comment) comment = cloneOf(other->comment);
+  if (other->color) color = cloneOf(other->color);
 }
 
 }  // namespace quarlo_model

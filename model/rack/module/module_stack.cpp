@@ -17,7 +17,7 @@ Port* ModuleStack::search(const StandardModule* from, int step, Ask ask) const {
     return nullptr;
   }
   for (int i = start + step; i >= 0 && i < int(modules.size()); i += step) {
-    const auto* module = static_cast<StandardModule*>(modules.get(size_t(i)));
+    const auto* module = as<StandardModule>(modules.get(size_t(i)));
     bool blocked = false;
     Port* port = module ? ask(*module, blocked) : nullptr;
     if (port) return blocked ? nullptr : port;

@@ -59,7 +59,7 @@ void Preset::fields(Fields& f) {
 
 Object* Preset::clone() {
   Preset* clone = make(mm());
-  clone->refString_ = cloneOrNull(refString_);
+  clone->refString_ = cloneOf(refString_);
   clone->moduleMeta_ = moduleMeta_;
   clone->copyValuesFrom(this);
   clone->loaded_.resize(loaded_.size());
@@ -195,7 +195,7 @@ void Preset::removeAllParamValuesForId(unsigned paramId) {
 // As it is right now: the module may be rendering.
 void Preset::copyValue(const Slot& from, Slot& to) {
   to.value = quarlo_base::currentValue(from.value);
-  to.items = cloneOrNull(from.items);
+  to.items = cloneOf(from.items);
 }
 
 void Preset::copyValues(const List<Slot>& from, List<Slot>& to) {
@@ -206,7 +206,7 @@ void Preset::copyValues(const List<Slot>& from, List<Slot>& to) {
 void Preset::copyValuesFrom(const Preset* other) {
   copyValues(other->saved_, saved_);
   copyValues(other->current_, current_);
-  rtaTracks_ = cloneOrNull(other->rtaTracks_);
+  rtaTracks_ = cloneOf(other->rtaTracks_);
 }
 
 void Preset::remapEids(unsigned domainId, unsigned oldScope, const HashMap* map) {

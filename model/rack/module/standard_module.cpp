@@ -27,8 +27,8 @@ void StandardModule::initSelf() {
 
 void StandardModule::initWithMeta(const ModuleMeta* meta) {
   setSharedModuleMeta(meta);
-  refString_ = static_cast<String*>(meta->getRefString()->clone());
-  name = static_cast<String*>(meta->getModuleTitle()->clone());
+  refString_ = cloneOf(meta->getRefString());
+  name = cloneOf(meta->getModuleTitle());
   initPresetData();
   initStaticAndDefaultPresets();
 }
@@ -164,23 +164,23 @@ void StandardModule::setPresetsModuleMeta() {
 }
 
 void StandardModule::copyFrom(Object* object) {
-  const auto* source = static_cast<const StandardModule*>(object);
-  ioConfig = cloneOrNull(source->ioConfig);
+  const auto* source = as<const StandardModule>(object);
+  ioConfig = cloneOf(source->ioConfig);
   copyTextsFrom(source);
   sharedModuleMeta_ = source->sharedModuleMeta_;
-  customModuleMeta_ = cloneOrNull(source->customModuleMeta_);
-  refString_ = cloneOrNull(source->refString_);
-  presets_ = cloneOrNull(source->presets_);
-  staticPreset_ = cloneOrNull(source->staticPreset_);
-  defaultPreset_ = cloneOrNull(source->defaultPreset_);
+  customModuleMeta_ = cloneOf(source->customModuleMeta_);
+  refString_ = cloneOf(source->refString_);
+  presets_ = cloneOf(source->presets_);
+  staticPreset_ = cloneOf(source->staticPreset_);
+  defaultPreset_ = cloneOf(source->defaultPreset_);
   setPresetsModuleMeta();
   currPresetNum_ = quarlo_base::currentValue(source->currPresetNum_);  // the source may be playing
   currPreset_ = getPreset(currPresetNum_);
-  paramDetailMap_ = cloneOrNull(source->paramDetailMap_);
+  paramDetailMap_ = cloneOf(source->paramDetailMap_);
   moduleSize_ = source->moduleSize_;
   moduleError_ = source->moduleError_;
   needsAutoconnect_ = source->needsAutoconnect_;
-  pathName_ = cloneOrNull(source->pathName_);
+  pathName_ = cloneOf(source->pathName_);
 }
 
 void StandardModule::preProdSetup(EngineContext* context) {

@@ -356,7 +356,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   // Null, with an error in the log, only for a port that the table doesn't have.
   MediaBuffer* getMediaBuffer(RenderContext*, PortType, PortMode, unsigned id) const;
   MediaBufferAudio* getAudioBuffer(RenderContext* context, PortMode mode, unsigned id) const {
-    return static_cast<MediaBufferAudio*>(getMediaBuffer(context, kAudioPort, mode, id));
+    return as<MediaBufferAudio>(getMediaBuffer(context, kAudioPort, mode, id));
   }
   Port* getPort(PortType, PortMode, unsigned id) const;
   Port* getPortByParamId(unsigned paramId) const;
@@ -498,7 +498,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   template <class F>
   void forEachPreset(F f) const {
     for (const Ref<Object>& preset : *presets_)
-      if (preset) f(static_cast<Preset*>(preset.get()));
+      if (preset) f(as<Preset>(preset.get()));
   }
 
   void handleParamCommand(ParamChangeCommand*);

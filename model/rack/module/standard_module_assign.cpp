@@ -178,7 +178,7 @@ void StandardModule::learnOscAssignForParam(OscEvent* event, unsigned id, unsign
   ParamDetail* detail = getParamDetailById(id, index, true);
   if (!detail || !event->getAddress()) return error("StdMod.learnOscAssignForParam, invalid param Id: %u\n", id);
   removeParamOscAssign(detail);
-  detail->oscAssignAddr = static_cast<String*>(event->getAddress()->clone());
+  detail->oscAssignAddr = cloneOf(event->getAddress());
   detail->oscPortNum = event->getPortNum();
   setupParamOscAssign(detail);
   notifyParamDetailChanged(detail);

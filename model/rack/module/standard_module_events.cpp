@@ -28,11 +28,11 @@ void StandardModule::subscribeToEngineEvents(std::initializer_list<unsigned> typ
 void StandardModule::handleEvent(Event* event) {
   switch (event->getEventType()) {
     case kNoteOn:
-      return handleMidiNoteEvent(static_cast<MidiEvent*>(event));
+      return handleMidiNoteEvent(as<MidiEvent>(event));
     case kControlChange:
-      return handleMidiCcEvent(static_cast<MidiEvent*>(event));
+      return handleMidiCcEvent(as<MidiEvent>(event));
     case kOscEvent:
-      return handleOscEvent(static_cast<OscEvent*>(event));
+      return handleOscEvent(as<OscEvent>(event));
     case kFileWasLoaded:
       fileWasLoaded();
       [[fallthrough]];
@@ -68,7 +68,7 @@ void StandardModule::handleEvent(Event* event) {
       return printConnections();
     case kProxyUndo:
     case kProxyRedo:
-      return handleProxyCommand(static_cast<Command*>(event));
+      return handleProxyCommand(as<Command>(event));
   }
   if (auto* command = dynamic_cast<ParamChangeCommand*>(event)) return handleParamCommand(command);
   if (auto* command = dynamic_cast<PropertyCommand*>(event)) return handlePropertyCommand(command);
@@ -206,7 +206,7 @@ void StandardModule::reflectChangedParams() {
           MidiEvent::newCcEvent(mm(), unsigned(detail->midiAssnChannel), unsigned(detail->midiAssnNum), value));
     }
     if (detail->oscAssignAddr) {
-      OscEvent* event = OscEvent::newOscEvent(mm(), static_cast<String*>(detail->oscAssignAddr->clone()), value);
+      OscEvent* event = OscEvent::newOscEvent(mm(), cloneOf(detail->oscAssignAddr), value);
       event->setPortNum(detail->oscPortNum);
       engineContext_->addOscReflectionEvent(event);
     }
@@ -261,17 +261,17 @@ void StandardModule::olh_buildAllUiUpdateMessages(Domain* domain, entityId ui, A
   if (const ModuleStack* stack = getGroup()) {
     const ModuleMeta* meta = getModuleMeta();
     ArrayList* details = ArrayList::newArray(mm, 8);
-    details->add(cloneOrNull(meta->interfaceBuilderFilename));
-    details->add(cloneOrNull(meta->controllerClassName));
-    details->add(cloneOrNull(meta->refString));
+    details->add(cloneOf(meta->interfaceBuilderFilename));
+    details->add(cloneOf(meta->controllerClassName));
+    details->add(cloneOf(meta->refString));
     details->add(Integer::newInteger(mm, stack->getIndexForModule(this)));
     details->add(Integer::newInteger(mm, int(minimized_)));
     details->add(meta->portMetaList->clone());
-    if (meta->routingCtlrClassName) details->add(cloneOrNull(meta->routingCtlrClassName));
-    if (meta->routingIBFilename) details->add(cloneOrNull(meta->routingIBFilename));
+    if (meta->routingCtlrClassName) details->add(cloneOf(meta->routingCtlrClassName));
+    if (meta->routingIBFilename) details->add(cloneOf(meta->routingIBFilename));
     auto* message = ModelEditedMessage::newMsg(mm, kModuleAdded, 0, stack->getEntityId(), ui, getEntityId(),
-                                               cloneOrNull(name), details);
-    message->setItemTitle(cloneOrNull(meta->moduleTitle));
+                                               cloneOf(name), details);
+    message->setItemTitle(cloneOf(meta->moduleTitle));
     messages->add(message);
   }
   olh_addAllPropertiesForUi(domain, ui, messages);

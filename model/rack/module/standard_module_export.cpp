@@ -26,7 +26,7 @@ bool StandardModule::handleOfflineEvent(Event* event, Domain* domain) {
 
 bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, bool zip) {
   MemoryManager* mm = domain->getMemoryManager();
-  const Ref<StandardModule> copy = static_cast<StandardModule*>(clone());
+  const Ref<StandardModule> copy = as<StandardModule>(clone());
   copy->setCurrPreset(0, true);
   for (unsigned n = copy->numPresets(); n-- > 1;) copy->deletePreset(n);
 
@@ -38,7 +38,8 @@ bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, b
   copy->handleEvent(message);
 
   int failure = message->getFailure();
-  if (!failure) failure = writeDocument(mm, path, FileHeader::kPartVersion, {ModuleWrapper::newModuleWrapper(mm, copy)});
+  if (!failure)
+    failure = writeDocument(mm, path, FileHeader::kPartVersion, {ModuleWrapper::newModuleWrapper(mm, copy)});
   message->setEventType(kFileWasSaved);
   if (!failure) copy->handleEvent(message);  // a hosted unit's states have files of their own
   copy->removeFromDomain();
@@ -61,7 +62,7 @@ void StandardModule::loadModuleSettings(StandardModule* source) {
   loadParamValuesFromModule(source);
   loadPropertiesFromModule(source);
   shutdownAllParamMidiOscAssign();
-  paramDetailMap_ = static_cast<HashMap*>(source->paramDetailMap_->clone());
+  paramDetailMap_ = cloneOf(source->paramDetailMap_);
   setupParamMidiOscAssign();
 }
 

@@ -23,7 +23,7 @@ int StandardModule::generatorAlgIndex() const {
 void StandardModule::selectGeneratorAlg(int index) {
   const ArrayList* algorithms = generatorAlgs();
   const auto* algorithm = algorithms && index >= 0 ? algorithms->get<GeneratorAlg>(size_t(index)) : nullptr;
-  if (algorithm) generatorAlgName_ = static_cast<String*>(algorithm->name->clone());
+  if (algorithm) generatorAlgName_ = cloneOf(algorithm->name);
 }
 
 ArrayList* StandardModule::supportedGeneratorAlgs() const {

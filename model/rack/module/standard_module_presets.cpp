@@ -6,7 +6,7 @@ namespace quarlo_model {
 
 Preset* StandardModule::firstNonNullPreset() const {
   for (const Ref<Object>& preset : *presets_)
-    if (preset) return static_cast<Preset*>(preset.get());
+    if (preset) return as<Preset>(preset.get());
   return nullptr;
 }
 
@@ -21,7 +21,7 @@ void StandardModule::setCurrPreset(unsigned n, bool copy) {
     target->copyValuesFrom(old);
     target->saveValues();
   } else if (!target) {
-    target = copy && old ? static_cast<Preset*>(old->clone()) : Preset::newPreset(mm(), getModuleMeta());
+    target = copy && old ? cloneOf(old) : Preset::newPreset(mm(), getModuleMeta());
     presets_->set(n, target);
   }
   currPresetNum_ = n;

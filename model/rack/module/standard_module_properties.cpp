@@ -19,7 +19,7 @@ Object* StandardModule::getProperty(unsigned id, int index, Object* arg) {
     case kPropParamDetailMap:
       return paramDetailMap_->clone();
     case kPropGeneratorAlgName:
-      return cloneOrNull(generatorAlgName_);
+      return cloneOf(generatorAlgName_);
     case kPropGeneratorSupportedAlgs:
       return supportedGeneratorAlgs();
     case kPropGeneratorAlgIndex:
@@ -41,8 +41,7 @@ void StandardModule::setProperty(unsigned id, int index, Object* value, Object* 
       minimized_ = uint32_t(integerOr(value, 0));
       return;
     case kPropParamDetail:
-      if (auto* detail = ParamDetail::cast(value))
-        replaceParamDetailForParam(static_cast<ParamDetail*>(detail->clone()));
+      if (auto* detail = ParamDetail::cast(value)) replaceParamDetailForParam(cloneOf(detail));
       return;
     case kPropAllParamsChanged:
       return setAllParamsChanged();

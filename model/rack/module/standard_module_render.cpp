@@ -39,8 +39,7 @@ MediaBuffer* StandardModule::getMediaBuffer(RenderContext* context, PortType typ
 
 void StandardModule::copyMidiInToOut(RenderContext* context, MidiEvent* const* in, MidiEvent** out) {
   for (unsigned i = 0; i < context->controlFrames; ++i)
-    for (MidiEvent* event = in[i]; event; event = event->getNextEvent())
-      addMidiOutputEvent(out, i, static_cast<MidiEvent*>(event->clone()));
+    for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) addMidiOutputEvent(out, i, cloneOf(event));
 }
 
 void StandardModule::getMinMaxValuesForParam(unsigned, unsigned, const ParamMeta* meta, float* min, float* max) const {

@@ -5,7 +5,7 @@
 namespace quarlo_model {
 
 void StandardModule::rtaCheckParam(unsigned id, unsigned index, ParamValue value) {
-  auto* context = static_cast<RenderContext*>(engineContext_);  // on the render thread it is the engine's own
+  auto* context = as<RenderContext>(engineContext_);  // on the render thread it is the engine's own
   if (!context || context->rtaRecState != kRtaRecording || !context->clockBuffer ||
       !context->clockBuffer->getNumActiveElements())
     return;

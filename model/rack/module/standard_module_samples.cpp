@@ -81,9 +81,8 @@ void StandardModule::haveAudioFilesRead(ArrayList* paths, const AudioFileRequest
   arguments->add(numbers);
   arguments->add(paths);
   if (pathName_) arguments->add(pathName_->clone());
-  domain->sendMessage(StandardMessage::newStandardMsg(mm(), kReadAudioFile, getEntityId(),
-                                                      domainEntity(quarlo_base::kDispatcherDomain), arguments,
-                                                      cloneOrNull(current)));
+  domain->sendMessage(StandardMessage::newStandardMsg(
+      mm(), kReadAudioFile, getEntityId(), domainEntity(quarlo_base::kDispatcherDomain), arguments, cloneOf(current)));
 }
 
 }  // namespace quarlo_model

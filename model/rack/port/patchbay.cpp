@@ -99,7 +99,7 @@ void Patchbay::queueMidiEvent(MidiEvent* event, int uniqueId, RenderContext* con
     if (!port || !port->getMidiInputEndpoint() || port->getMidiInputEndpoint()->uniqueId != uniqueId) continue;
     port->track(event);
     MediaBuffer* buffer = port->getMediaBuffer(context);
-    if (buffer->getNumActiveElements()) addMidiEvent(buffer->midi()[0], static_cast<MidiEvent*>(event->clone()));
+    if (buffer->getNumActiveElements()) addMidiEvent(buffer->midi()[0], cloneOf(event));
   }
 }
 

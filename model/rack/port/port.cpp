@@ -14,7 +14,7 @@ namespace quarlo_model {
 
 void Port::init(const PortMeta* meta, int moduleId, Patchbay* patchbay, const EngineContext* context,
                 StandardModule* module) {
-  meta_ = static_cast<PortMeta*>(const_cast<PortMeta*>(meta)->clone());  // descriptions are shared between threads
+  meta_ = cloneOf(meta);  // descriptions are shared between threads
   moduleId_ = moduleId;
   patchbay_ = patchbay;
   module_ = module;
@@ -164,12 +164,12 @@ void Port::mergeInputs(RenderContext& context) {
     if (source && source != buffer_) buffer_->addFrom(*source);
   }
   for (MidiEvent* event = lastEvents_; event && context.controlFrames; event = event->getNextEvent())
-    addMidiEvent(buffer_->midi()[0], static_cast<MidiEvent*>(event->clone()));
+    addMidiEvent(buffer_->midi()[0], cloneOf(event));
 }
 
 void Port::sendLastEvent(MidiEvent* event) {
   for (Port* port : connectedPorts_) {
-    auto* clone = static_cast<MidiEvent*>(event->clone());
+    auto* clone = cloneOf(event);
     MidiEvent* last = port->lastEvents_;
     while (last && last->getNextEvent()) last = last->getNextEvent();
     if (last) {
@@ -188,8 +188,8 @@ void Port::leaveNotes(NoteTracker& notes) {
 
 void Port::applyVolume(const MediaBuffer& source, const RenderContext& context) {
   if (source.getType() != kAudioPort || buffer_->getType() != kAudioPort) return;
-  const auto& in = static_cast<const MediaBufferAudio&>(source);
-  auto& out = static_cast<MediaBufferAudio&>(*buffer_);
+  const auto& in = as<const MediaBufferAudio>(source);
+  auto& out = as<MediaBufferAudio>(*buffer_);
   out.adjustBuffers(context);
   const unsigned channels = std::min(in.getNumChannels(), out.getNumChannels());
   const size_t frames = std::min(in.getNumActiveElements(), out.getNumActiveElements());
@@ -218,7 +218,7 @@ void Port::postRender(RenderContext* context) {
   const MediaBuffer* buffer = meters || recorder_ ? getMediaBuffer(context) : nullptr;
   if (context->controlFrames) lastEvents_ = nullptr;
   if (!buffer) return;
-  if (meters) meter_.follow(static_cast<const MediaBufferAudio&>(*buffer), *context);
+  if (meters) meter_.follow(as<const MediaBufferAudio>(*buffer), *context);
   if (recorder_) recorder_->record(*buffer, *context);
 }
 

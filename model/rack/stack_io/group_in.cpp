@@ -13,8 +13,8 @@ namespace quarlo_module {
 void GroupIn::preProdSetup(EngineContext* context) {
   StandardModule::preProdSetup(context);
   for (unsigned i = 0; i < getNumPorts(kCvPort, kInputPort); ++i) {  // each output reads through to its input
-    auto* in = static_cast<BusPort*>(getPort(kCvPort, kInputPort, i));
-    auto* out = static_cast<BusPort*>(getPort(kCvPort, kOutputPort, i));
+    auto* in = as<BusPort>(getPort(kCvPort, kInputPort, i));
+    auto* out = as<BusPort>(getPort(kCvPort, kOutputPort, i));
     in->setSiblingPort(out);
     out->setSiblingPort(in);
   }
@@ -71,7 +71,7 @@ void GroupIn::copyMidi(RenderContext* context) {
       midiTracker_.track(event);
       if (!passes || !out) continue;
       noteTracker_.track(event);
-      addMidiOutputEvent(out, i, static_cast<MidiEvent*>(event->clone()));
+      addMidiOutputEvent(out, i, cloneOf(event));
     }
   }
 }

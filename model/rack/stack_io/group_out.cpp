@@ -34,8 +34,8 @@ void GroupOut::fields(Fields& f) {
 
 void GroupOut::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  auMidiOutputId_ = static_cast<GroupOut*>(source)->auMidiOutputId_;
-  exportedFromPlugin_ = static_cast<GroupOut*>(source)->exportedFromPlugin_;
+  auMidiOutputId_ = as<GroupOut>(source)->auMidiOutputId_;
+  exportedFromPlugin_ = as<GroupOut>(source)->exportedFromPlugin_;
 }
 
 void GroupOut::fileWasLoaded() {
@@ -181,7 +181,7 @@ void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) 
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
       noteTracker_.track(event);
       midiTracker_.track(event);
-      auto* clone = static_cast<MidiEvent*>(event->clone());
+      auto* clone = cloneOf(event);
       if (beats) clone->setBeatTime(beats[i]);
       addMidiOutputEvent(out, i, clone);
     }
@@ -319,7 +319,7 @@ bool GroupOut::prepForOfflineEvent(Event* event) {
 
 bool GroupOut::handleOfflineEvent(Event* event, Domain* offlineDomain) {
   if (event->getEventType() != kExportMidi) return ModuleType::handleOfflineEvent(event, offlineDomain);
-  const auto* arguments = dynamic_cast<ArrayList*>(static_cast<StandardCommand*>(event)->getArg());
+  const auto* arguments = dynamic_cast<ArrayList*>(as<StandardCommand>(event)->getArg());
   if (!arguments || arguments->size() < 2) return false;
   if (!olh_exportMidi(offlineDomain, arguments->get<String>(0), dynamic_cast<MidiClip*>(arguments->getLast())))
     return false;

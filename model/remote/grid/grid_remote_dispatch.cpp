@@ -26,7 +26,7 @@ void GridRemoteDispatch::shutdown() {
 
 void GridRemoteDispatch::setControllerSpec(ControllerSpec* spec) {
   RemoteDispatch::setControllerSpec(spec);
-  abletonCompatMode_ = static_cast<GridControllerSpec*>(spec)->getAbletonCompatMode();
+  abletonCompatMode_ = as<GridControllerSpec>(spec)->getAbletonCompatMode();
 }
 
 // The device may be another one now, or have been away: it is in its own layout, and nothing is held.

@@ -34,7 +34,7 @@ class GridRemoteDispatch : public Class<GridRemoteDispatch, RemoteDispatch> {
   uint64_t (*clock)() = platform::hostTime;  // nanoseconds
 
  protected:
-  const GridModel& model() const { return static_cast<const GridControllerSpec*>(getControllerSpec())->model(); }
+  const GridModel& model() const { return as<const GridControllerSpec>(getControllerSpec())->model(); }
   void idle() override;
 
   // Input

@@ -57,7 +57,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
 
  private:
   using GridPad = music::GridPad;
-  const GridModel& model() const { return static_cast<const GridControllerSpec*>(getControllerSpec())->model(); }
+  const GridModel& model() const { return as<const GridControllerSpec>(getControllerSpec())->model(); }
   bool draws() const { return getEnabled() && getActive(); }
   void handleGridMessage(const quarlo_event::LaunchpadMessage&);
   void basicSetMode(GridMode);

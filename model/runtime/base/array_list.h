@@ -39,7 +39,7 @@ class ArrayList : public Class<ArrayList, Object> {
   auto as() const {
     struct Place {
       const Ref<Object>* item;
-      T* operator*() const { return static_cast<T*>(item->get()); }
+      T* operator*() const { return ::as<T>(item->get()); }
       void operator++() { ++item; }
       bool operator==(const Place&) const = default;
     };

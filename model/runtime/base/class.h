@@ -87,14 +87,18 @@ class Class : public Base {
   }
 };
 
-// Autoreleased, as every clone is.
+// A copy of the same class, autoreleased as every clone is; null of null. The original is only read.
 template <class T>
-T* cloneOrNull(T* object) {
-  return object ? static_cast<T*>(object->clone()) : nullptr;
+T* cloneOf(T* object) {
+  return object ? as<T>(object->clone()) : nullptr;
 }
 template <class T>
-T* cloneOrNull(const Ref<T>& object) {
-  return cloneOrNull(object.get());
+T* cloneOf(const T* object) {
+  return cloneOf(const_cast<T*>(object));
+}
+template <class T>
+T* cloneOf(const Ref<T>& object) {
+  return cloneOf(object.get());
 }
 
 }  // namespace quarlo_base

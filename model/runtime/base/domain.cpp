@@ -180,7 +180,7 @@ void Domain::handleQueue(DomainConnection& connection) {
     if (target == domainId_) {
       deliverLocalEvent(event);
     } else if (event->isCommand()) {
-      sendCommand(static_cast<Command*>(event));
+      sendCommand(as<Command>(event));
     } else if (event->isMessage()) {
       sendEvent(event, target);
     }
@@ -258,7 +258,7 @@ void Domain::service() {
 void Domain::handleEvent(Event* event) {
   if (handler_) return handler_(event);
   if (event->getEventType() == kRemoveNotificationsForEntity) {
-    if (event->isMessage()) notifications_->removeEntity(static_cast<Message*>(event)->getSourceEid());
+    if (event->isMessage()) notifications_->removeEntity(as<Message>(event)->getSourceEid());
   } else if (!handleLogEvent(event) && !handleSubscription(event)) {
     Entity::handleEvent(event);
   }
@@ -276,8 +276,8 @@ bool Domain::handleSubscription(Event* event) {
     subscribeToParamChange(command->subscriber, command->subject, command->paramId, command->index);
   } else if (auto* command = dynamic_cast<PropertySubscribeCommand*>(event)) {
     subscribeToPropertyChange(command->subscriber, command->subject, command->propertyId);
-  } else if (event->isMessage() && static_cast<Message*>(event)->getSourceEid().domain != domainId_) {
-    notify(static_cast<Message*>(event));
+  } else if (event->isMessage() && as<Message>(event)->getSourceEid().domain != domainId_) {
+    notify(as<Message>(event));
   } else {
     return false;
   }

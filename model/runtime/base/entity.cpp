@@ -51,7 +51,7 @@ void Entity::handleEvent(Event* event) {
       auto* command = PropertyCommand::cast(event);
       Object* value = command ? getProperty(command->propertyId, command->getIndex(), command->getArg()) : nullptr;
       if (!value) return;
-      Object* arg = cloneOrNull(command->getArg());
+      Object* arg = cloneOf(command->getArg());
       auto* answer =
           PropertyChangedMessage::newMsg(mm(), entityId_, command->getSourceEid(), command->propertyId, arg, value);
       if (Domain* domain = getDomain()) domain->sendMessage(answer);
@@ -82,7 +82,7 @@ void Entity::setFloatProperty(unsigned propertyId, float value) {
 }
 
 bool EntityRef::equals(const Object* other) const {
-  return &other->classInfo() == &kClass && static_cast<const EntityRef*>(other)->entityId_ == entityId_;
+  return &other->classInfo() == &kClass && as<const EntityRef>(other)->entityId_ == entityId_;
 }
 
 void EntityRef::print() const {

@@ -139,7 +139,7 @@ Object* HashMap::get(const Object* key) const {
 
 Object* HashMap::get(int key) const {
   const Item* item = find(uint32_t(key), [&](Object* stored) {
-    return &stored->classInfo() == &Integer::kClass && static_cast<Integer*>(stored)->getIntValue() == key;
+    return &stored->classInfo() == &Integer::kClass && as<Integer>(stored)->getIntValue() == key;
   });
   return item ? item->value.get() : nullptr;
 }
@@ -154,7 +154,7 @@ Object* HashMap::get(std::string_view key) const {
 
 Object* HashMap::get(quarlo_primitive::entityId key) const {
   const Item* item = find(EntityRef::hashOf(key), [&](Object* stored) {
-    return &stored->classInfo() == &EntityRef::kClass && static_cast<EntityRef*>(stored)->getEntityId() == key;
+    return &stored->classInfo() == &EntityRef::kClass && as<EntityRef>(stored)->getEntityId() == key;
   });
   return item ? item->value.get() : nullptr;
 }

@@ -26,7 +26,7 @@ class HashMap : public Class<HashMap, Object> {
   void fields(Fields&) override;
   Object* clone() override;
   HashMap* shallowCopy() const;
-  HashMap* deepCopy() { return static_cast<HashMap*>(clone()); }
+  HashMap* deepCopy() { return as<HashMap>(clone()); }
   int compareTo(const Object*) const override;  // by the values under the compare key
   void print() const override;
 

@@ -70,7 +70,7 @@ void NotificationManager::notify(Message* message, bool includeTarget) {
   const entityId target = message->getTargetEid();
   for (const entityId subscriber : copyOfSubscribers(message->getSourceEid(), message->hash())) {
     if (!includeTarget && subscriber == target) continue;
-    auto* clone = static_cast<Message*>(message->clone());
+    auto* clone = cloneOf(message);
     if (!clone) return;
     clone->setTargetEid(subscriber);
     domain_.sendMessage(clone);

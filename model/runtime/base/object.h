@@ -8,6 +8,7 @@
 #include "model/runtime/base/memory_manager.h"
 #include "model/runtime/base/ref.h"
 #include "model/runtime/base/type_code.h"
+#include "platform/as.h"
 
 namespace quarlo_base {
 

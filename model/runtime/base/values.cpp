@@ -8,13 +8,13 @@ bool Float::equals(const Object* other) const {
 
 int Float::compareTo(const Object* other) const {
   if (!other || &other->classInfo() != &kClass) return 0;
-  const float theirs = static_cast<const Float*>(other)->value_;
+  const float theirs = as<const Float>(other)->value_;
   return value_ < theirs ? -1 : value_ > theirs ? 1 : 0;
 }
 
 int Long::compareTo(const Object* other) const {
   if (!other || &other->classInfo() != &kClass) return 0;
-  const int64_t theirs = static_cast<const Long*>(other)->value_;
+  const int64_t theirs = as<const Long>(other)->value_;
   return value_ < theirs ? -1 : value_ > theirs ? 1 : 0;
 }
 

@@ -31,7 +31,7 @@ class Integer : public Class<Integer, Object> {
 
  private:
   static bool isInteger(const Object* o) { return o && &o->classInfo() == &kClass; }
-  static int valueOf(const Object* o) { return static_cast<const Integer*>(o)->value_; }
+  static int valueOf(const Object* o) { return as<const Integer>(o)->value_; }
   int32_t value_ = 0;
 };
 
@@ -82,7 +82,7 @@ class Long : public Class<Long, Object> {
   }
   Object* clone() override { return newLong(mm(), value_); }
   bool equals(const Object* other) const override {
-    return other && &other->classInfo() == &kClass && static_cast<const Long*>(other)->value_ == value_;
+    return other && &other->classInfo() == &kClass && as<const Long>(other)->value_ == value_;
   }
   uint32_t hash() const override { return uint32_t(value_); }
   int compareTo(const Object* other) const override;
@@ -121,22 +121,22 @@ class Color : public Class<Color, Object> {
   float red = 1, green = 1, blue = 1, alpha = 1;
 };
 
-// A pointer that it neither owns nor frees, on its way through events of one process. Never streamed.
+// An object that it neither counts nor frees, on its way through events of one process. Never streamed.
 class PointerWrapper : public Class<PointerWrapper, Object> {
  public:
   static constexpr ClassInfo kClass{typeCode("ptrw"), "PointerWrapper", "PointerWrapper"};
-  static PointerWrapper* newWrapper(MemoryManager* mm, void* pointer) {
+  static PointerWrapper* newWrapper(MemoryManager* mm, Object* pointer) {
     PointerWrapper* wrapper = make(mm);
     wrapper->pointer_ = pointer;
     return wrapper;
   }
-  void* getPointer() const { return pointer_; }
-  void setPointer(void* pointer) { pointer_ = pointer; }
+  Object* getPointer() const { return pointer_; }
+  void setPointer(Object* pointer) { pointer_ = pointer; }
   uint64_t getLength() const { return length_; }
   void setLength(uint64_t length) { length_ = length; }
 
  private:
-  void* pointer_ = nullptr;
+  Object* pointer_ = nullptr;
   uint64_t length_ = 0;
 };
 

@@ -29,7 +29,7 @@ class FileMessage : public Class<FileMessage, Message> {
   }
   Object* clone() override {
     FileMessage* clone = newFileMsg(mm(), eventType_, source_, target_);
-    clone->kaleiFile_ = cloneOrNull(kaleiFile_);
+    clone->kaleiFile_ = cloneOf(kaleiFile_);
     return clone;
   }
 

@@ -55,7 +55,7 @@ void MidiEvent::deInit() {
 
 Object* MidiEvent::clone() {
   MidiEvent* event = newMidiEvent(mm(), eventType_, data1_, data2_, data3_);
-  if (midiString_) event->midiString_ = static_cast<String*>(midiString_->clone());
+  if (midiString_) event->midiString_ = cloneOf(midiString_);
   event->beatTime_ = beatTime_;
   return event;
 }
@@ -253,7 +253,7 @@ void MidiSeqEvent::fields(Fields& f) {
 
 Object* MidiSeqEvent::clone() {
   MidiSeqEvent* event = newMidiSeqEvent(mm(), eventType_, data1_, data2_, data3_, int64_t(lengthInTicks_));
-  if (midiString_) event->midiString_ = static_cast<String*>(midiString_->clone());
+  if (midiString_) event->midiString_ = cloneOf(midiString_);
   event->beatTime_ = beatTime_;
   return event;
 }

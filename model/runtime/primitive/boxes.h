@@ -19,7 +19,7 @@ class ParamValueRef : public Class<ParamValueRef, Object> {
     f.requiredSoFar();
   }
   bool equals(const Object* other) const override {
-    return other && &other->classInfo() == &kClass && static_cast<const ParamValueRef*>(other)->value_ == value_;
+    return other && &other->classInfo() == &kClass && as<const ParamValueRef>(other)->value_ == value_;
   }
   void print() const override { quarlo_base::print("ParamValueRef"); }
 
@@ -49,7 +49,7 @@ class PortRefObject : public Class<PortRefObject, Object> {
   }
   Object* clone() override { return copy(); }
   bool equals(const Object* other) const override {
-    return other && &other->classInfo() == &kClass && static_cast<const PortRefObject*>(other)->ref_ == ref_;
+    return other && &other->classInfo() == &kClass && as<const PortRefObject>(other)->ref_ == ref_;
   }
   uint32_t hash() const override {
     return uint32_t(ref_.moduleId * 10000 + ref_.portId * 100 + ref_.portType * 10 + ref_.portMode);

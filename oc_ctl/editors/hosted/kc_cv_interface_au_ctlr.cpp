@@ -81,7 +81,7 @@ void KCCvInterfaceAuCtlr::layoutAudioOutputs(unsigned count) {
     setup(label(caption.c_str(), title.c_str()));
     setup(portMenu(chooser.c_str(), M::kAudioOut + bus, quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort));
     for (const ui::Ref<ui::View>& view : views.views()) {
-      static_cast<KVView&>(*view).setFontAttrs(namedFont(kPortMenuFont));
+      as<KVView>(*view).setFontAttrs(namedFont(kPortMenuFont));
       body->addSubview(view);
       updateViewFromBinding(std::static_pointer_cast<KVView>(view));
     }

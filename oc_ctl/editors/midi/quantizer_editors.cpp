@@ -43,8 +43,7 @@ void NoteColumnsPanel::showColumn(int semitone) {
   const int note =
       midi::kMiddleC + semitone + (look_.followsKey ? std::clamp(knownValue(Quantizer::kKey).asInt(), 0, 11) : 0);
   const auto name = [&](const char* outlet, int offset) {
-    static_cast<KVLabel&>(column(outlet, semitone))
-        .setStringValue(K2NoteNameFromNumNoOctave(note + offset % kSemitones));
+    as<KVLabel>(column(outlet, semitone)).setStringValue(K2NoteNameFromNumNoOctave(note + offset % kSemitones));
   };
   name("_noteInLbl", 0);
   name("_noteAscOutLbl", knownValue(Quantizer::kAscendingMap, semitone).asInt());

@@ -70,7 +70,7 @@ class KCSequencerCtlr : public KCModuleCtlr {
  private:
   template <class Row>
   static void callSetter(KVView& row, void (Row::*setter)(int), int tag) {
-    (static_cast<Row&>(row).*setter)(tag);
+    (as<Row>(row).*setter)(tag);
   }
   void showRecordCursor();
 

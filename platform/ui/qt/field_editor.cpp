@@ -26,7 +26,7 @@ FieldEditor::FieldEditor(const Ref<TextControl>& control, QWidget* parent) : QWi
     line_ = new QLineEdit(this);
     line_->setFrame(false);
     line_->setTextMargins(-2, 0, -2, 0);  // Qt's own margin, so that the text doesn't jump
-    const auto align = static_cast<TextField&>(*control).align();
+    const auto align = as<TextField>(*control).align();
     line_->setAlignment(align == TextField::Align::Left     ? Qt::AlignLeft
                         : align == TextField::Align::Centre ? Qt::AlignHCenter
                                                             : Qt::AlignRight);

@@ -181,7 +181,7 @@ void QtCanvas::text(std::string_view text, Point at, const FontAttrs& attrs) {
 }
 
 void QtCanvas::image(const Image& picture, Rect to, Rect from, double opacity) {
-  const QImage& image = static_cast<const QtImage&>(picture).image;
+  const QImage& image = as<const QtImage>(picture).image;
   const QRectF area = snapped(map(to));
   if (to.empty() || from.empty() || !prepare(area)) return;
   const double ratio = image.devicePixelRatio();

@@ -34,7 +34,7 @@ DragOp runDrag(SurfaceWidget& widget, View& source, Pasteboard data, const Image
   const Ref<View> alive = source.ref<View>();
   const ModalScope scope;
   if (dragForTests) return dragForTests(data, source);
-  const QPixmap picture = image ? QPixmap::fromImage(static_cast<const QtImage&>(*image).image) : QPixmap();
+  const QPixmap picture = image ? QPixmap::fromImage(as<const QtImage>(*image).image) : QPixmap();
   const QPoint hotSpot = widget.mapFromGlobal(QCursor::pos()) - corner;
   if (isInsideHost(widget) && inside != DragOp::None)
     if (const auto done = InnerDrag(widget, source, data, picture, hotSpot).run(outside != DragOp::None)) return *done;

@@ -40,7 +40,7 @@ class DamagedProject : public ApplicationFixture {
   }
   void addModule(const char* refString) {
     send([&](MemoryManager* mm) {
-      auto* command = static_cast<ModelEditCommand*>(createCommand(refString, kAfterInput)(mm));
+      auto* command = as<ModelEditCommand>(createCommand(refString, kAfterInput)(mm));
       if (refString == kHostedUnit) {  // with ports of its own
         command->setFlags(kMecIoConfigChosen);
         command->setArg3(ModuleIoConfig::createForMultiBus(mm, "Two, three", 2, 1, 3, 2));

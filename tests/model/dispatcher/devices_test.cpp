@@ -47,7 +47,7 @@ class DispatcherDevices : public ApplicationFixture {
     const quarlo_base::DomainScope scope(hub());
     std::vector<std::string> all;
     for (const auto& item : *MidiEnvironment::sorted(hub().mm(), endpoints))
-      all.push_back(static_cast<MidiEndpoint*>(item.get())->nameText());
+      all.push_back(as<MidiEndpoint>(item.get())->nameText());
     return all;
   }
   template <class T>

@@ -35,7 +35,7 @@ TEST(EventPipe, KeepsEveryRecordAndTheirOrder) {
     done = out.flush();
     in.receive(&memory, [&](quarlo_base::Object* record) {
       const auto* message = dynamic_cast<StandardMessage*>(record);
-      received.push_back(message ? static_cast<quarlo_base::ArrayList*>(message->getValue())->size() : 0);
+      received.push_back(message ? as<quarlo_base::ArrayList>(message->getValue())->size() : 0);
     });
   }
   EXPECT_EQ(received, sent);

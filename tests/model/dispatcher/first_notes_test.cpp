@@ -68,7 +68,7 @@ TEST_F(FirstNotes, PatternsAreGenerated) {
   for (size_t i = 0; i < names->size(); ++i) {
     notes->setProperty(1068, 0, Integer::newInteger(notes->mm(), int(i)), nullptr);
     EXPECT_TRUE(names->get<String>(i)->equals(notes->getProperty(1066, 0, nullptr)));
-    const Ref<Preset> before = static_cast<Preset*>(notes->currPreset()->clone());
+    const Ref<Preset> before = cloneOf(notes->currPreset());
     for (const int pressed : {1, 0}) notes->setIntParamById(566, pressed);
     int changes = 0;
     for (const unsigned lane : {21, 237, 238})

@@ -83,7 +83,7 @@ TEST_F(HostedUnits, TheBrowserHearsOfThemMakerByMaker) {
   for (const auto& event : told) {
     const auto* message = dynamic_cast<PropertyChangedMessage*>(event.get());
     if (!message || message->propertyId != kSynths) continue;
-    const auto* folder = static_cast<ArrayList*>(message->value.get())->get<quarlo_base::HashMap>(0);
+    const auto* folder = as<ArrayList>(message->value.get())->get<quarlo_base::HashMap>(0);
     const auto* units = folder->get<ArrayList>(ModuleLibrary::kNodeChildren);
     const auto* first = units->get<quarlo_base::HashMap>(0);
     parts.push_back(folder->get<String>(ModuleLibrary::kNodeName)->str() + " " + std::to_string(units->size()) + " " +
@@ -115,7 +115,7 @@ TEST_F(HostedUnits, TheUserChoosesTheBusesOfAUnitOnce) {
   ASSERT_TRUE(question);
   EXPECT_EQ(question->getFlags(), unsigned(kMecIoConfigList));
   EXPECT_EQ(modules(), before + 2);
-  Object* mono = static_cast<ArrayList*>(question->getArg3())->get(1);
+  Object* mono = as<ArrayList>(question->getArg3())->get(1);
   EXPECT_FALSE(create("aufx_echo_Able", kMecIoConfigChosen, mono));
   EXPECT_EQ(modules(), before + 3);
   const PortMeta* out = last()->getModuleMeta()->getPortMetaForParamId(1064);

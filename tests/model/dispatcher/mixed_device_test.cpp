@@ -36,7 +36,7 @@ TEST_F(MixedDevices, PlayInStacks) {
     for (const unsigned pair : {0, 2}) {
       const Port* port = module->getPort(kAudioPort, kOutputPort, pair);
       ASSERT_TRUE(port);
-      const auto* out = static_cast<const MediaBufferAudio*>(port->getOwnBuffer());
+      const auto* out = as<const MediaBufferAudio>(port->getOwnBuffer());
       for (const unsigned side : {0, 1})
         for (const unsigned frame : {0, 63}) EXPECT_EQ(out->channel(side)[frame], float(pair + side + 1));
     }

@@ -88,7 +88,7 @@ TEST_F(PluginDispatcherTest, APluginGetsItsStackBack) {
   });
   ui.registerEventHandlerProc([&](Event* event) {
     if (auto* message = dynamic_cast<StandardMessage*>(event))
-      complaints.push_back(static_cast<String*>(message->getValue())->str());
+      complaints.push_back(as<String>(message->getValue())->str());
   });
   hub->connect(engine, ui);
   std::vector<std::vector<uint8_t>> states;

@@ -178,7 +178,7 @@ TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {
     open(path(c.file));
     auto* message = find<StandardMessage>(kUserError);
     ASSERT_TRUE(message) << c.file;
-    EXPECT_NE(static_cast<String*>(message->getValue())->str().find(c.text), std::string::npos) << c.file;
+    EXPECT_NE(as<String>(message->getValue())->str().find(c.text), std::string::npos) << c.file;
     EXPECT_EQ(count(kAddSession), 0u);
     EXPECT_EQ(entitiesHere(), before) << c.file;
     EXPECT_EQ(app->getDispatcher().getDirectory().getDefaultScope(), 0u);

@@ -76,7 +76,7 @@ class SampleTest : public ApplicationFixture {
     std::string text;
     for (const auto& event : told)
       if (auto* message = dynamic_cast<StandardMessage*>(event.get()); event->getEventType() == kUserError)
-        text += static_cast<String*>(message->getValue())->str();
+        text += as<String>(message->getValue())->str();
     return text;
   }
   Ref<MediaBufferAudioNg> newBuffer(int frames, int channels = 2) {
@@ -162,7 +162,7 @@ TEST_F(SampleTest, AnUndoFileKeepsEveryBitAndTakesThePlaceOfStaleOnes) {
   EXPECT_TRUE(platform::removeFile(stale)) << "it was still there";
   EXPECT_FALSE(platform::removeFile(fresh));
   ASSERT_TRUE(answer);
-  const std::string path = static_cast<String*>(answer->getValue())->str();
+  const std::string path = as<String>(answer->getValue())->str();
   int status = 0;
   std::vector<float> read(3);
   float* channels[] = {read.data()};
@@ -183,7 +183,7 @@ TEST_F(SampleTest, ARecordingIsSavedWhereItBelongs) {
       ASSERT_TRUE(answer);
       EXPECT_EQ(answer->getEventType(), kRecordingWasSaved);
       EXPECT_THAT(numbersOf(answer->getArg()), ElementsAre(4, 1003, 41003, undo));
-      const std::string path = static_cast<String*>(answer->getValue())->str();
+      const std::string path = as<String>(answer->getValue())->str();
       EXPECT_EQ(platform::isTemporary(path), undo);
       EXPECT_THAT(path, HasSubstr("/Velmora-Buff5_"));
       EXPECT_TRUE(path.ends_with("_" + std::to_string(i) + ".aiff"));
@@ -219,7 +219,7 @@ TEST_F(SampleTest, EachFolderHasItsLimit) {
     const int oneMegabyte = undo ? 131072 : 262144;  // in frames: undo files hold floats
     const StandardMessage* answer = ask(kAutoSaveRecordingToFile, {0, 1, oneMegabyte + 1, undo}, buffer);
     ASSERT_TRUE(answer) << userError();
-    platform::removeFile(static_cast<String*>(answer->getValue())->str());
+    platform::removeFile(as<String>(answer->getValue())->str());
     EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, oneMegabyte + 1, undo}, buffer), nullptr);
     EXPECT_THAT(userError(), HasSubstr(complaint));
     EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, 1, undo}, buffer), nullptr);
@@ -275,14 +275,13 @@ TEST_F(SampleTest, FilesAreReadOneAfterTheOther) {
   EXPECT_EQ(audio->getRawNumElements(), 4000u);
   EXPECT_EQ(audio->getNumActiveElements(), 1500u);
   EXPECT_EQ(dynamic_cast<MediaBufferAudioNg*>(audio), nullptr);
-  EXPECT_EQ(numbersOf(static_cast<ArrayList*>(answer->getArg())->get(0))[0], 22050);
+  EXPECT_EQ(numbersOf(as<ArrayList>(answer->getArg())->get(0))[0], 22050);
   EXPECT_EQ(audio->channel(0)[999], 0.25f);
   EXPECT_EQ(audio->channel(1)[999], 0);
   EXPECT_EQ(audio->channel(1)[1000], 0.5f);
   std::vector<std::vector<float>> zones;
   for (const auto& event : told)
-    if (event->getEventType() == kAddSampleZone)
-      zones.push_back(numbersOf(static_cast<StandardMessage*>(event.get())->getArg()));
+    if (event->getEventType() == kAddSampleZone) zones.push_back(numbersOf(as<StandardMessage>(event.get())->getArg()));
   EXPECT_THAT(zones, ElementsAre(ElementsAre(0, 25, 2), ElementsAre(25, 37.5, 2)));
 
   answer = read(both, {0.f, 1, 2, kNewBuffer, 4000, 0, 4});
@@ -299,8 +298,7 @@ TEST_F(SampleTest, FilesAreReadOneAfterTheOther) {
   EXPECT_EQ(longer->getNumActiveElements(), 1500u + 1000);
   EXPECT_EQ(longer->channel(1)[1499], 0.5f);
   EXPECT_EQ(longer->channel(0)[1500], 0.25f);  // no gap, as when the files are read in one go
-  EXPECT_THAT(numbersOf(find<StandardMessage>(kAddSampleZone)->getArg()),
-              ElementsAre(testing::FloatEq(60), 100, 2));
+  EXPECT_THAT(numbersOf(find<StandardMessage>(kAddSampleZone)->getArg()), ElementsAre(testing::FloatEq(60), 100, 2));
 }
 
 TEST_F(SampleTest, OnItsOwnThreadTheServiceAnswersInOrderAndInTheDispatchersName) {
@@ -322,7 +320,7 @@ TEST_F(SampleTest, OnItsOwnThreadTheServiceAnswersInOrderAndInTheDispatchersName
   std::vector<unsigned> types;
   for (const auto& event : told) {
     types.push_back(event->getEventType());
-    EXPECT_EQ(static_cast<Message*>(event.get())->getSourceEid(), dispatcher());
+    EXPECT_EQ(as<Message>(event.get())->getSourceEid(), dispatcher());
   }
   EXPECT_THAT(types, ElementsAre(kUserError, kReadAudioFile, kAllocNGSampleBuffer));
 }
@@ -396,8 +394,8 @@ TEST_F(SampleTest, WindowsGetWaveformsAndSlices) {
         [](MemoryManager* mm) { return MediaBuffer::newBuffer(mm, kAudioPort, 4, 8); }, ui());
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->getEventType(), reply);
-    EXPECT_EQ(static_cast<ArrayList*>(answer->getArg())->get(1), nullptr);
-    const float* picture = static_cast<MediaBuffer*>(answer->getValue())->cv();
+    EXPECT_EQ(as<ArrayList>(answer->getArg())->get(1), nullptr);
+    const float* picture = as<MediaBuffer>(answer->getValue())->cv();
     EXPECT_THAT(std::vector(picture, picture + 8), ElementsAre(0, 0.5, 0, 0, 0, 0.5, 0, 0));
   }
 
@@ -407,8 +405,8 @@ TEST_F(SampleTest, WindowsGetWaveformsAndSlices) {
     if (!answer) return starts;
     EXPECT_EQ(answer->getEventType(), kSliceAnalysis);
     EXPECT_THAT(numbersOf(answer->getArg()), ElementsAre(numbers[0].asFloat(), 0));
-    for (const auto& start : *static_cast<ArrayList*>(answer->getValue()))
-      starts.push_back(static_cast<Float*>(start.get())->getFloatValue());
+    for (const auto& start : *as<ArrayList>(answer->getValue()))
+      starts.push_back(as<Float>(start.get())->getFloatValue());
     return starts;
   };
   EXPECT_THAT(slices({3, 1, 4, 0.7f, 50.f}, buffer), ElementsAre(0, 25, 50, 75));

@@ -30,8 +30,8 @@ class FirstSound : public EngineFixture {
   void play() {
     addSessionWithClock<GrooveClock, MonoNote>();
     const DomainScope scope(*engine);
-    notes = static_cast<MonoNote*>(module(1, 1));
-    grooveClock = static_cast<GrooveClock*>(engine->getSession(0)->getMasterClock());
+    notes = as<MonoNote>(module(1, 1));
+    grooveClock = as<GrooveClock>(engine->getSession(0)->getMasterClock());
     quarlo_model::connectModule(notes, true);
     for (unsigned step : {0, 4, 8, 12}) notes->setFloatParamById(238, step, 0.5f);
     notes->setIntParamById(433, 0);

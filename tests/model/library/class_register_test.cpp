@@ -28,7 +28,7 @@ class RegisteredClasses : public DomainFixture {
   }
   ~RegisteredClasses() override {
     for (Object* o : everything)
-      if (isEntity(o)) static_cast<Entity*>(o)->removeFromDomain();
+      if (isEntity(o)) as<Entity>(o)->removeFromDomain();
   }
   static bool isEntity(Object* o) { return dynamic_cast<Entity*>(o); }  // takes a new id where it is read
   Object* keep(Object* o) {
@@ -98,7 +98,7 @@ TEST_F(RegisteredClasses, SurviveTextFiles) {
 // What the model's sources say of a class.
 struct DeclaredClass {
   std::string code, base;
-  bool streamed = false;  // it is a module type, or opens a level of its own in `fields`
+  bool streamed = false;   // it is a module type, or opens a level of its own in `fields`
   bool hidesBase = false;  // its `fields` leaves out those of its base
   bool isBase = false;
 };

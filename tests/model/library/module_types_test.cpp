@@ -181,10 +181,10 @@ TEST_P(EveryModuleTypeInAProject, FollowsThePresetsOfItsStack) {
   counter->setFloatParamById(StaticBeatCounter::kLevel, 0.9f);
   stack->deletePreset(0);
   stack->movePreset(2, 0);
-  for (StandardModule* module : {tried, static_cast<StandardModule*>(counter)}) {
+  for (StandardModule* module : {tried, as<StandardModule>(counter)}) {
     EXPECT_EQ(module->numPresets(), module->moduleIsStatic() ? 1 : stack->getNumPresets());
     EXPECT_EQ(module->currPresetNum(), module->moduleIsStatic() ? 0 : stack->getCurrPresetNum());
-    auto* copy = static_cast<StandardModule*>(module->clone());
+    auto* copy = cloneOf(module);
     ASSERT_TRUE(copy->currPreset());
     EXPECT_TRUE(module != counter || copy->getFloatParamById(StaticBeatCounter::kLevel) == 0.9f);
     copy->removeFromDomain();
@@ -209,7 +209,7 @@ TEST_P(EveryModuleTypeInAProject, GetsOverControlSignalsThatAreNoNumbers) {
   source->play([](unsigned, long frame) { return 0.1f * sineAt(440, frame); });
   const auto eachPort = [&](PortType type, PortMode mode, auto visit) {
     for (const Ref<Object>& item : *tried->getModuleMeta()->getPortMetaList())
-      if (const auto* port = static_cast<const PortMeta*>(item.get()); port->portType == type && port->portMode == mode)
+      if (const auto* port = as<const PortMeta>(item.get()); port->portType == type && port->portMode == mode)
         visit(*port);
   };
   for (const auto& [type, out] : {std::pair{kCvPort, SoundSource::kCvOut}, {kAudioPort, SoundSource::kAudioOut}})
@@ -281,7 +281,7 @@ TEST(ModuleTypes, PortsBelongToParametersThatNameThem) {
     const ModuleMeta* meta = lookupModuleMetaByRef(row.entry->refString);
     if (!meta) meta = row.entry->kind->describe();
     for (const Ref<Object>& item : *meta->getPortMetaList()) {
-      const auto* port = static_cast<const PortMeta*>(item.get());
+      const auto* port = as<const PortMeta>(item.get());
       const ParamMeta* connections = port->paramId ? meta->getParamMetaForParamId(port->paramId) : nullptr;
       if (!port->paramId) continue;
       ASSERT_TRUE(connections) << row.entry->refString << " port " << port->getName()->getCString();

@@ -54,7 +54,7 @@ TEST_F(Nodes, BetweenTheRates) {
   graph->offlineSetup(context);
   graph->render(context);
   for (unsigned i = 0; i < kControlFrames; ++i) EXPECT_EQ(exit->getMediaBuffer()->cv()[i], float(i * 8));
-  const float* held = static_cast<MediaBufferAudio*>(toAudio->render(context, nullptr))->channel(0);
+  const float* held = as<MediaBufferAudio>(toAudio->render(context, nullptr))->channel(0);
   for (unsigned i = 0; i < kFrames; ++i) EXPECT_EQ(held[i], float(i / 8));
 }
 
@@ -79,7 +79,7 @@ TEST_F(Nodes, FeedbackComesOneBlockLate) {
   graph->offlineSetup(context);
   const float expected[] = {0, 1, 65};
   for (float first : expected) {
-    EXPECT_EQ(static_cast<MediaBufferAudio*>(in->render(context, nullptr))->channel(0)[0], first);
+    EXPECT_EQ(as<MediaBufferAudio>(in->render(context, nullptr))->channel(0)[0], first);
     out->render(context, nullptr);
   }
 }

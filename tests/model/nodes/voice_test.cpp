@@ -31,7 +31,7 @@ class VoicePool : public NodeFixture, public VoiceOwner {
     }
     graph->offlineSetup(context);
   }
-  static EnvelopeNode* envelopeOf(SynthNode* voice) { return static_cast<EnvelopeNode*>(voice->getSubNode(0)); }
+  static EnvelopeNode* envelopeOf(SynthNode* voice) { return as<EnvelopeNode>(voice->getSubNode(0)); }
   void prepareSynthNodeNoteOn(SynthNode* voice, MidiEvent*) override { envelopeOf(voice)->triggerEnv(); }
   void prepareSynthNodeNoteOff(SynthNode* voice, MidiEvent*) override { envelopeOf(voice)->releaseEnv(); }
   void synthNodeDone(SynthNode* voice) override { doneZones.push_back(voice->getZone()); }

@@ -69,7 +69,7 @@ TEST_F(ControllerSpecs, SwitchesRememberHowTheyStand) {
   EXPECT_EQ(spec->nextValueForProg(5), 0);
   EXPECT_EQ(spec->nextValueForProg(5), 1);
   EXPECT_EQ(spec->nextValueForProg(128), 0);
-  auto* copy = static_cast<ControllerSpec*>(spec->clone());
+  auto* copy = cloneOf(spec);
   EXPECT_EQ(copy->nextValueForProg(5), 1);  // a copy starts anew
 }
 

@@ -26,7 +26,7 @@ class PerformanceControllers : public ControllerFixture {
       spec->setMidiInputName(1, String::newFromCString(mm, "Keys"));
       for (const int key : {1, 2, 3, 4, 5, 48, 49, 50, 51, 52, 71, 72}) {  // the note has the key's number
         learn(spec, key, kNoteOn, key);
-        auto* meta = static_cast<MidiEventMeta*>(spec->getEventMeta(key));
+        auto* meta = as<MidiEventMeta>(spec->getEventMeta(key));
         const std::string bytes =
             "90 " + std::string(key < 10 ? "0" : "") + std::to_string(key);  // read as hexadecimal
         meta->onString = String::newFromCString(mm, (bytes + " 7F").c_str());

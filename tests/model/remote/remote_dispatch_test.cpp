@@ -35,7 +35,7 @@ class Recorder final : public Class<Recorder, Entity> {
     const Object* value = message ? message->getValue() : nullptr;
     const auto* list = dynamic_cast<const ArrayList*>(value);
     if (event->getEventType() == kRmControls) {
-      for (const Ref<Object>& control : *list) handleEvent(static_cast<Event*>(control.get()));
+      for (const Ref<Object>& control : *list) handleEvent(as<Event>(control.get()));
       return;
     }
     heard += (heard.empty() ? "" : " ") + std::to_string(event->getEventType());

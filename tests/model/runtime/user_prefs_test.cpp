@@ -62,9 +62,9 @@ TEST_F(UserPrefsTest, AllComeBackFromTheStoreAndFromAStream) {
   quarlo_base::BinaryObjectOutputStream out;
   out.writeObject(prefs);
   quarlo_base::BinaryObjectInputStream in(mm(), out.bytes());
-  const auto* streamed = static_cast<UserPrefs*>(in.readAllObjectsFor(UserPrefs::kClass.typeCode));
+  const auto* streamed = as<UserPrefs>(in.readAllObjectsFor(UserPrefs::kClass.typeCode));
   ASSERT_TRUE(streamed);
-  for (const UserPrefs* copy : {static_cast<const UserPrefs*>(stored), streamed}) {
+  for (const UserPrefs* copy : {as<const UserPrefs>(stored), streamed}) {
     EXPECT_TRUE(copy->audioOutputDevice->equals("Card"));
     EXPECT_FALSE(copy->audioInputDevice);
     EXPECT_EQ(copy->audioSampleRate, 96000);

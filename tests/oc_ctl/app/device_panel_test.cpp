@@ -255,7 +255,7 @@ TEST_F(DevicePanel, DrawsASamplersWaveform) {
   writeSoundFile(folder / "a.wav", std::vector(50000, 0.5f), 44100);
   ASSERT_NO_FATAL_FAILURE(startPanel());
   ASSERT_NO_FATAL_FAILURE(add("Qz05_LiveSampler"));
-  auto& sampler = static_cast<KCMultiSamplerCtlr&>(*editor("Qz05_LiveSampler"));
+  auto& sampler = as<KCMultiSamplerCtlr>(*editor("Qz05_LiveSampler"));
   for (int i = 0; i < 100 && !sampler.numBuffers(); ++i) settle();
   KVAudioWaveView& wave = sampler.ctlrForBufferNum(0)->audioWaveView();
   wave.delegate()->viewChangedIndexDraggedFilesFromBrowser(wave.tag(), 0, {folder / "a.wav"}, false);

@@ -101,7 +101,7 @@ TEST_F(BoundControls, AControlTurnsToAnotherElement) {
   EXPECT_EQ(panel->out<KVKnob>("knob").floatValue(), 0.75f);
   panel->viewChangedFloatValue(panel->tagOf("knob"), 0.5f);
   EXPECT_EQ(sets().back()->paramId, 2u);
-  EXPECT_EQ(static_cast<ParamChangeCommand&>(*panel->edits.back().command).getPrevValue().asFloat(), 0.75f);
+  EXPECT_EQ(as<ParamChangeCommand>(*panel->edits.back().command).getPrevValue().asFloat(), 0.75f);
 }
 
 TEST_F(BoundControls, PropertiesAndEventsNameTheirElement) {
@@ -124,7 +124,7 @@ TEST_F(BoundControls, PropertiesAndEventsNameTheirElement) {
   panel->out<KVButton>("flag").setIntValue(1);
   panel->viewChangedIntValue(panel->tagOf("flag"), 1);
   ASSERT_EQ(panel->edits.size(), 1u);
-  const auto& revert = static_cast<PropertyCommand&>(*panel->edits[0].revert);
+  const auto& revert = as<PropertyCommand>(*panel->edits[0].revert);
   EXPECT_EQ(intOf(revert.getValue(), -1), 0);
   EXPECT_EQ(revert.getIndex(), 1);
 }

@@ -48,7 +48,7 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
     const ViewSpec* spec = binding->getViewSpec();
     EXPECT_TRUE(!spec || spec->getView()) << "tag " << tag << " has no control in the interface file";
     if (binding->getType() != Binding::kParam) continue;
-    const auto& param = static_cast<const ParamBinding&>(*binding);
+    const auto& param = as<const ParamBinding>(*binding);
     const ParamMeta* known = meta.getParamMetaForParamId(param.getParamId());
     if (!known) {
       const bool hiddenBypass =
@@ -74,7 +74,7 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
   // The values of a new module reach the panel.
   std::vector<Change> values;
   for (const auto& item : *meta.paramMetaList) {
-    const auto* param = static_cast<const ParamMeta*>(item.get());
+    const auto* param = as<const ParamMeta>(item.get());
     if (param->type == kPortRefListParam || param->has(kPfQuiet)) continue;
     for (int i = 0; i < int(std::max(param->numIndexedItems, 1u)); ++i)
       values.push_back({int(param->paramId), i, param->initialValue});

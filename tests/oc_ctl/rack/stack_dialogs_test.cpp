@@ -71,7 +71,7 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
     type(*fields(dialog)[1], "q7");
     EXPECT_EQ(fields(dialog)[1]->text(), "q") << "letters only";
     tagged(dialog, -5).setIntValue(8);
-    auto& rating = static_cast<KVMenuButton&>(tagged(dialog, -1));
+    auto& rating = as<KVMenuButton>(tagged(dialog, -1));
     rating.selectItemWithTitle("***");
     allIn<ui::ColorWell>(dialog)[0]->setColor({1, 0, 0});
     stack().groupPresetCtlr().presetDetailUpdatedForGroup(1, true);  // the playlist went on meanwhile
@@ -139,9 +139,9 @@ TEST_F(StackDialogs, APresetLearnsItsNote) {
     settle();
     for (int i = 0; i < 10 && tagged(dialog, -3).stringValueForIntValue(0) != ""; ++i) {
       program->handleDomainEvents();  // as the dialog's own timer does
-      if (static_cast<KVMenuButton&>(tagged(dialog, -3)).selectedItemTag() == kPresetOnNote) break;
+      if (as<KVMenuButton>(tagged(dialog, -3)).selectedItemTag() == kPresetOnNote) break;
     }
-    EXPECT_EQ(static_cast<KVMenuButton&>(tagged(dialog, -3)).selectedItemTitle(), "Note");
+    EXPECT_EQ(as<KVMenuButton>(tagged(dialog, -3)).selectedItemTitle(), "Note");
     if (!pictures().empty()) window.picture()->save(pictures() + "/preset-learned.png");
     for (auto* button : allIn<ui::PushButton>(dialog))
       if (button->title() == "OK") return button->press();
@@ -162,7 +162,7 @@ TEST_F(StackDialogs, AStackIsRenamedAndNumbersItsPresets) {
     type(*fields(dialog)[0], "Bass");
     hand.choose(tagged(dialog, -203), "On");
     hand.choose(tagged(dialog, -200), "Note");
-    auto& number = static_cast<KVNumberBox&>(tagged(dialog, -201));
+    auto& number = as<KVNumberBox>(tagged(dialog, -201));
     EXPECT_FALSE(number.hidden());
     EXPECT_EQ(number.displayMode(), KVNumberBox::NoteName);
     number.setIntValue(36);

@@ -19,7 +19,7 @@ class UndoListTest : public DomainFixture {
   static std::vector<float> values(const UndoList::Commands& commands) {
     std::vector<float> all;
     for (const auto& command : commands)
-      all.push_back(ParamValue(static_cast<const ParamChangeCommand*>(command.get())->value).asFloat());
+      all.push_back(ParamValue(as<const ParamChangeCommand>(command.get())->value).asFloat());
     return all;
   }
 };

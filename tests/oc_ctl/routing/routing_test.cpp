@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "oc_ctl/routing/kc_routing_ctlr.h"
+#include "oc_ctl/support/studio.h"
 #include "views/kv_cable_view.h"
 #include "views/kv_module_scroll_view.h"
-#include "oc_ctl/support/studio.h"
 
 using namespace quarlo_primitive;
 
@@ -214,7 +214,7 @@ TEST_F(Routing, CablesAreSaved) {
 
 TEST_F(Routing, ModulesAreDroppedBetweenTheEndsOfTheStack) {
   const auto offsetAt = [&](double y) {
-    auto& column = static_cast<KVModuleScrollView&>(*cables().cableView().enclosingScrollView());
+    auto& column = as<KVModuleScrollView>(*cables().cableView().enclosingScrollView());
     cables().dragTargetRectForPoint({300, y}, 1, "Qz05_Lfo");
     return column.moduleInsertOffset();
   };

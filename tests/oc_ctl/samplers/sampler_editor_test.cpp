@@ -40,11 +40,11 @@ class SamplerEditor : public SamplerStudio {
   // Moves every bound control of the panel once, and expects the module to follow in that record and in no other.
   void expectControlsReach(KCSamplerPanelCtlr& panel, int zoneIndex, int bufferIndex) {
     for (const auto& [tag, binding] : panel.bindings()) {
-      const unsigned id = static_cast<const quarlo_model::ParamBinding&>(*binding).getParamId();
+      const unsigned id = as<const quarlo_model::ParamBinding>(*binding).getParamId();
       const int own = isZoneParam(id) ? zoneIndex : bufferIndex;
       const bool order = id == kZoneType || id == kZoneBuffer || std::ranges::count(panel.looperButtonParams(), id);
       if (own < 0 || (!isZoneParam(id) && !isBufferParam(id))) continue;
-      EXPECT_EQ(static_cast<const quarlo_model::ParamBinding&>(*binding).getParamIndex(), own) << id;
+      EXPECT_EQ(as<const quarlo_model::ParamBinding>(*binding).getParamIndex(), own) << id;
       if (order || id == kRecLocation) continue;
       const auto values = [&] {
         std::vector<float> all;
@@ -643,7 +643,7 @@ TEST_P(RestlessAtTheSampler, SlowLeavesOnePanelForEachRecordThatShowsItsValues) 
   EXPECT_EQ(sampler().currentBufferIndex(), module().currentBuffer());
   const auto expectAgreement = [this](KCSamplerPanelCtlr& panel, bool (*isOwn)(unsigned), int index) {
     for (const auto& [tag, binding] : panel.bindings())
-      if (const unsigned id = static_cast<const quarlo_model::ParamBinding&>(*binding).getParamId();
+      if (const unsigned id = as<const quarlo_model::ParamBinding>(*binding).getParamId();
           isOwn(id) && id != kRecLocation && id != kScrub)
         EXPECT_EQ(panel.knownValue(id, index).asFloat(), engine(id, index)) << id << " of " << index;
   };

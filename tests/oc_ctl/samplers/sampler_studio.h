@@ -37,13 +37,13 @@ class SamplerStudio : public Studio, public quarlo_module::SamplerIds {
     run(0.5);
   }
 
-  KCMultiSamplerCtlr& sampler() { return static_cast<KCMultiSamplerCtlr&>(*editor(type)); }
+  KCMultiSamplerCtlr& sampler() { return as<KCMultiSamplerCtlr>(*editor(type)); }
   KCBufferCtlr& buffer(int index) { return *sampler().ctlrForBufferNum(index); }
   KCZoneCtlr& zone(int index) { return *sampler().ctlrForZoneNum(index); }
   Wave& waveOf(int index) { return buffer(index).audioWaveView(); }
   quarlo_module::MultiSampler& module() {
     auto* group = application->getEngine().getSession(0)->getGroup(1);
-    return static_cast<quarlo_module::MultiSampler&>(*group->getModuleByModId(unsigned(sampler().moduleId())));
+    return as<quarlo_module::MultiSampler>(*group->getModuleByModId(unsigned(sampler().moduleId())));
   }
   float engine(unsigned id, int index = 0) { return module().getFloatParamById(id, unsigned(index)); }
   void set(unsigned id, int index, quarlo_primitive::ParamValue value) {
@@ -78,7 +78,7 @@ class SamplerStudio : public Studio, public quarlo_module::SamplerIds {
     run(0.2);
   }
   void clickSegment(KCBindingCtlr& panel, const std::string& outlet, int segment) {
-    const auto& buttons = static_cast<KVMultiButton&>(inSight(panel, outlet));
+    const auto& buttons = as<KVMultiButton>(inSight(panel, outlet));
     const ui::Size size = buttons.bounds().size();
     const double share = (segment + 0.5) / buttons.numItems();
     hand.click(buttons,

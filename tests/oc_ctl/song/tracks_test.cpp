@@ -36,7 +36,7 @@ class Tracks : public Song {
     {
       const quarlo_base::DomainScope engine(application->getEngine());
       const auto* clips =
-          static_cast<quarlo_base::ArrayList*>(engineStack(place).getProperty(quarlo_event::kGroupPresetClips, 0, {}));
+          as<quarlo_base::ArrayList>(engineStack(place).getProperty(quarlo_event::kGroupPresetClips, 0, {}));
       for (size_t i = 0; i < clips->size(); ++i) {
         const auto& clip = *clips->get<quarlo_event::TrackEditedMessage>(i);
         stored.push_back({clip.clipId, clip.presetId, {clip.startBeat, clip.endBeat}});

@@ -19,9 +19,7 @@ using ui::Point;
 
 namespace {
 
-ui::SurfaceWidget& widgetOf(const ui::Window& window) {
-  return static_cast<ui::QtSurface*>(window.surface())->widget();
-}
+ui::SurfaceWidget& widgetOf(const ui::Window& window) { return as<ui::QtSurface>(window.surface())->widget(); }
 
 Qt::KeyboardModifiers modifiersOf(uint32_t mods) {
   Qt::KeyboardModifiers modifiers;

@@ -21,7 +21,7 @@ class PanelBuilding : public Studio {
     addModule("Qz05_CustomPanel");
     hand.click(panel().out<KVView>("_showDetailBtn"));
   }
-  KCCustomPanelCtlr& panel() { return static_cast<KCCustomPanelCtlr&>(*editor("Qz05_CustomPanel")); }
+  KCCustomPanelCtlr& panel() { return as<KCCustomPanelCtlr>(*editor("Qz05_CustomPanel")); }
   const quarlo_model::ControlSpec& control(size_t index) { return *panel().panelSpec()->getControlSpecAtIndex(index); }
   void drag(const ui::View& view, ui::Point by) {
     const ui::Point from = Hand::middle(view);

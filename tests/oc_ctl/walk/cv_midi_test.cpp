@@ -163,7 +163,7 @@ TEST_F(CvAndMidiPanels, TheLongestSlewIsTheSameAfterReopening) {
     auto& engine = application->getEngine();
     auto* module = engine.getSession(0)->getGroup(1)->getModuleByModId(unsigned(editor("Qz05_SigProc")->moduleId()));
     const quarlo_base::DomainScope rendering(engine);
-    return static_cast<SignalProc*>(module)->cvOf(engine.getRenderContext(), SignalProc::kCvOut)[0];
+    return as<SignalProc>(module)->cvOf(engine.getRenderContext(), SignalProc::kCvOut)[0];
   };
   addModule("Qz05_SigProc");
   set(SignalProc::kSlew, 100);

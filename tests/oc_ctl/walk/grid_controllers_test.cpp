@@ -141,7 +141,7 @@ TEST_F(Studio, TheControllerDisplayShowsAStatus) {
   const auto texts = [&] {
     std::string all;
     for (const auto& view : display.bodyView()->subviews()[0]->subviews())
-      all += static_cast<KVLabel&>(*view).stringValue() + "|";
+      all += as<KVLabel>(*view).stringValue() + "|";
     return all;
   };
   settle();

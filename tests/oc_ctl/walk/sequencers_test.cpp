@@ -32,7 +32,7 @@ class SequencerPanels : public Studio {
   template <class Type = NoteSequencer>
   Type& moduleOf(const std::string& type) {
     const auto* project = application->getEngine().getSession(0);
-    return *static_cast<Type*>(project->getGroup(1)->getModuleByModId(unsigned(editor(type)->moduleId())));
+    return *as<Type>(project->getGroup(1)->getModuleByModId(unsigned(editor(type)->moduleId())));
   }
   void startProgram(const std::string& project = {}) {
     Studio::startProgram(project);
@@ -85,7 +85,7 @@ class NoteGrids : public SequencerPanels, public testing::WithParamInterface<con
       const KVMatrixRow& row = poly->pitchMatrixRow(note / 32);
       return hand.click(row, {10, row.frame().h * (note % 32 + 0.5) / 32});
     }
-    const KVNoteView& roll = static_cast<KCGridSeqCtlr&>(panel).noteView();
+    const KVNoteView& roll = as<KCGridSeqCtlr>(panel).noteView();
     hand.click(roll, {10, roll.frame().h * (note + 0.5) / 128});
   }
 };
@@ -197,7 +197,7 @@ TEST_F(SequencerPanels, ADrumLoopFindsItsTracks) {
 
 TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
   startProgram();
-  auto& panel = static_cast<KCChordSeqCtlr&>(addModule("Qz05_ChordSeq"));
+  auto& panel = as<KCChordSeqCtlr>(addModule("Qz05_ChordSeq"));
   const auto choose = [&](int step, const char* menu, const char* title) {
     hand.choose(panel.stepCtlr(step).menu(menu), title);
   };
@@ -251,7 +251,7 @@ TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
 
 TEST_F(SequencerPanels, SlowALongRowOfChordsShowsWhatEachPresetHolds) {
   const std::string type = "Qz05_ChordSeq";
-  const auto panel = [&]() -> KCChordSeqCtlr& { return static_cast<KCChordSeqCtlr&>(*editor(type)); };
+  const auto panel = [&]() -> KCChordSeqCtlr& { return as<KCChordSeqCtlr>(*editor(type)); };
   const auto shown = [&](int step) {
     KCChordStepCtlr& views = panel().stepCtlr(step);
     std::string text;

@@ -78,7 +78,7 @@ class WindowsAndEngine : public Studio {
       return kind != ViewSpec::kLabel && kind != ViewSpec::kMeter && kind != ViewSpec::kLed;
     };
     for (const auto& item : *module.getModuleMeta()->paramMetaList) {
-      const auto& meta = static_cast<const ParamMeta&>(*item);
+      const auto& meta = as<const ParamMeta>(*item);
       const bool hasControl = panel && std::ranges::any_of(panel->bindingListForParamId(meta.paramId), sets);
       if (!isSetting(meta) || !(hasControl || meta.has(kPfAssignable))) continue;
       for (unsigned index = 0; index < std::clamp(meta.numIndexedItems, 1u, 8u); ++index) visit(meta, index);

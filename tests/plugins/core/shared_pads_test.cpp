@@ -29,7 +29,7 @@ class SharedPads : public testing::Test {
     std::filesystem::create_directories(folder);
     hub->getDispatcher().callBetweenPasses([&] {
       quarlo_base::MemoryManager* mm = hub->getDispatcher().mm();
-      auto* spec = static_cast<GridControllerSpec*>(newControllerSpec(mm, quarlo_model::kClassicGridSetup));
+      auto* spec = as<GridControllerSpec>(newControllerSpec(mm, quarlo_model::kClassicGridSetup));
       spec->name = spec->uuid = quarlo_base::String::newFromCString(mm, "Pads");
       spec->setMidiInputName(0, spec->name);
       spec->setMidiOutputName(0, spec->name);

@@ -14,7 +14,7 @@ TEST(AudioUnitMetaSorter, SortsByMakerThenByName) {
   const quarlo_base::DomainScope scope(domain);
   ArrayList* units = ArrayList::newArray(&memory);
   for (const std::string_view names : {"bx", "az", "ba", "ay"}) {
-    AudioUnitMeta* unit = static_cast<AudioUnitMeta*>(AudioUnitMeta::newMeta().create(&memory));
+    AudioUnitMeta* unit = as<AudioUnitMeta>(AudioUnitMeta::newMeta().create(&memory));
     unit->manufName = String::newFromCString(&memory, names.substr(0, 1));
     unit->pluginName = String::newFromCString(&memory, names.substr(1));
     units->add(unit);

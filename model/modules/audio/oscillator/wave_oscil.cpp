@@ -51,17 +51,17 @@ void WaveOscil::wasRead() {
 }
 
 void WaveOscil::copyFrom(Object* object) {
-  const auto* source = static_cast<const WaveOscil*>(object);
+  const auto* source = as<const WaveOscil>(object);
   currentWave_ = source->currentWave_;
   ModuleType::copyFrom(object);
-  table_ = cloneOrNull(source->table_);
-  loops_ = static_cast<ArrayList*>(source->loops_->clone());
+  table_ = cloneOf(source->table_);
+  loops_ = cloneOf(source->loops_);
 }
 
 void WaveOscil::loadPropertiesFromModule(StandardModule* module) {
   ModuleType::loadPropertiesFromModule(module);
-  const auto* source = static_cast<const WaveOscil*>(module);
-  loadWavetable(cloneOrNull(source->table_));
+  const auto* source = as<const WaveOscil>(module);
+  loadWavetable(cloneOf(source->table_));
   for (unsigned wave = 0; wave < kWaves; ++wave) {
     takeSampleOf(*source, wave);
     loopOf(wave).value1 = source->loopOf(wave).value1;
@@ -120,7 +120,7 @@ void WaveOscil::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
 Object* WaveOscil::getProperty(unsigned id, int index, Object* arg) {
   switch (id) {
     case kPropAudioFile:
-      return cloneOrNull(currentPath_);
+      return cloneOf(currentPath_);
     case kPropAudioWaveform:
       return getAudioWaveform(kUsualColumns);
     case kAudioWaveNumber:

@@ -22,7 +22,7 @@ void AudioSwitch::fade(const MediaBufferAudio& from, const MediaBufferAudio& to,
 
 void AudioSwitch::render(RenderContext* context) {
   const auto audio = [&](const Ports& ports, unsigned number) {
-    return static_cast<MediaBufferAudio*>(switchedBuffer(context, ports, number));
+    return as<MediaBufferAudio>(switchedBuffer(context, ports, number));
   };
   MediaBufferAudio& out = *audio(kOutput, 0);
   if (bypassed()) return spreadAudio(*audio(kInputs, 0), out, context->audioFrames);

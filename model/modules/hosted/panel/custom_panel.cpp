@@ -46,7 +46,7 @@ void CustomPanel::wasRead() {
 
 void CustomPanel::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  setPanelSpec(static_cast<CustomPanel*>(source)->panelSpec_);
+  setPanelSpec(as<CustomPanel>(source)->panelSpec_);
 }
 
 // A target that has not come along is still there in the same project. In another, its id is a stranger's.
@@ -72,7 +72,7 @@ void CustomPanel::preProdSetup(EngineContext* context) {
 
 Object* CustomPanel::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropPanelSpec) return ModuleType::getProperty(id, index, arg);
-  return cloneOrNull(panelSpec_);
+  return cloneOf(panelSpec_);
 }
 
 void CustomPanel::setProperty(unsigned id, int index, Object* value, Object* arg) {
@@ -115,8 +115,7 @@ void CustomPanel::render(RenderContext* context) {
   if (bypassed()) {
     MidiEvent* const* in = midiOf(context, kMidiIn);
     for (unsigned slot = 0; slot < context->controlFrames; ++slot)
-      for (MidiEvent* event = in[slot]; event; event = event->getNextEvent())
-        send(out[slot], static_cast<MidiEvent*>(event->clone()));
+      for (MidiEvent* event = in[slot]; event; event = event->getNextEvent()) send(out[slot], cloneOf(event));
     return;
   }
   for (const auto& note : sounding_)  // their own ends would not get through any more

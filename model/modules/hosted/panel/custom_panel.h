@@ -35,7 +35,7 @@ class CustomPanel final : public ModuleType<CustomPanel, NoteSource> {
 
  private:
   void createDefaultPanelSpec();
-  void setPanelSpec(PanelSpec* spec) { panelSpec_ = cloneOrNull(spec); }
+  void setPanelSpec(PanelSpec* spec) { panelSpec_ = cloneOf(spec); }
   void sendParamChangeIfNeeded(const ControlSpec&, float value);
   void sendMidiIfNeeded(const ControlSpec&, float value);
 

@@ -6,7 +6,7 @@ namespace quarlo_module {
 
 namespace {
 MidiEvent* copyAs(MidiEvent& event, NoteLedger::Note note) {
-  auto* copy = static_cast<MidiEvent*>(event.clone());
+  auto* copy = cloneOf(&event);
   if (note.channel != event.getChannel()) copy->setChannel(note.channel);
   copy->setData2(note.number);
   return copy;

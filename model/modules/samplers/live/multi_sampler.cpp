@@ -88,7 +88,7 @@ void MultiSampler::fields(Fields& f) {
 
 void MultiSampler::copyFrom(Object* object) {
   StandardModule::copyFrom(object);
-  const auto* source = static_cast<const MultiSampler*>(object);
+  const auto* source = as<const MultiSampler>(object);
   takeRecordsOf(source->zones_, source->numZones(), source->buffers_, source->numBuffers());
   majorMode_ = source->majorMode_;
   nextBufferHue_ = source->nextBufferHue_;
@@ -103,13 +103,13 @@ void MultiSampler::takeRecordsOf(const ArrayList* zones, unsigned zoneCount, con
   ArrayList *ownZones = ArrayList::newArray(mm()), *ownBuffers = ArrayList::newArray(mm());
   for (unsigned i = 0; i < held(buffers, bufferCount); ++i) {
     BufferInfo* stored = buffers ? buffers->get<BufferInfo>(i) : nullptr;
-    auto* buffer = stored ? static_cast<BufferInfo*>(stored->clone()) : newBufferInfo(i);
+    auto* buffer = stored ? cloneOf(stored) : newBufferInfo(i);
     buffer->serial = ++lastSerial_;
     ownBuffers->add(buffer);
   }
   for (unsigned i = 0; i < held(zones, zoneCount); ++i) {
     ZoneInfo* stored = zones ? zones->get<ZoneInfo>(i) : nullptr;
-    auto* zone = stored ? static_cast<ZoneInfo*>(stored->clone()) : newZoneInfo(i);
+    auto* zone = stored ? cloneOf(stored) : newZoneInfo(i);
     if (zone->buffer() >= ownBuffers->size()) zone->store(kZoneBuffer, 0);
     ownZones->add(zone);
   }
@@ -187,7 +187,7 @@ void MultiSampler::reinitializeBuffers(EngineContext* context) {
 
 void MultiSampler::loadPropertiesFromModule(StandardModule* module) {
   StandardModule::loadPropertiesFromModule(module);
-  const auto* source = static_cast<const MultiSampler*>(module);
+  const auto* source = as<const MultiSampler>(module);
   const unsigned oldZones = numZones(), oldBuffers = numBuffers();
   releaseRecords();
   takeRecordsOf(source->zones_, source->numZones(), source->buffers_, source->numBuffers());
@@ -281,7 +281,7 @@ bool MultiSampler::handleEditorCommand(Event* event) {
       break;
     case kSaveSliceAnalysis:
       if (BufferInfo* buffer = getBufferInfo(indexIn(sent.arg)))
-        buffer->sliceInfoList = dynamic_cast<ArrayList*>(cloneOrNull(sent.value));
+        buffer->sliceInfoList = dynamic_cast<ArrayList*>(cloneOf(sent.value));
       break;
     case kApplySliceEdits:
       editSlices(indexIn(sent.arg), dynamic_cast<ArrayList*>(sent.value));

@@ -51,8 +51,8 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   // --------------------------------------------------------------------------------------------------
   unsigned numZones() const { return unsigned(zones_->size()); }
   unsigned numBuffers() const { return unsigned(buffers_->size()); }
-  ZoneInfo* getZoneInfo(unsigned index) const { return static_cast<ZoneInfo*>(zones_->get(index)); }  // null: none
-  BufferInfo* getBufferInfo(unsigned index) const { return static_cast<BufferInfo*>(buffers_->get(index)); }
+  ZoneInfo* getZoneInfo(unsigned index) const { return as<ZoneInfo>(zones_->get(index)); }  // null: none
+  BufferInfo* getBufferInfo(unsigned index) const { return as<BufferInfo>(buffers_->get(index)); }
 
   // What controllers work on. Negative: none.
   int currentZone() const { return currZone_; }

@@ -53,7 +53,7 @@ void MultiSampler::createSampleBuffersForBuffer(unsigned index) {
   if (!buffer.fileNameList)
     return error("MSamp.createSampleBuffersForBuffer, bi: %u buffType: %u NO FILE LIST!\n", index, buffer.bufferType);
   const double room = buffer.isRecordable() ? buffer.lengthInSeconds * sampleRateOf(buffer) : 0;
-  haveAudioFileRead(index, kStoredBuffer, static_cast<ArrayList*>(buffer.fileNameList->clone()),
+  haveAudioFileRead(index, kStoredBuffer, cloneOf(buffer.fileNameList),
                     room > 0 && room < kLongestRecordable ? unsigned(room) : 0);
 }
 

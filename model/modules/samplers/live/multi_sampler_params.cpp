@@ -125,7 +125,7 @@ struct CurrentItemParam : SamplerIds {
 // Addressing ----------------------------------------------------------------------------------------------------------
 
 SamplerRecord* MultiSampler::recordFor(unsigned id, unsigned index) const {
-  return isZoneParam(id) ? static_cast<SamplerRecord*>(getZoneInfo(index)) : getBufferInfo(index);
+  return isZoneParam(id) ? as<SamplerRecord>(getZoneInfo(index)) : getBufferInfo(index);
 }
 
 ParamValue MultiSampler::getParamById(unsigned id, unsigned index) const {

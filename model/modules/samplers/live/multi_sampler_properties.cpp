@@ -21,9 +21,9 @@ Object* MultiSampler::getProperty(unsigned id, int index, Object* arg) {
     case kPropNextBufferHue:
       return Float::newFloat(mm(), nextBufferHue_);
     case kPropZoneName:
-      return zone ? cloneOrNull(zone->name) : nullptr;
+      return zone ? cloneOf(zone->name) : nullptr;
     case kPropZoneColor:
-      return zone ? cloneOrNull(getBufferInfo(zone->buffer())->color) : nullptr;
+      return zone ? cloneOf(getBufferInfo(zone->buffer())->color) : nullptr;
     case kPropZoneTypes: {
       ParamValueArray* types = numbers({});
       for (unsigned i = 0; i < numZones(); ++i) types->add(getZoneInfo(i)->get(kZoneType));
@@ -39,9 +39,9 @@ std::optional<Object*> MultiSampler::getBufferProperty(unsigned id, unsigned ind
   if (!buffer) return {};
   switch (id) {
     case kPropBufferName:
-      return cloneOrNull(buffer->name);
+      return cloneOf(buffer->name);
     case kPropBufferColor:
-      return cloneOrNull(buffer->color);
+      return cloneOf(buffer->color);
     case kPropBufferSeconds:
       return Float::newFloat(mm(), float(buffer->lengthInSeconds));
     case kPropBufferChannels:
@@ -53,7 +53,7 @@ std::optional<Object*> MultiSampler::getBufferProperty(unsigned id, unsigned ind
     case kPropCleared:
       return integer(buffer->isCleared);
     case kPropMidiClipPath:
-      return cloneOrNull(buffer->midiClipPath);
+      return cloneOf(buffer->midiClipPath);
     case kPropAudioFile:
       return text(buffer->fileName ? buffer->fileName->view() : "");
     case kPropBufferLabel:
@@ -78,13 +78,13 @@ void MultiSampler::setProperty(unsigned id, int index, Object* value, Object* ar
   BufferInfo* buffer = getBufferInfo(indexIn(arg, unsigned(index)));
   switch (id) {
     case kPropZoneName:
-      if (zone) zone->name = dynamic_cast<String*>(cloneOrNull(value));
+      if (zone) zone->name = dynamic_cast<String*>(cloneOf(value));
       return;
     case kPropBufferName:
-      if (buffer) buffer->name = dynamic_cast<String*>(cloneOrNull(value));
+      if (buffer) buffer->name = dynamic_cast<String*>(cloneOf(value));
       return;
     case kPropBufferColor:
-      if (buffer) buffer->color = dynamic_cast<Color*>(cloneOrNull(value));
+      if (buffer) buffer->color = dynamic_cast<Color*>(cloneOf(value));
       return;
     case kPropCurrBuffer:
       currBuffer_ = int(indexIn(value));
@@ -101,7 +101,7 @@ void MultiSampler::setProperty(unsigned id, int index, Object* value, Object* ar
     case kPropLoadAudioFiles:
       if (const auto* where = dynamic_cast<ParamValueArray*>(arg))
         haveAudioFileRead(unsigned(where->get(0).asInt()), where->get(1).asInt(),
-                          dynamic_cast<ArrayList*>(cloneOrNull(value)));
+                          dynamic_cast<ArrayList*>(cloneOf(value)));
       return;
     case kPropZoneColor:  // a zone has its buffer's
     case kPropInitialProfile:

@@ -65,8 +65,8 @@ void SamplerRecord::valueFields(Fields& f) {
 
 // The original may be playing. What an older file lacks is 0.
 void SamplerRecord::takeOver(const SamplerRecord& original) {
-  name = cloneOrNull(original.name);
-  color = cloneOrNull(original.color);
+  name = cloneOf(original.name);
+  color = cloneOf(original.color);
   for (unsigned id = firstId_; id < firstId_ + numValues_; ++id) {
     const ParamValue value = original.currentValueOf(id);
     store(id, value.tag == ParamValue::kFloat ? value : ParamValue(value.asInt()));
@@ -132,15 +132,15 @@ Object* BufferInfo::clone() {
   BufferInfo* buffer = make(mm());
   buffer->takeOver(*this);
   buffer->releaseButtons();
-  buffer->fileName = cloneOrNull(fileName);
-  buffer->fileNameList = cloneOrNull(fileNameList);
-  buffer->sliceInfoList = cloneOrNull(sliceInfoList);
+  buffer->fileName = cloneOf(fileName);
+  buffer->fileNameList = cloneOf(fileNameList);
+  buffer->sliceInfoList = cloneOf(sliceInfoList);
   buffer->lengthInSeconds = quarlo_base::currentValue(lengthInSeconds);
   buffer->numChannels = numChannels;
   buffer->bufferType = bufferType;
   buffer->origSampleRate = quarlo_base::currentValue(origSampleRate);
   if (isUnsaved()) {
-    buffer->audio = cloneOrNull(audio);
+    buffer->audio = cloneOf(audio);
     buffer->framesToSave = quarlo_base::currentValue(framesToSave);
     buffer->edits = 1;
   }

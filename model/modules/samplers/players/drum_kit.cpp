@@ -32,7 +32,7 @@ void DrumKit::loadParamValuesFromModule(StandardModule* source) {
 }
 
 void DrumKit::loadPropertiesFromModule(StandardModule* source) {
-  for (unsigned part = 0; part < kParts; ++part) takeSampleOf(*static_cast<const DrumKit*>(source), part);
+  for (unsigned part = 0; part < kParts; ++part) takeSampleOf(*as<const DrumKit>(source), part);
   ModuleType::loadPropertiesFromModule(source);
 }
 

@@ -28,13 +28,13 @@ void SampleModule::wasRead() {
 
 void SampleModule::copyFrom(Object* object) {
   NodeModule::copyFrom(object);
-  const auto* source = static_cast<const SampleModule*>(object);
-  paths_ = static_cast<ArrayList*>(source->paths_->clone());
+  const auto* source = as<const SampleModule>(object);
+  paths_ = cloneOf(source->paths_);
   for (unsigned place = 0; place < kMostSamples; ++place) rateOf(place) = source->samples_[place].rate;
   updateCurrentPath();
 }
 
-void SampleModule::updateCurrentPath() { currentPath_ = cloneOrNull(pathOf(currentSample())); }
+void SampleModule::updateCurrentPath() { currentPath_ = cloneOf(pathOf(currentSample())); }
 
 void SampleModule::manageAudioFilePaths(const ManagePath& manage) {
   bool changed = false;

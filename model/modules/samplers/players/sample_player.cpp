@@ -44,7 +44,7 @@ void SamplePlayer::sampleWasChanged(unsigned part) {
 
 Object* SamplePlayer::getProperty(unsigned id, int index, Object* arg) {
   if (id != kPropAudioFile) return SampleModule::getProperty(id, index, arg);
-  return cloneOrNull(pathOf(partOf(index)));
+  return cloneOf(pathOf(partOf(index)));
 }
 
 void SamplePlayer::setProperty(unsigned id, int index, Object* value, Object* arg) {
@@ -146,13 +146,13 @@ void SingleSamplePlayer::handleEvent(Event* event) {
 // Settings without a sample are for the one that is here.
 void SingleSamplePlayer::loadPropertiesFromModule(StandardModule* module) {
   SamplePlayer::loadPropertiesFromModule(module);
-  if (const auto* source = static_cast<const SingleSamplePlayer*>(module); source->pathOf(0)) takeSampleOf(*source, 0);
+  if (const auto* source = as<const SingleSamplePlayer>(module); source->pathOf(0)) takeSampleOf(*source, 0);
 }
 
 void SingleSamplePlayer::render(RenderContext* context) {
   const auto buffer = [&](const PortDecl& port) { return getMediaBuffer(context, port.type, port.mode, port.portId); };
   const auto& [midiIn, audioOut] = kPorts;
-  auto* out = static_cast<MediaBufferAudio*>(buffer(audioOut));
+  auto* out = as<MediaBufferAudio>(buffer(audioOut));
   if (!graph_) return out->zeroBufferData();
   // Under Bypass no note sounds or starts, but the wheel is followed: it may come back to rest meanwhile.
   const bool plays = !getIntParamByOffset(offsetOf(kParams, kBypass));

@@ -63,8 +63,8 @@ void ChordSeq::fields(Fields& f) {
 
 void ChordSeq::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  chordNames_ = static_cast<TaggedMap*>(static_cast<ChordSeq*>(source)->chordNames_->clone());
-  tags_ = static_cast<ChordSeq*>(source)->tags_;
+  chordNames_ = cloneOf(as<ChordSeq>(source)->chordNames_);
+  tags_ = as<ChordSeq>(source)->tags_;
 }
 
 void ChordSeq::fileWasLoaded() {

@@ -46,7 +46,7 @@ void DrumSeq::fields(Fields& f) {
 
 void DrumSeq::copyFrom(Object* source) {
   ModuleType::copyFrom(source);
-  trackNames_ = static_cast<ArrayList*>(static_cast<DrumSeq*>(source)->trackNames_->clone());
+  trackNames_ = cloneOf(as<DrumSeq>(source)->trackNames_);
 }
 
 // Tracks --------------------------------------------------------------------------------------------------------------
@@ -70,7 +70,7 @@ float DrumSeq::hitOf(int track, int step) const {
 Object* DrumSeq::getProperty(unsigned propertyId, int index, Object* arg) {
   if (propertyId != kTrackName) return ModuleType::getProperty(propertyId, index, arg);
   const int track = trackNamedBy(index, arg);
-  return track >= 0 ? cloneOrNull(trackName(track)) : nullptr;
+  return track >= 0 ? cloneOf(trackName(track)) : nullptr;
 }
 
 void DrumSeq::setProperty(unsigned propertyId, int index, Object* value, Object* arg) {

@@ -54,7 +54,7 @@ struct Pads {
   }
   template <class Type>
   Type& as() const {
-    return static_cast<Type&>(seq);
+    return ::as<Type>(seq);
   }
 };
 

@@ -30,7 +30,7 @@ void PhraseSeq::handleEvent(Event* event) {
 
 Object* PhraseSeq::getProperty(unsigned propertyId, int index, Object* arg) {
   if (propertyId != kPhrase) return ModuleType::getProperty(propertyId, index, arg);
-  return cloneOrNull(phrase_);
+  return cloneOf(phrase_);
 }
 
 }  // namespace quarlo_module

@@ -40,7 +40,7 @@ class StepData : public Class<StepData, Object> {
   }
   Object* clone() override {
     StepData* clone = make(mm());
-    clone->events_ = static_cast<ArrayList*>(events_->clone());
+    clone->events_ = cloneOf(events_);
     return clone;
   }
 
@@ -66,7 +66,7 @@ class SeqData : public Class<SeqData, Object> {
   }
   Object* clone() override {
     SeqData* clone = make(mm());
-    clone->steps_ = static_cast<ArrayList*>(steps_->clone());
+    clone->steps_ = cloneOf(steps_);
     clone->startStep = startStep;
     clone->endStep = endStep;
     return clone;

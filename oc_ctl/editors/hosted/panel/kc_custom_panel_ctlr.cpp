@@ -34,7 +34,7 @@ void KCCustomPanelCtlr::createBindings() {
 
 void KCCustomPanelCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {
   if (change.propertyId != CustomPanel::kPropPanelSpec) return ModuleEditor::propertyChanged(change);
-  if (auto* spec = dynamic_cast<PanelSpec*>(change.value.get())) setupPanelSpec(static_cast<PanelSpec*>(spec->clone()));
+  if (auto* spec = dynamic_cast<PanelSpec*>(change.value.get())) setupPanelSpec(cloneOf(spec));
 }
 
 void KCCustomPanelCtlr::sendPanelSpec() {

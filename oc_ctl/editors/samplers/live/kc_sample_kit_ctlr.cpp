@@ -40,7 +40,7 @@ void KCSampleKitCtlr::buttonPressed(int tag) {
 
 void KCSampleKitCtlr::setMinimized(int part, bool minimized) {
   if (KCBufferCtlr* buffer = ctlrForBufferNum(part)) buffer->setMinimized(minimized);
-  if (KCZoneCtlr* zone = ctlrForZoneNum(part)) static_cast<KCSkZoneCtlr*>(zone)->skSetMinimized(minimized);
+  if (KCZoneCtlr* zone = ctlrForZoneNum(part)) as<KCSkZoneCtlr>(zone)->skSetMinimized(minimized);
 }
 
 void KCSampleKitCtlr::setBufferAtIndex(int part, bool minimized) {

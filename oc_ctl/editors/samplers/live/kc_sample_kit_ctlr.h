@@ -58,5 +58,5 @@ class KCSkZoneCtlr : public KCZoneSynthCtlr {
 
  private:
   enum { ActionMenuTag = -501, MinimizeTag = -502 };
-  KCSampleKitCtlr& kit() const { return static_cast<KCSampleKitCtlr&>(editor()); }
+  KCSampleKitCtlr& kit() const { return as<KCSampleKitCtlr>(editor()); }
 };

@@ -91,7 +91,7 @@ void KCSamplerPanelCtlr::setBufferIndex(int buffer) {
 // Without a question for each binding, of which sixteen zones have over a thousand: the module answers in one list.
 void KCSamplerPanelCtlr::updateIndexes() {
   for (const auto& [tag, binding] : bindings()) {
-    auto& param = static_cast<ParamBinding&>(*binding);
+    auto& param = as<ParamBinding>(*binding);
     param.setParamIndex(indexFor(param.getParamId(), param.getParamIndex()));
     const auto view = std::static_pointer_cast<KVView>(param.getViewSpec()->getView());
     if (view && view->tag() == tag) view->setTagIndex(param.getParamIndex());
@@ -159,7 +159,7 @@ void KCSamplerPanelCtlr::show(const char* outlet, bool visible) const {
 // Changes -------------------------------------------------------------------------------------------------------------
 
 unsigned KCSamplerPanelCtlr::paramIdForTag(int tag) const {
-  const auto* binding = static_cast<const ParamBinding*>(bindingForTag(tag));
+  const auto* binding = as<const ParamBinding>(bindingForTag(tag));
   return binding ? binding->getParamId() : 0;
 }
 

@@ -28,7 +28,7 @@ void KCZoneCtlr::setupUiComponents() {
   setupName(kPasteboardType);
   setupControls(kControls);
   setupAction(toggle("showSampleChBtn", {}).pictures(imageNamed("ZoneClose"), imageNamed("ZoneOpen")), ShowSampleChTag);
-  for (const auto& top : topViews()) static_cast<KVBox&>(*top).setDrawBackground(false);
+  for (const auto& top : topViews()) as<KVBox>(*top).setDrawBackground(false);
   if (const auto mix = find("mixView")) {
     listItem_->setFrameSize(mix->frame().size());
     listItem_->setMixView(mix, {find("sampleView")});

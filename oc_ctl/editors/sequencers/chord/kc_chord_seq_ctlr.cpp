@@ -84,11 +84,7 @@ void KCChordSeqCtlr::layoutChordRow() {
 void KCChordSeqCtlr::addStep() {
   const int step = int(chordStepCtlrs_.size());
   KCChordStepCtlr& panel = chordStepCtlrs_.emplace_back();
-  auto& box = static_cast<KVView&>(*panel.chordBox());
-  box.setDrawBackground(false);
-  box.setBackgroundColor({});
-  box.setDrawBorder(false);
-  box.setFrameOrigin({kChordStepWidth * step, 0});
+  panel.chordBox()->setFrameOrigin({kChordStepWidth * step, 0});
   out<KVRow>("_chordRow").addSubview(panel.chordBox());
 
   for (const Control& control : kChordStepMenus) {

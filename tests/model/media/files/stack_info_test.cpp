@@ -47,7 +47,7 @@ TEST_F(SmallRecords, OldStackInfosGetATempo) {
   EXPECT_FALSE(info->url);
 
   info->authorName = info->stackName;
-  auto* copy = static_cast<StackInfo*>(info->clone());
+  auto* copy = cloneOf(info);
   EXPECT_TRUE(copy->stackName->equals("Lead"));
   EXPECT_NE(copy->stackName, info->stackName);
   EXPECT_FALSE(copy->authorName);

@@ -58,7 +58,7 @@ TEST_F(MediaBufferAudioNgTest, IsRecordedOnOneThreadAndReadOnAnother) {
     while (!engineIsDone || drawn < 50) {
       Event* event = toDispatcher.remove(&hub);
       if (!event) continue;
-      auto* audio = dynamic_cast<MediaBufferAudio*>(static_cast<StandardMessage*>(event)->getValue());
+      auto* audio = dynamic_cast<MediaBufferAudio*>(as<StandardMessage>(event)->getValue());
       EXPECT_TRUE(getWaveformSegment(audio, waveform, 0, 16, 1));
       EXPECT_TRUE(waveform->cv()[1] == 0 || waveform->cv()[1] >= 1);
       if (++drawn == 50) {

@@ -71,8 +71,7 @@ TEST_F(Effects, TheDelayEchoesFromTheStart) {
   impulse(1, 1, 50000);
   expectEchoes(tap->left, {{0, 0.5f}, {16537, 0.5f}, {33074, 0.123698f}, {49611, 0.030905f}});
   EXPECT_EQ(tap->left, tap->right);
-  EXPECT_EQ(static_cast<quarlo_base::Integer*>(delay->getProperty(quarlo_module::kPropMaxDelayLength, 0, nullptr))
-                ->getIntValue(),
+  EXPECT_EQ(as<quarlo_base::Integer>(delay->getProperty(quarlo_module::kPropMaxDelayLength, 0, nullptr))->getIntValue(),
             40);
 }
 
@@ -241,7 +240,7 @@ TEST_F(Effects, TheMixerSumsAndKeepsItsNames) {
     mixer->setProperty(quarlo_module::kPropItemName, 0, String::newFromCString(mm(), "Bass"),
                        quarlo_base::Integer::newInteger(mm(), channel));
   const Ref<AudioMixer> copy = fromFile(mixer);
-  EXPECT_EQ(static_cast<String*>(copy->getProperty(quarlo_module::kPropItemName, 2, nullptr))->view(), "Bass");
+  EXPECT_EQ(as<String>(copy->getProperty(quarlo_module::kPropItemName, 2, nullptr))->view(), "Bass");
   EXPECT_FALSE(copy->getProperty(quarlo_module::kPropItemName, 4000000, nullptr));
   copy->removeFromDomain();
 }

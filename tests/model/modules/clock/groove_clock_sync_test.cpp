@@ -94,7 +94,7 @@ TEST_F(ClockSync, OnlyTheMasterFollowsAndConnectsItself) {
 // The device is a thousandth slow, and its blocks come up to a millisecond late.
 TEST_F(ClockSync, APreferenceChoosesTheComputersTime) {
   domain->getUserPrefs()->caClockMode = 0;
-  auto* second = static_cast<GrooveClock*>(studio.addSessionWithClock<GrooveClock>()->getMasterClock());
+  auto* second = as<GrooveClock>(studio.addSessionWithClock<GrooveClock>()->getMasterClock());
   run(true);
   second->start();
   const uint64_t begin = hostNs;

@@ -114,7 +114,7 @@ TEST_F(GrooveClockModule, TakesOverOlderProjects) {
   clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 9), nullptr);
   const Ref<GrooveClock> copy = fromFile(clock);
   ASSERT_TRUE(copy);
-  EXPECT_EQ(static_cast<Integer*>(copy->getProperty(GrooveClock::kTransLoopEnd, 0, nullptr))->getIntValue(), 9);
+  EXPECT_EQ(as<Integer>(copy->getProperty(GrooveClock::kTransLoopEnd, 0, nullptr))->getIntValue(), 9);
   EXPECT_EQ(copy->getFloatParamById(GrooveClock::kGrooveAmount), 50);
   EXPECT_EQ(copy->getIntParamById(GrooveClock::kRunState), 0);
   EXPECT_FALSE(copy->isRunning());

@@ -142,7 +142,7 @@ TEST_F(CvModules, NamesSurviveFilesAndCopiesAndNoListGrows) {
   auto* faders = add<FaderBox>();
   for (const int item : {-1, 7, 8})
     faders->setProperty(kPropItemName, 0, String::newFromCString(mm(), "Cutoff"), Integer::newInteger(mm(), item));
-  for (const Ref<FaderBox>& copy : {fromFile(faders), Ref<FaderBox>(static_cast<FaderBox*>(faders->clone()))}) {
+  for (const Ref<FaderBox>& copy : {fromFile(faders), Ref<FaderBox>(cloneOf(faders))}) {
     ASSERT_TRUE(copy->itemName(7));
     EXPECT_EQ(copy->itemName(7)->view(), "Cutoff");
     EXPECT_FALSE(copy->itemName(0) || copy->itemName(8));
@@ -254,7 +254,7 @@ TEST_F(CvModules, InfinityPassesThroughADelayAndLeavesNothingBehind) {
   cable(op, UnaryOp::kCvOut, delay, CvDelay::kCvIn);
   op->setIntParamById(UnaryOp::kUnaryOperator, kCosine);
   EXPECT_EQ(first(record(delay, 2300), 1), 2250);
-  EXPECT_EQ(static_cast<Integer*>(delay->getProperty(kPropMaxDelayLength, 0, nullptr))->getIntValue(), 80);
+  EXPECT_EQ(as<Integer>(delay->getProperty(kPropMaxDelayLength, 0, nullptr))->getIntValue(), 80);
   op->setIntParamById(UnaryOp::kUnaryOperator, kReciprocal);
   EXPECT_TRUE(std::isinf(now(op)));
   op->setIntParamById(UnaryOp::kUnaryOperator, kNone);

@@ -72,7 +72,7 @@ TEST_F(CustomPanels, TheLayoutComesBackFromAFileAndCopiesShareNothing) {
   aimAt(buttons, 7, 2);
   knob().midiAssnString = String::newFromCString(mm(), "F0 F7");
   const Ref<CustomPanel> read = fromFile(panel);
-  const Ref<CustomPanel> copy = static_cast<CustomPanel*>(panel->clone());
+  const Ref<CustomPanel> copy = cloneOf(panel);
   for (CustomPanel* other : {read.get(), copy.get()}) {
     ASSERT_EQ(other->getPanelSpec()->numControlSpecs(), 24u);
     const ControlSpec& control = *other->getPanelSpec()->getControlSpecWithParam(kKnob);

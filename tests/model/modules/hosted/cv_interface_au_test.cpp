@@ -61,7 +61,7 @@ TEST_F(CvUnits, AConnectedInputMovesItsParameterAndTheAcKindMakesACarrierOfIt) {
 TEST_F(CvUnits, APresetThatTheUnitChoosesItselfBecomesTheModulesWithoutAGap) {
   GenericAuModule* voice = add("aumu_SWvc_ExSl");
   const auto choose = [&](const char* name, float offset) {
-    static_cast<FakeUnit&>(*voice->unit()).chooseOwnPreset(name, offset);
+    as<FakeUnit>(*voice->unit()).chooseOwnPreset(name, offset);
     EXPECT_THAT(record(voice, 4), testing::Each(offset)) << "a voltage must not drop";
     EXPECT_EQ(presetName(voice), name);
     const int tag = voice->getIntParamById(GenericAuModule::kPresetTag);

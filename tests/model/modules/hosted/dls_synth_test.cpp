@@ -19,13 +19,13 @@ class BankSynthModule : public HostedFixture {
   BankSynthModule() : HostedFixture(platform::FluidBankSynth::newFormat) { add("Qz05_DlsSynth"); }
   ~BankSynthModule() override { platform::removeFile(KaleiFileUtils::getPathnameForAuInfoCache()); }
 
-  DlsSynth* synth() { return static_cast<DlsSynth*>(hostedIn()); }
+  DlsSynth* synth() { return as<DlsSynth>(hostedIn()); }
   void load(const std::string& path) {
     setProperty(synth(), DlsSynth::kPropBankName, [&](MemoryManager* mm) { return text(mm, path); });
   }
   int error() {
     const quarlo_base::DomainScope scope(app->getEngine());
-    return static_cast<Integer*>(synth()->getProperty(kPropModuleError, 0, nullptr))->getIntValue();
+    return as<Integer>(synth()->getProperty(kPropModuleError, 0, nullptr))->getIntValue();
   }
   struct Heard {
     double rms;
@@ -81,7 +81,7 @@ TEST_F(BankSynthModule, ABankThatIsGoneStaysInTheProject) {
   platform::copyFile(kBank, path);
   load(path);
   duplicateStack();
-  EXPECT_EQ(static_cast<platform::BankSynth&>(*hostedIn(2)->unit()).bankPath(), path);
+  EXPECT_EQ(as<platform::BankSynth>(*hostedIn(2)->unit()).bankPath(), path);
   save(folder / "Song.kmp");
   platform::removeFile(path);
   reopen(folder / "Song.kmp");
@@ -95,7 +95,7 @@ TEST_F(BankSynthModule, ABankThatIsLoadedWhileTheRateChangesIsTheOneThatPlays) {
   device->setRate(96000);
   load(kBank);
   run(30);
-  const auto& unit = static_cast<platform::BankSynth&>(*synth()->unit());
+  const auto& unit = as<platform::BankSynth>(*synth()->unit());
   EXPECT_EQ(unit.facts().rate, 96000);
   EXPECT_EQ(unit.bankPath(), kBank);
   EXPECT_NEAR(concertA().periods, 440 / 4, 2) << "in a quarter of a second now";

@@ -27,16 +27,16 @@ TEST_F(HostedUnitModule, IsSilentWithoutItsUnit) {
   for (const auto& c : kCases) {
     GenericAuModule* module = hosted(c.type);
     module->setIntParamById(109, c.bypass);
-    EXPECT_EQ(static_cast<Integer*>(module->getProperty(kPropModuleError, -1, nullptr))->getIntValue(),
+    EXPECT_EQ(as<Integer>(module->getProperty(kPropModuleError, -1, nullptr))->getIntValue(),
               int(GenericAuModule::kUnitIsMissing));
     Port* in = module->getPort(kAudioPort, kInputPort, 0);
     in->setIsInputEndpoint(true);
     beforeStack = [&] {
       for (MediaBuffer* buffer : {in->getOwnBuffer(), module->getPort(kAudioPort, kOutputPort, 0)->getOwnBuffer()})
-        for (unsigned k = 0; k < 2; ++k) std::fill_n(static_cast<MediaBufferAudio*>(buffer)->channel(k), 64, 0.5f);
+        for (unsigned k = 0; k < 2; ++k) std::fill_n(as<MediaBufferAudio>(buffer)->channel(k), 64, 0.5f);
     };
     render();
-    const auto* out = static_cast<MediaBufferAudio*>(module->getPort(kAudioPort, kOutputPort, 0)->getOwnBuffer());
+    const auto* out = as<MediaBufferAudio>(module->getPort(kAudioPort, kOutputPort, 0)->getOwnBuffer());
     for (unsigned i = 0; i < context->audioFrames; ++i)
       EXPECT_EQ(out->channel(1)[i], c.expected) << c.type << " " << c.bypass << " " << i;
     remove(0);

@@ -33,7 +33,7 @@ class Lv2Program : protected Lv2Folder, public HostedFixture {
     const AudioUnitInfo& info = app->getDispatcher().getAudioUnits();
     std::map<std::string, std::string> all;
     for (const Ref<Object>& item : *(instruments ? info.getInstruments() : info.getEffects())) {
-      const auto& unit = static_cast<const AudioUnitMeta&>(*item);
+      const auto& unit = as<const AudioUnitMeta>(*item);
       all[unit.pluginName->str()] = AudioUnitMeta::getRefStringForCompDesc(unit.component);
     }
     return all;

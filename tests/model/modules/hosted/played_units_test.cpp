@@ -30,8 +30,8 @@ class PlayedUnits : public HostedFixture {
         }) {}
   ~PlayedUnits() override { platform::removeFile(KaleiFileUtils::getPathnameForAuInfoCache()); }
 
-  FakeUnits& machine() { return static_cast<FakeUnits&>(*app->getDispatcher().getAudioUnits().getUnits()); }
-  static FakeUnit& fake(GenericAuModule* module) { return static_cast<FakeUnit&>(*module->unit()); }
+  FakeUnits& machine() { return as<FakeUnits>(*app->getDispatcher().getAudioUnits().getUnits()); }
+  static FakeUnit& fake(GenericAuModule* module) { return as<FakeUnit>(*module->unit()); }
   static std::vector<std::array<unsigned, 4>> takeHeard(GenericAuModule* module) {
     std::vector<std::array<unsigned, 4>> all;
     for (const auto& m : fake(module).heard) all.push_back({m.frame, m.status, m.data1, m.data2});

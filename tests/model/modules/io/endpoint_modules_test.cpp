@@ -93,7 +93,7 @@ TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
   pass();
   pass();
   EXPECT_EQ(heard(out)[511], 0.5f) << "unity copies bit for bit";
-  for (StandardModule* module : {static_cast<StandardModule*>(out), static_cast<StandardModule*>(in)})
+  for (StandardModule* module : {as<StandardModule>(out), as<StandardModule>(in)})
     module->setFloatParamById(437, 99.5f);
   in->clearPortRefList(192);
   wire(source, 193, in, kAudioPort);

@@ -200,7 +200,7 @@ TEST_F(MidiModules, ASeedDecidesTheSameWayAgain) {
   processor->setIntParamById(NoteProcessor::kMute, 0);
   const Ref<NoteProcessor> loaded = fromFile(processor);
   remove(processor);
-  put(static_cast<NoteProcessor*>(loaded->clone()), size_t(stack->getIndexForModule(listener)));
+  put(cloneOf(loaded), size_t(stack->getIndexForModule(listener)));
   loaded->removeFromDomain();
   EXPECT_EQ(play(std::vector<Bytes>(8, {0x90, 60, 0x64})), "90 32 64 90 30 64");
 }
@@ -344,7 +344,7 @@ TEST_F(MidiModules, MidiBecomesControlSignals) {
 TEST_F(MidiModules, ACommentSurvivesAFileAndIsNotSharedWithACopy) {
   auto* comment = add<CommentMod>();
   comment->setProperty(CommentMod::kPropText, 0, String::newFromCString(mm(), "a ^pb^p\nc"), nullptr);
-  for (const Ref<CommentMod>& copy : {fromFile(comment), Ref<CommentMod>(static_cast<CommentMod*>(comment->clone()))}) {
+  for (const Ref<CommentMod>& copy : {fromFile(comment), Ref<CommentMod>(cloneOf(comment))}) {
     EXPECT_EQ(copy->getText()->view(), "a ^pb^p\nc");
     EXPECT_NE(copy->getText(), comment->getText());
     copy->removeFromDomain();

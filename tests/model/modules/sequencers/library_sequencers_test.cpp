@@ -61,7 +61,7 @@ class Sequencers : public SoundFixture {
 
   template <class Type = NoteSequencer>
   Type* fromLibrary(const std::string& type) {
-    auto* module = static_cast<Type*>(library.newModule("Qz05_" + type));
+    auto* module = as<Type>(library.newModule("Qz05_" + type));
     put(module);
     return module;
   }
@@ -284,7 +284,7 @@ TEST_F(Sequencers, GatesDriveANoteGenerator) {
 TEST_F(Sequencers, ALegatoNoteIsNotEndedByTheVoiceBeforeItOnItsKey) {
   auto* intervals = fromLibrary<StandardModule>("CtlSeq");
   auto* gates = fromLibrary<StandardModule>("CtlSeq");
-  auto* generator = static_cast<StandardModule*>(library.newModule("Qz05_NoteGen"));
+  auto* generator = as<StandardModule>(library.newModule("Qz05_NoteGen"));
   put(generator, ~0u, false);
   cable(intervals, kSeqCtlOutPortID, generator, NoteGen::kIntervalIn);
   cable(gates, kSeqCtlOutPortID, generator, NoteGen::kGateIn);
@@ -631,7 +631,7 @@ TEST_F(Sequencers, DrumsThatNoTrackPlaysTakeTheFreeTracks) {
     return drums->getIntParamById(kNsBasePitchNoteID, track) + 12 * drums->getIntParamById(kNsBasePitchOctaveID, track);
   };
   const int first = noteOf(0);
-  import(drums, {{0, 90}, {0.25, first}, {0.5, 95}, {0.75, 64}, {1, 95}});
+  import(drums, {{0, 90}, {0.25, first}, {0.5, 95}, {0.75, 64}, { 1, 95 }});
   EXPECT_THAT((std::array{noteOf(0), noteOf(1), noteOf(2), noteOf(3)}), ElementsAre(first, 95, 64, 90));
 }
 

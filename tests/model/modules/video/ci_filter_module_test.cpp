@@ -63,7 +63,7 @@ class VideoChain : public SoundFixture, public ImageFilters {
 TEST_F(VideoChain, AFiltersAttributesAreItsParameters) {
   std::vector<std::string> rows;
   for (const Ref<Object>& item : *addFilter("Widener")->getModuleMeta()->getParamMetaList()) {
-    const auto& p = static_cast<const ParamMeta&>(*item);
+    const auto& p = as<const ParamMeta>(*item);
     char row[100];
     std::snprintf(row, sizeof row, "%u %s %u %u lead %u: %g %g %g", p.paramId, p.displayName->getCString(), p.flags,
                   p.subType, p.leadParamId, p.getMinValueAsFloat(), p.getMaxValueAsFloat(), p.getDefaultValueAsFloat());
@@ -101,7 +101,7 @@ TEST_F(VideoChain, ValuesReachTheFilterAsGroups) {
   EXPECT_THAT(last->numbers["inputShift"], ElementsAre(0.5f, 1));
   filter->setCurrPreset(edited);
 
-  const Ref<CiFilterModule> copy = static_cast<CiFilterModule*>(fromFile(filter)->clone());
+  const Ref<CiFilterModule> copy = cloneOf(fromFile(filter));
   copy->preProdSetup(context);
   copy->initProductionData();
   EXPECT_THAT(last->numbers["inputShift"], ElementsAre(0.5f, 3));

@@ -12,7 +12,7 @@ namespace {
 class Receiver : public Class<Receiver, Entity> {
  public:
   static constexpr ClassInfo kClass{typeCode("trcv"), "Receiver", "Receiver"};
-  void handleEvent(Event* event) override { last = static_cast<Command*>(event); }
+  void handleEvent(Event* event) override { last = as<Command>(event); }
   Ref<Command> last;
 };
 

@@ -194,10 +194,10 @@ TEST_F(DevicesTest, ADeviceTakesOnlyTheRatesAndSizesThatItHas) {
 TEST_F(DevicesTest, CopiesOfRecordsHoldTheSame) {
   AudioStreamFormat* format = AudioStreamFormat::newFormat(mm());
   format->numChannels = 6;
-  EXPECT_EQ(static_cast<AudioStreamFormat*>(format->clone())->numChannels, 6u);
+  EXPECT_EQ(cloneOf(format)->numChannels, 6u);
   const ComponentId id{typeCode("aumu"), typeCode("dls "), typeCode("test")};
-  EXPECT_EQ(static_cast<ComponentDesc*>(ComponentDesc::newDesc(mm(), id)->clone())->component, id);
-  EXPECT_FALSE(static_cast<AudioUnitRef*>(AudioUnitRef::newRef(mm(), nullptr)->clone())->getAu());
+  EXPECT_EQ(cloneOf(ComponentDesc::newDesc(mm(), id))->component, id);
+  EXPECT_FALSE(cloneOf(AudioUnitRef::newRef(mm(), nullptr))->getAu());
 }
 
 TEST_F(DevicesTest, AudioIsAddedToTheDeviceWithItsVolume) {
@@ -218,7 +218,7 @@ TEST_F(DevicesTest, AudioIsAddedToTheDeviceWithItsVolume) {
   EXPECT_FLOAT_EQ(played[0][0], 1 + 0.995f);
   EXPECT_FLOAT_EQ(played[0][3], 4 + 4 * 0.9802980f);
   EXPECT_EQ(played[1][3], 0) << "the device gave three samples";
-  EXPECT_EQ(static_cast<MediaBufferAudio*>(in->getMediaBuffer(context))->channel(0)[3], 4) << "scaled in place";
+  EXPECT_EQ(as<MediaBufferAudio>(in->getMediaBuffer(context))->channel(0)[3], 4) << "scaled in place";
 }
 
 TEST_F(DevicesTest, WindowsSeeThePortsOfAllLevels) {

@@ -69,7 +69,7 @@ TEST_F(PresetDetails, ClipsGoIntoFilesButNotIntoCopies) {
   EXPECT_EQ(beat, 0);
   EXPECT_EQ(read->audioClip->size(), 0u);
 
-  auto* copy = static_cast<PresetDetail*>(read->clone());
+  auto* copy = cloneOf(read);
   EXPECT_FALSE(copy->midiClip);
   copy->takeClipsFrom(read);
   EXPECT_EQ(copy->midiClip, read->midiClip);

@@ -125,7 +125,7 @@ TEST_F(ProjectFiles, KeepEveryFieldInBothFormats) {
   for (double beat : {0.5, 1.0, 2.25})
     detail->midiClip->addMidiEvent(MidiEvent::newNoteOnEvent(mm(), 1, 60, 0.5f), index, beat);
   stack->getPresetTimeline()->addPresetBlock(detail->presetId, 1.5, 7.25, false);
-  for (KaleiModelObject* o : {static_cast<KaleiModelObject*>(session.get()), static_cast<KaleiModelObject*>(stack)}) {
+  for (KaleiModelObject* o : {as<KaleiModelObject>(session.get()), as<KaleiModelObject>(stack)}) {
     for (Ref<String>* text : {&o->comment, &o->category, &o->author, &o->authorUrl})
       *text = String::newFromCString(mm(), "Ä text");
     o->color = Color::newColor(mm(), 0.5f, 0.25f, 0.75f);
@@ -213,7 +213,7 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
     auto* message = FileMessage::newFileMsg(mm(), quarlo_event::kFileWasLoaded, {}, {});
     message->setPathName(String::newFromCString(mm(), path(name)));
     project->handleEvent(message);
-    const std::string file = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->file();
+    const std::string file = as<SampleHolder>(project->getGroup(1)->getModule(1))->file();
     project->removeFromDomain();
     return file.substr(folder.path().size()) + " " + contentOf(file);
   };
@@ -263,7 +263,7 @@ TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
     const Ref<Session> project = readText("Song.kmp");
     ASSERT_TRUE(project) << i;
     ++(project->comment->equals("old") ? olds : news);
-    const std::string sample = static_cast<SampleHolder*>(project->getGroup(1)->getModule(1))->file();
+    const std::string sample = as<SampleHolder>(project->getGroup(1)->getModule(1))->file();
     ASSERT_TRUE(contentOf(sample) == kick) << i << " " << sample;
     project->removeFromDomain();
   }

@@ -76,7 +76,7 @@ TEST_F(RtaEventTracks, InFiles) {
     EXPECT_EQ(read->getParamIndex(), 2);
     EXPECT_EQ(read->getState(), track == recording ? RtaEventTrack::kSilent : RtaEventTrack::kPlaying);
     EXPECT_EQ(play(read, 12.5), ParamValue(7));
-    auto* copy = static_cast<RtaEventTrack*>(read->clone());
+    auto* copy = cloneOf(read);
     copy->clearAllEvents();
     EXPECT_EQ(read->getNumberOfEvents(), 2u);
   }

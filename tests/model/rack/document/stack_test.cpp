@@ -73,7 +73,7 @@ TEST_F(Stacks, PresetsKeepTheirValuesWhereverTheyGo) {
 
 TEST_F(Stacks, CopiesNeverGiveAnIdTwice) {
   stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(3)->presetId, 0, 8, false);
-  const Ref<Group> copy = static_cast<Group*>(stack->clone());
+  const Ref<Group> copy = cloneOf(stack);
   EXPECT_EQ(copy->getPresetTimeline()->getEvents()->size(), 2u);
   copy->snapshotPreset();
   std::set<int> ids;
@@ -103,13 +103,13 @@ TEST_F(Stacks, ModulesMoveAndLeave) {
 TEST_F(Stacks, AnEditedPresetKeepsItsClips) {
   stack->getPresetDetail(1)->midiClip = MidiClip::newMidiClip(mm(), 4);
   stack->getPresetDetail(1)->keyAssn = 65;
-  auto* edited = static_cast<PresetDetail*>(stack->getPresetDetail(1)->clone());
+  auto* edited = cloneOf(stack->getPresetDetail(1));
   edited->rating = 5;
   stack->setProperty(kGroupPresetDetail, 0, edited, Integer::newInteger(mm(), 1));
   EXPECT_EQ(stack->getPresetDetail(1)->rating, 5);
   EXPECT_TRUE(stack->getPresetDetail(1)->midiClip);
 
-  auto* other = static_cast<PresetDetail*>(stack->getPresetDetail(2)->clone());
+  auto* other = cloneOf(stack->getPresetDetail(2));
   other->keyAssn = 65;  // a key chooses one preset
   stack->setProperty(kGroupPresetDetail, 0, other, Integer::newInteger(mm(), 2));
   EXPECT_EQ(stack->getPresetDetail(1)->keyAssn, 0);

@@ -15,7 +15,7 @@ class Listener : public Class<Listener, quarlo_base::Entity> {
  public:
   static constexpr ClassInfo kClass{typeCode("tlst"), "Listener", "Listener"};
   void handleEvent(Event* event) override {
-    auto* value = Integer::cast(static_cast<quarlo_event::StandardCommand*>(event)->getValue());
+    auto* value = Integer::cast(as<quarlo_event::StandardCommand>(event)->getValue());
     heard +=
         std::to_string(event->getEventType()) + (value ? "(" + std::to_string(value->getIntValue()) + ")" : "") + " ";
   }
@@ -105,7 +105,7 @@ TEST_F(Timelines, FilesAndClonesKeepTheBlocks) {
   EXPECT_EQ(read->getTimelineEventById(3)->getLayer(), 1);
   EXPECT_FALSE(read->getTimelineEventById(5));
 
-  Ref<Timeline> copy = static_cast<Timeline*>(read->clone());
+  Ref<Timeline> copy = cloneOf(read);
   copy->setTargetEntity(listener);
   copy->locate(9);
   EXPECT_EQ(listener->take(), "6011(1) ");

@@ -154,8 +154,8 @@ TEST_F(ConnectionsTest, ConnectionsFollowThePreset) {
   Mixer* mixer = add<Mixer>();
   Synth *a = add<Synth>(), *b = add<Synth>();
   const auto select = [&](unsigned preset) {
-    for (const auto& item : *stack->modules) static_cast<StandardModule*>(item.get())->setCurrPreset(preset);
-    for (const auto& item : *stack->modules) static_cast<StandardModule*>(item.get())->updateConnections();
+    for (const auto& item : *stack->modules) as<StandardModule>(item.get())->setCurrPreset(preset);
+    for (const auto& item : *stack->modules) as<StandardModule>(item.get())->updateConnections();
   };
   Port *in = mixer->getPort(kAudioPort, kInputPort, 0), *fromA = a->getPort(kAudioPort, kOutputPort, 0),
        *fromB = b->getPort(kAudioPort, kOutputPort, 0);
@@ -212,8 +212,8 @@ TEST_F(MovedEffects, AreWiredAnew) {
   Effect *first = Effect::newModule(mm()), *second = Effect::newModule(mm());
   Mixer* mixer = Mixer::newModule(mm());
   size_t place = 2;
-  for (StandardModule* module : {static_cast<StandardModule*>(synth), static_cast<StandardModule*>(first),
-                                 static_cast<StandardModule*>(second), static_cast<StandardModule*>(mixer)})
+  for (StandardModule* module :
+       {as<StandardModule>(synth), as<StandardModule>(first), as<StandardModule>(second), as<StandardModule>(mixer)})
     stack->addModule(module, int(place++));
   start();
   synth->autoConnectPort(193, kAudioPort, 0, kInputPort);

@@ -43,7 +43,7 @@ TEST_F(DuplicatedStack, IsWiredWithinItself) {
       const StandardModule* module = stack->getModule(i);
       for (unsigned n = 0; n < module->numPresets(); ++n)
         for (const Ref<Object>& item : *module->getModuleMeta()->getParamMetaList()) {
-          const auto* meta = static_cast<const ParamMeta*>(item.get());
+          const auto* meta = as<const ParamMeta>(item.get());
           if (meta->type != kPortRefListParam) continue;
           for (const ParamValue value : *module->getPreset(n)->getParamValueArrayById(meta->paramId)) {
             const PortRef ref = value.asPortRef();

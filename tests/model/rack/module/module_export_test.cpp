@@ -41,15 +41,15 @@ class OneShot final : public ModuleType<OneShot> {
   }
   void copyFrom(Object* source) override {
     ModuleType::copyFrom(source);
-    const String* other = static_cast<OneShot*>(source)->sample;
+    const String* other = as<OneShot>(source)->sample;
     sample = other ? String::newFromCString(mm(), other->view()) : nullptr;
   }
   void manageAudioFilePaths(const ManagePath& manage) override { sample = manage(sample); }
   void handleEvent(Event* event) override {
     if (event->getEventType() != kReadAudioFile) return ModuleType::handleEvent(event);
-    auto* message = static_cast<StandardMessage*>(event);
+    auto* message = as<StandardMessage>(event);
     audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
-    request = static_cast<ArrayList*>(message->getArg())->get<ParamValueArray>(0);
+    request = as<ArrayList>(message->getArg())->get<ParamValueArray>(0);
   }
   Ref<MediaBufferAudio> audio;
   Ref<ParamValueArray> request;
@@ -161,7 +161,7 @@ TEST_F(ModuleExports, TakeValuesAssignmentsCommentAndSampleAlong) {
   ASSERT_TRUE(other);
   StandardModule* stranger = session()->getMasterClock();
   forget();
-  for (StandardModule* taker : {static_cast<StandardModule*>(other), stranger})
+  for (StandardModule* taker : {as<StandardModule>(other), stranger})
     send([&](MemoryManager* mm) {
       return ModelEditCommand::newLoadModuleSettingsCmd(mm, String::newFromCString(mm, path("Bass.kmod")), ui(),
                                                         dispatcher(), taker->getEntityId());
@@ -171,8 +171,7 @@ TEST_F(ModuleExports, TakeValuesAssignmentsCommentAndSampleAlong) {
   EXPECT_FALSE(stranger->comment);
   const auto* refused = find<StandardMessage>(kUserError);
   ASSERT_TRUE(refused);
-  EXPECT_EQ(static_cast<String*>(refused->getValue())->str(),
-            "That module settings file cannot be loaded into this module!\n");
+  EXPECT_EQ(as<String>(refused->getValue())->str(), "That module settings file cannot be loaded into this module!\n");
 }
 
 TEST_F(ModuleExports, AFullDiskKeepsTheOldFile) {

@@ -64,7 +64,7 @@ TEST_F(ModuleTypeTest, GoesThroughBothFormatsAndIsCloned) {
   module->setIntParamById(21, 3, 7);
   module->setFloatParamById(437, 0.5f);
   module->snapshotPreset(1);
-  Ref<StepGain> clone = static_cast<StepGain*>(module->clone());
+  Ref<StepGain> clone = cloneOf(module);
   EXPECT_EQ(clone->getIntParamById(21, 3), 7);
   clone->removeFromDomain();
 

@@ -182,17 +182,17 @@ TEST_F(StackIoTest, MidiReachesTheStackItsModulesAndTheMeterOnce) {
 TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();
-  auto* source = static_cast<MediaBufferAudio*>(feed(in, 192, kAudioPort));
+  auto* source = as<MediaBufferAudio>(feed(in, 192, kAudioPort));
   for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 1.f);
   BusPort *main = addBus(kAudioPort, 200), *aux = addBus(kAudioPort, 100);
   in->autoConnectPort(193, kAudioPort, 0, kInputPort);
   out->autoConnect();
   const auto level = [&](BusPort* bus, unsigned channel) {
     for (int i = 0; i < 40; ++i) render(i % 8);
-    return static_cast<MediaBufferAudio*>(bus->getMediaBuffer(context))->channel(channel)[63];
+    return as<MediaBufferAudio>(bus->getMediaBuffer(context))->channel(channel)[63];
   };
   render();
-  EXPECT_NEAR(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[0], 0.0001, 1e-6)
+  EXPECT_NEAR(as<MediaBufferAudio>(main->getMediaBuffer(context))->channel(0)[0], 0.0001, 1e-6)
       << "it comes in without a click";
   EXPECT_NEAR(level(main, 0), 1, 0.001);
   EXPECT_EQ(level(aux, 0), 0);
@@ -215,21 +215,21 @@ TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   EXPECT_NEAR(level(main, 0), 1, 0.001);
   out->setTrackDelayInSamp(100);
   render();
-  EXPECT_EQ(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[0], 0) << "no old sound";
+  EXPECT_EQ(as<MediaBufferAudio>(main->getMediaBuffer(context))->channel(0)[0], 0) << "no old sound";
   for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 0.f);
   render();
-  EXPECT_GT(static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[63], 0.9f) << "still to come";
+  EXPECT_GT(as<MediaBufferAudio>(main->getMediaBuffer(context))->channel(0)[63], 0.9f) << "still to come";
 }
 
 TEST_F(StackIoTest, ASendThatLosesItsSoundInASplitPassLeavesNoneBehind) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();
-  std::fill_n(static_cast<MediaBufferAudio*>(feed(in, GroupIn::kAudioIn, kAudioPort))->channel(0), 64, 1.f);
+  std::fill_n(as<MediaBufferAudio>(feed(in, GroupIn::kAudioIn, kAudioPort))->channel(0), 64, 1.f);
   BusPort* aux = addBus(kAudioPort, kFirstBusPort);
   in->autoConnectPort(GroupIn::kAudioOut, kAudioPort, 0, kInputPort);
   out->autoConnectToPatchbayPort(GroupOut::kAuxOut1, kAudioPort, kInputPort, kFirstBusPort);
   out->setFloatParamById(GroupOut::kAuxLevel, 0, 1);
-  const auto lastSent = [&] { return static_cast<MediaBufferAudio*>(aux->getMediaBuffer(context))->channel(0)[63]; };
+  const auto lastSent = [&] { return as<MediaBufferAudio>(aux->getMediaBuffer(context))->channel(0)[63]; };
   for (int i = 0; i < 40; ++i) render();
   ASSERT_GT(lastSent(), 0.9f);
   out->portOf(GroupOut::kAudioIn)->disconnectAll();
@@ -242,7 +242,7 @@ TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();
   MediaBuffer* keys = feed(in, 191, kMidiPort);
-  auto* source = static_cast<MediaBufferAudio*>(feed(in, 192, kAudioPort));
+  auto* source = as<MediaBufferAudio>(feed(in, 192, kAudioPort));
   for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 1.f);
   BusPort *main = addBus(kAudioPort, 200), *midi = addBus(kMidiPort, 0);
   in->autoConnectPort(188, kMidiPort, 0, kInputPort);
@@ -250,9 +250,9 @@ TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
   out->autoConnect();
   const auto level = [&] {
     for (int i = 0; i < 40; ++i) render();
-    return static_cast<MediaBufferAudio*>(main->getMediaBuffer(context))->channel(0)[63];
+    return as<MediaBufferAudio>(main->getMediaBuffer(context))->channel(0)[63];
   };
-  for (StandardModule* module : {static_cast<StandardModule*>(in), static_cast<StandardModule*>(out)}) {
+  for (StandardModule* module : {as<StandardModule>(in), as<StandardModule>(out)}) {
     EXPECT_NEAR(level(), 1, 0.001);
     module->setIntParamById(335, 1);
     EXPECT_NEAR(level(), 0, 0.001);

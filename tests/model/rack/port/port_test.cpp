@@ -91,8 +91,8 @@ class PortTest : public StackFixture {
     return port;
   }
   BusPort* addBus(PortType type, unsigned id) {
-    auto *in = static_cast<BusPort*>(addEnginePort(type, kInputPort, id, true)),
-         *out = static_cast<BusPort*>(addEnginePort(type, kOutputPort, id, true));
+    auto *in = as<BusPort>(addEnginePort(type, kInputPort, id, true)),
+         *out = as<BusPort>(addEnginePort(type, kOutputPort, id, true));
     out->setSiblingPort(in);
     in->setSiblingPort(out);
     return in;
@@ -146,7 +146,7 @@ TEST_P(SplitPassTest, SoundsLikeAWholeOne) {
   beforeStack = [&] {
     addMidiEvent(midiDevice->getMediaBuffer(context)->midi()[0], MidiEvent::newNoteOnEvent(mm(), 0, 60, 1));
     addMidiEvent(midiDevice->getMediaBuffer(context)->midi()[5], MidiEvent::newNoteOnEvent(mm(), 0, 65, 1));
-    auto* audio = static_cast<MediaBufferAudio*>(lineIn->getMediaBuffer(context));
+    auto* audio = as<MediaBufferAudio>(lineIn->getMediaBuffer(context));
     std::iota(audio->channel(1), audio->channel(1) + 64, 0.f);
     std::iota(cvDevice->getMediaBuffer(context)->cv(), cvDevice->getMediaBuffer(context)->cv() + 8, 0.f);
   };

@@ -21,7 +21,7 @@ class RecorderTest : public StackFixture {
       auto* buffer = dynamic_cast<MediaBuffer*>(command->getMediaBuffer());
       for (unsigned i = 0; buffer && i < buffer->getWriteIndex(); ++i) {
         if (buffer->getType() == kAudioPort) {
-          samples.push_back(static_cast<MediaBufferAudio*>(buffer)->channel(1)[i]);
+          samples.push_back(as<MediaBufferAudio>(buffer)->channel(1)[i]);
         } else {
           for (const MidiEvent* e = buffer->midi()[i]; e; e = e->getNextEvent()) samples.push_back(e->getNoteNum());
         }
@@ -32,7 +32,7 @@ class RecorderTest : public StackFixture {
     });
     domain->registerEventHandlerProc([this](Event* event) {
       if (auto* command = dynamic_cast<RecordCommand*>(event))
-        port->getRecorder()->recycleBuffer(static_cast<MediaBuffer*>(command->getMediaBuffer()));
+        port->getRecorder()->recycleBuffer(as<MediaBuffer>(command->getMediaBuffer()));
     });
   }
   ~RecorderTest() override {
@@ -76,7 +76,7 @@ TEST_F(RecorderTest, AudioArrivesWholeWhileBuffersComeBack) {
   addPort(kAudioPort);
   float next = 0;
   beforeStack = [&] {
-    const std::span<float> frames = static_cast<MediaBufferAudio*>(port->getMediaBuffer(context))->frames(1);
+    const std::span<float> frames = as<MediaBufferAudio>(port->getMediaBuffer(context))->frames(1);
     std::iota(frames.begin(), frames.end(), next);
     next += float(frames.size());
   };

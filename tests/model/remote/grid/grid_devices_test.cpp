@@ -25,7 +25,7 @@ uint64_t gridTestNs = 0;
 class Grids : public GridFixture {
  protected:
   void stopTheDispatchsClock() {
-    static_cast<GridRemoteDispatch*>(dispatch("Pads"))->clock = [] { return gridTestNs; };
+    as<GridRemoteDispatch>(dispatch("Pads"))->clock = [] { return gridTestNs; };
   }
   void addPresets(size_t stack, int count) {
     inEngine([&] {
@@ -364,7 +364,7 @@ TEST_F(Grids, SetUpsComeBackFromTheirFiles) {
   MemoryManager* mm = app->getUi().mm();
   const std::string path = folder.path() + "/Pads.qcs";
   for (const PadDevice::Make make : PadDevice::kAll) {
-    auto* spec = static_cast<GridControllerSpec*>(newSetup(mm, make, "Pads"));
+    auto* spec = as<GridControllerSpec>(newSetup(mm, make, "Pads"));
     spec->setAbletonCompatMode(true);
     ASSERT_TRUE(KaleiFileUtils::writeControllerSpecFile(spec, path));
     const auto* read = dynamic_cast<GridControllerSpec*>(KaleiFileUtils::readControllerSpecFile(mm, path));

@@ -11,7 +11,7 @@ class SamplerPages : public GridFixture, protected SamplerIds {
   enum Scene { kBoundsOrFocus, kPlayOrSelect, kFilter, kPlayback };
   static constexpr const char* kDark = "........ ........ ........ ........ ........ ........ ........ ........";
 
-  SamplerPages() : sampler(static_cast<MultiSampler&>(edit("Qz05_LiveSampler"))) {
+  SamplerPages() : sampler(as<MultiSampler>(edit("Qz05_LiveSampler"))) {
     command(kMakeBlankBuffer, [](MemoryManager* mm) { return Float::newFloat(mm, 5); });
   }
   void command(unsigned type, const std::function<Object*(MemoryManager*)>& arg) {

@@ -139,7 +139,7 @@ TEST_F(PadPages, IntervalsGatesAndRows) {
 }
 
 TEST_F(PadPages, PolyNote) {
-  auto& poly = static_cast<NoteSetSequencer&>(edit("Qz05_PolyNote"));
+  auto& poly = as<NoteSetSequencer>(edit("Qz05_PolyNote"));
   inEngine([&] { poly.clearSequence(); });
   for (int i = 0; i < 2; ++i) pads->button(PadDevice::SectionOn);
   pads->tap(7, 0);
@@ -161,7 +161,7 @@ TEST_F(PadPages, PolyNote) {
 }
 
 TEST_F(PadPages, DrumSeq) {
-  auto& drums = static_cast<DrumSeq&>(edit("Qz05_DrumSeq"));
+  auto& drums = as<DrumSeq>(edit("Qz05_DrumSeq"));
   inEngine([&] { drums.clearSequence(); });
   pads->button(PadDevice::SectionOn);
   pads->tap(3, 1);

@@ -373,7 +373,7 @@ TEST_F(Parties, WhatASenderKeepsIsCloned) {
                                                               ui.side->getEntityId(), nullptr, live));
   });
   ui.pass();
-  auto* got = static_cast<StandardMessage*>(ui.side->last.get())->getValue();
+  auto* got = as<StandardMessage>(ui.side->last.get())->getValue();
   EXPECT_NE(got, live);
   EXPECT_TRUE(live->equals(got));
   EXPECT_EQ(live->refCount(), 1);
@@ -471,7 +471,7 @@ TEST_F(Parties, TheUserIsToldInTheWindowThatIsThere) {
   std::string text;
   entityId target;
   plugin.domain.registerEventHandlerProc([&](Event* event) {
-    text = String::cast(static_cast<StandardMessage*>(event)->getValue())->str();
+    text = String::cast(as<StandardMessage>(event)->getValue())->str();
     target = event->getTargetEid();
   });
   testing::internal::CaptureStdout();

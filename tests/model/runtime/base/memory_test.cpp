@@ -105,7 +105,7 @@ TEST_F(Objects, LongChainsEndWithoutDeepCalls) {
 TEST_F(Objects, CopiesHoldCopies) {
   Ref<Link> first = Link::make(mm());
   first->next = Link::make(mm());
-  Ref<Link> copy = static_cast<Link*>(first->clone());
+  Ref<Link> copy = cloneOf(first);
   pass();
   EXPECT_NE(copy->next, first->next);
   EXPECT_EQ(copy->refCount(), 1);

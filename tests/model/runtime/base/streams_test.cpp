@@ -252,7 +252,7 @@ TEST_F(Streams, FilesAreTheSameWithDecimalCommas) {
   ASSERT_TRUE(std::setlocale(LC_ALL, "de_DE.UTF-8"));
   ASSERT_STREQ(std::localeconv()->decimal_point, ",");
   const std::string german = textOf(color);
-  const float green = static_cast<Color*>(fromText(plain))->green;
+  const float green = as<Color>(fromText(plain))->green;
   std::setlocale(LC_ALL, "C");
   unsetenv("LOCPATH");
   std::filesystem::remove_all(path + "_locales");

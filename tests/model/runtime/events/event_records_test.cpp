@@ -167,7 +167,7 @@ TEST_F(EventRecords, AnEditKeepsAllItsFields) {
 
 TEST_F(EventRecords, ClonesOwnWhatTheyHold) {
   PresetMessage* message = PresetMessage::newPresetChangedMsg(mm(), {}, {}, 3, text("Verse"), 7, 1, 0);
-  auto* preset = static_cast<PresetMessage*>(message->clone());
+  auto* preset = cloneOf(message);
   EXPECT_NE(preset->presetName, message->presetName);
   EXPECT_TRUE(preset->presetName->equals("Verse"));
   EXPECT_EQ(preset->presetNum, 3u);
@@ -176,7 +176,7 @@ TEST_F(EventRecords, ClonesOwnWhatTheyHold) {
   FileMessage* file = FileMessage::newFileMsg(mm(), kFileWillBeSaved, {}, {});
   file->setAutosave(true);
   file->setPathName(text("/x"));
-  auto* copy = static_cast<FileMessage*>(file->clone());
+  auto* copy = cloneOf(file);
   EXPECT_FALSE(copy->isAutosave());
   EXPECT_FALSE(copy->getPathName());
 

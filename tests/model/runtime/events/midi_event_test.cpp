@@ -82,7 +82,7 @@ TEST_F(MidiEvents, CopiesLeaveTheChainAndTheZone) {
   event->setNextEvent(MidiEvent::newBlankEvent(mm()));
   event->setBeatTime(3.5);
   event->setZone(4);
-  auto* copy = static_cast<MidiEvent*>(event->clone());
+  auto* copy = cloneOf(event);
   EXPECT_TRUE(copy->equals(event));
   EXPECT_EQ(copy->hash(), 4001u * 100000 + 1000 + 60);
   EXPECT_EQ(copy->getBeatTime(), 3.5);

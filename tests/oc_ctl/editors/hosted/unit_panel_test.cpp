@@ -247,7 +247,7 @@ TEST_F(UnitPanels, TheUserIsAskedOnlyWhereThereIsAChoiceOfBuses) {
   saveProjectAs(folder / "Song.kmp");
   restart(folder / "Song.kmp");
   EXPECT_EQ(lastPorts(quarlo_primitive::kOutputPort), 4u);
-  const auto& drums = static_cast<KCModRoutingCtlr&>(*lastPanelIn(stack().routingCtlr()));
+  const auto& drums = as<KCModRoutingCtlr>(*lastPanelIn(stack().routingCtlr()));
   const auto& cables =
       drums.connectionsOfPort(*std::ranges::find(drums.ports(), "Audio Out 3 (s)", &KCModRoutingCtlr::Port::name));
   EXPECT_EQ(std::ranges::count(cables, stack().groupOutEid().id, &quarlo_primitive::PortRef::moduleId), 1);

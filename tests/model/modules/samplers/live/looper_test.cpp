@@ -50,8 +50,7 @@ class LiveLooper : public SamplerFixture {
     const auto beat = unsigned(60 * kRate / tempo);
     const auto playWithPresetChanges = [&](unsigned frames) {
       for (unsigned done = 0; done < frames; done += block) {
-        const double toGo =
-            (1 - std::fmod(static_cast<GrooveClock*>(session()->getMasterClock())->getCurrBeat(), 1)) * beat;
+        const double toGo = (1 - std::fmod(as<GrooveClock>(session()->getMasterClock())->getCurrBeat(), 1)) * beat;
         if (toGo < block && toGo >= 8)
           inEngine([&] { stack()->queueSetPreset(!stack()->getCurrPresetNum(), unsigned(toGo) / 8); });
         play(block);

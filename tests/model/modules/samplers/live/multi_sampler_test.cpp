@@ -40,7 +40,7 @@ TEST_F(LiveSampler, NotesHaveTheirPitchAndLevel) {
   begin();
   listenTo(kPropSliceTempo);
   load(0, {sine()});
-  EXPECT_FLOAT_EQ(static_cast<Float*>(lastNotice(kPropSliceTempo))->getFloatValue(), 120);
+  EXPECT_FLOAT_EQ(as<Float>(lastNotice(kPropSliceTempo))->getFloatValue(), 120);
   set(kTrackPitch, 0, 1);
   guarded = true;
   soundOfNote(72, 64.f / 127);
@@ -344,7 +344,7 @@ TEST_F(LiveSampler, SlicesGetZonesAndAClipThatPlaysThem) {
   EXPECT_EQ(faults.total(), 0);
 
   ASSERT_TRUE(lastNotice(kPropMidiClipPath));
-  const std::string clip = static_cast<String*>(lastNotice(kPropMidiClipPath))->str();
+  const std::string clip = as<String>(lastNotice(kPropMidiClipPath))->str();
   const std::string csv = outputOf("midicsv '" + clip + "'");
   for (const char* line : {" 0, Note_on_c, 0, 36, 89", " 960, Note_on_c, 0, 37, 89", " 1920, Note_on_c, 0, 38, 89",
                            " 2880, Note_on_c, 0, 39, 89", " 3840, End_track"})

@@ -477,7 +477,7 @@ TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValuesSlow) {
       SCOPED_TRACE(entry.refString);
       put(module, 2, isPlayer);
       for (const Ref<Object>& item : *module->getModuleMeta()->getPortMetaList()) {
-        const auto* port = static_cast<const PortMeta*>(item.get());
+        const auto* port = as<const PortMeta>(item.get());
         if (port->portMode == kOutputPort && port->portType == kAudioPort)
           cable(module, port->paramId, tap, SoundTap::kAudioIn);
         if (port->portMode == kOutputPort && port->portType == kCvPort)
