@@ -7,7 +7,9 @@
 
 #include "model/library/class_register.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/modules/audio/sine_osc.h"
 #include "model/rack/device/audio_device_info_for_rewire.h"
+#include "model/rack/stack_io/group_out.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/values.h"
@@ -137,7 +139,8 @@ void playProjectOfPanel() {
   REQUIRE(mix);
   const quarlo_primitive::PortRef bus{quarlo_primitive::kMidiPort, quarlo_primitive::kInputPort, 102,
                                       quarlo_primitive::kEnginePatchbay};
-  panel.say(ParamChangeCommand::newParamChangeCmd(&panel.memory, kAddPortRef, ui, mix->getItemEid(), 188, 0, bus, 0));
+  panel.say(ParamChangeCommand::newParamChangeCmd(&panel.memory, kAddPortRef, ui, mix->getItemEid(),
+                                                  quarlo_module::GroupOut::kMidiOut, 0, bus, 0));
   host.input.playing = 1;
   unsigned notes = 0;
   for (int i = 0; i < 400 && !notes; ++i) {
@@ -156,8 +159,8 @@ void playProjectOfPanel() {
   REQUIRE(sine);
   const quarlo_primitive::PortRef output{quarlo_primitive::kAudioPort, quarlo_primitive::kInputPort, 0,
                                          int16_t(mix->getItemEid().id)};
-  panel.say(
-      ParamChangeCommand::newParamChangeCmd(&panel.memory, kAddPortRef, ui, sine->getItemEid(), 193, 0, output, 0));
+  panel.say(ParamChangeCommand::newParamChangeCmd(&panel.memory, kAddPortRef, ui, sine->getItemEid(),
+                                                  quarlo_module::SineOsc::kAudioOut, 0, output, 0));
   REQUIRE(*std::ranges::max_element(host.left) > 0.1f && *std::ranges::max_element(host.right) > 0.1f);
 
   REQUIRE(host.call<int32_t()>("RWDEFQuitPanelApp")() == RW_OK);

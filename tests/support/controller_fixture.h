@@ -71,7 +71,9 @@ class ControllerFixture : public ApplicationFixture {
     run(16);
   }
   quarlo_model::StandardModule* mix(size_t stack = 1) { return session()->getGroup(stack)->getGroupOutModule(); }
-  float volume(size_t stack = 1) { return mix(stack)->getFloatParamById(437); }  // 0 to 110
+  float volume(size_t stack = 1) {
+    return mix(stack)->getFloatParamById(quarlo_module::GroupOut::kVolume);
+  }  // 0 to 110
 
   quarlo_model::RemoteDispatch* dispatch(const char* name) {
     const quarlo_base::DomainScope scope(app->getDispatcher());

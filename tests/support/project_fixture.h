@@ -18,7 +18,8 @@ class HandClock final : public quarlo_model::ModuleType<HandClock> {
       {quarlo_base::typeCode("gclk"), "HandClock", "HandClock"}, "Clock", "Test_HandClock"};
   static constexpr auto kParams = quarlo_model::extend(
       quarlo_model::StandardModule::kParams,
-      {quarlo_model::floatParam(245, "Tempo", 0, 5, 500, 120), quarlo_model::intParam(8, "BeatsPerBar", 0, 1, 64, 4)});
+      {quarlo_model::floatParam(quarlo_model::MasterClock::kTempo, "Tempo", 0, 5, 500, 120),
+       quarlo_model::intParam(quarlo_model::MasterClock::kBeatsPerBar, "BeatsPerBar", 0, 1, 64, 4)});
   static constexpr quarlo_model::PortDecl kPorts[] = {
       {"Clock", quarlo_model::kClockPort, quarlo_model::kOutputPort, 0, 0},
       {"Straight", quarlo_model::kClockPort, quarlo_model::kOutputPort, 1, 0}};
@@ -57,10 +58,11 @@ class Witness final : public quarlo_model::ModuleType<Witness> {
  public:
   static constexpr quarlo_model::ModuleDecl kClass{
       {quarlo_base::typeCode("wtns"), "Witness", "Witness"}, "Witness", "Test_Witness"};
+  enum Param : unsigned { kVolume = 437, kSteps = 21 };
   static constexpr auto kParams =
       quarlo_model::extend(quarlo_model::StandardModule::kParams,
-                           {quarlo_model::floatParam(437, "Volume", quarlo_model::kPfAssignable, 0, 2, 1),
-                            quarlo_model::intParam(21, "Steps", quarlo_model::kPfList, 0, 10, 5, 4)});
+                           {quarlo_model::floatParam(kVolume, "Volume", quarlo_model::kPfAssignable, 0, 2, 1),
+                            quarlo_model::intParam(kSteps, "Steps", quarlo_model::kPfList, 0, 10, 5, 4)});
   static constexpr quarlo_model::PortDecl kPorts[] = {
       {"CV Out", quarlo_model::kCvPort, quarlo_model::kOutputPort, 0, 0}};
 
@@ -70,8 +72,8 @@ class Witness final : public quarlo_model::ModuleType<Witness> {
   }
   void reset() override { ++resets; }
   void addAuParamsToMap(quarlo_base::ArrayList* list) override {
-    addKaleidorumParamToAuParamMap(437, 0, list);
-    addKaleidorumIndexedParamToAuParamMap(21, 4, list);
+    addKaleidorumParamToAuParamMap(kVolume, 0, list);
+    addKaleidorumIndexedParamToAuParamMap(kSteps, 4, list);
   }
   float outputLatencyMs() const override { return latencyMs; }
   std::string take() { return std::exchange(seen, ""); }

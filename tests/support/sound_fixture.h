@@ -16,10 +16,11 @@ class Listener final : public quarlo_model::ModuleType<Listener> {
  public:
   static constexpr quarlo_model::ModuleDecl kClass{
       {quarlo_base::typeCode("lstn"), "Listener", "Listener"}, "Listener", "Test_Listener"};
+  enum Param : unsigned { kMidiIn = 191 };
   static constexpr auto kParams =
-      quarlo_model::extend(StandardModule::kParams, {quarlo_model::portParam(191, "MIDI", 0)});
+      quarlo_model::extend(StandardModule::kParams, {quarlo_model::portParam(kMidiIn, "MIDI", 0)});
   static constexpr quarlo_model::PortDecl kPorts[] = {
-      {"MIDI In", quarlo_model::kMidiPort, quarlo_model::kInputPort, 0, 191}};
+      {"MIDI In", quarlo_model::kMidiPort, quarlo_model::kInputPort, 0, kMidiIn}};
 
   struct Heard {
     long frame;  // control frames since the test began

@@ -22,19 +22,21 @@ namespace quarlo_module {
 class TestClock final : public ModuleType<TestClock>, public MasterClock {
  public:
   static constexpr ModuleDecl kClass{{typeCode("gclk"), "TestClock", "TestClock"}, "Test Clock", "Test_Clock"};
-  static constexpr auto kParams = extend(
-      StandardModule::kParams, {floatParam(245, "Tempo", 0, 5, 500, 120), intParam(8, "BeatsPerBar", 0, 1, 64, 4),
-                                intParam(701, "RtaRecord", 0, 0, 1, 0), portParam(211, "Groove Time", 0)});
-  static constexpr PortDecl kPorts[] = {{"Groove Clock", kClockPort, kOutputPort, 0, 211},
+  enum Param : unsigned { kRtaRecord = 701, kGrooveOut = 211 };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams,
+             {floatParam(kTempo, "Tempo", 0, 5, 500, 120), intParam(kBeatsPerBar, "BeatsPerBar", 0, 1, 64, 4),
+              intParam(kRtaRecord, "RtaRecord", 0, 0, 1, 0), portParam(kGrooveOut, "Groove Time", 0)});
+  static constexpr PortDecl kPorts[] = {{"Groove Clock", kClockPort, kOutputPort, 0, kGrooveOut},
                                         {"Standard Clock", kClockPort, kOutputPort, 1, 0}};
   void render(RenderContext* context) override {
     const platform::BlockTime time{context->sampleTime, context->passHostTime, context->sampleRate};
-    clock.setTempo(getFloatParamById(245), time);
+    clock.setTempo(floatValue(kTempo), time);
     beat = clock.beatAt(time);
     for (unsigned port = 0; port < 2; ++port) {
       double* beats = getMediaBuffer(context, kClockPort, kOutputPort, port)->beats();
       for (unsigned i = 0; i < context->controlFrames; ++i)
-        beats[i] = beat + i * context->msPerControlFrame * getFloatParamById(245) / 60000;
+        beats[i] = beat + i * context->msPerControlFrame * floatValue(kTempo) / 60000;
     }
   }
   void start(RenderContext* context) { clock.start({context->sampleTime, 0, context->sampleRate}); }
@@ -53,20 +55,21 @@ class TestClock final : public ModuleType<TestClock>, public MasterClock {
 class TestTone final : public ModuleType<TestTone> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("ttne"), "TestTone", "TestTone"}, "Test Tone", "Test_Tone"};
-  static constexpr auto kParams =
-      extend(StandardModule::kParams, {floatParam(1, "Level", 0, 0, 1, 0.5f), intParam(2, "Frame", 0, -1, 999, -1),
-                                       portParam(188, "MIDI Dest Port", 0), portParam(193, "Audio Dest Port", 0)});
-  static constexpr PortDecl kPorts[] = {{"MIDI Out", kMidiPort, kOutputPort, 0, 188},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+  enum Param : unsigned { kLevel = 1, kFrame = 2, kMidiOut = 188, kAudioOut = 193 };
+  static constexpr auto kParams = extend(
+      StandardModule::kParams, {floatParam(kLevel, "Level", 0, 0, 1, 0.5f), intParam(kFrame, "Frame", 0, -1, 999, -1),
+                                portParam(kMidiOut, "MIDI Dest Port", 0), portParam(kAudioOut, "Audio Dest Port", 0)});
+  static constexpr PortDecl kPorts[] = {{"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
   bool forceAutoconnect() override { return getNeedsAutoconnect(); }
   void autoConnect() override {
-    autoConnectPort(188, kMidiPort, 0, kInputPort);
-    autoConnectPort(193, kAudioPort, 0, kInputPort);
+    autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort);
+    autoConnectPort(kAudioOut, kAudioPort, 0, kInputPort);
   }
   void render(RenderContext* context) override {
     MediaBufferAudio* out = getAudioBuffer(context, kOutputPort, 0);
-    for (unsigned c = 0; c < 2; ++c) std::ranges::fill(out->frames(c), getFloatParamById(1));
-    const int frame = getIntParamById(2);
+    for (unsigned c = 0; c < 2; ++c) std::ranges::fill(out->frames(c), floatValue(kLevel));
+    const int frame = intValue(kFrame);
     if (frame < 0 || unsigned(frame) >= context->controlFrames) return;
     out->channel(0)[unsigned(frame) * context->controlRate] = 1;
     addMidiOutputEvent(getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi(), unsigned(frame),

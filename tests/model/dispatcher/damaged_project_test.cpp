@@ -3,6 +3,7 @@
 #include <random>
 
 #include "model/library/module_library.h"
+#include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/stack_io/group_out.h"
 #include "model/runtime/events/offline_command.h"
@@ -83,7 +84,7 @@ TEST_F(DamagedProject, AWholeOneLeavesNothingBehind) {
     ASSERT_TRUE(session());
     {
       const quarlo_base::DomainScope scope(app->getEngine());
-      session()->getMasterClock()->setIntParamById(150, 1);
+      session()->getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
     }
     run(200);
     close();
@@ -141,7 +142,7 @@ TEST_F(DamagedProject, PlaysOrIsRefusedWithAMessage) {
     ++played;
     if (StandardModule* clock = session()->getMasterClock()) {
       const quarlo_base::DomainScope scope(app->getEngine());
-      clock->setIntParamById(150, 1);
+      clock->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
     }
     double longest = 0;
     for (int pass = 0; pass < 800; ++pass) {

@@ -1,4 +1,6 @@
 // What a musician does first: a new project, a sequencer from the library, play.
+#include "model/modules/clock/groove_clock.h"
+#include "model/modules/sequencers/param_ids.h"
 #include "model/rack/document/document_events.h"
 #include "model/runtime/events/offline_command.h"
 #include "support/application_fixture.h"
@@ -7,6 +9,7 @@ namespace quarlo_model {
 namespace {
 
 using namespace quarlo_event;
+using namespace quarlo_module;
 
 class FirstNotes : public ApplicationFixture {
  protected:
@@ -33,7 +36,7 @@ TEST_F(FirstNotes, ANewProjectPlaysASequencerFromTheLibrary) {
   run();
   addSequencer();
   ASSERT_STREQ(session()->getGroup(1)->getModule(1)->nameText(), "MonoNote");
-  set(clock(), 150, 1);
+  set(clock(), GrooveClock::kRunState, 1);
   uint64_t begin = device->next().hostNs;
   run(1200);
   expectBeat(heard(), begin);
@@ -46,10 +49,10 @@ TEST_F(FirstNotes, ANewProjectPlaysASequencerFromTheLibrary) {
   run(100);
   heard();
   ASSERT_TRUE(session());
-  EXPECT_EQ(clock()->getIntParamById(150), 0);
+  EXPECT_EQ(clock()->getIntParamById(GrooveClock::kRunState), 0);
   run(1200);
   EXPECT_TRUE(heard().empty());
-  set(clock(), 150, 1);
+  set(clock(), GrooveClock::kRunState, 1);
   begin = device->next().hostNs;
   run(1200);
   expectBeat(heard(), begin);
@@ -69,9 +72,9 @@ TEST_F(FirstNotes, PatternsAreGenerated) {
     notes->setProperty(1068, 0, Integer::newInteger(notes->mm(), int(i)), nullptr);
     EXPECT_TRUE(names->get<String>(i)->equals(notes->getProperty(1066, 0, nullptr)));
     const Ref<Preset> before = cloneOf(notes->currPreset());
-    for (const int pressed : {1, 0}) notes->setIntParamById(566, pressed);
+    for (const int pressed : {1, 0}) notes->setIntParamById(kSeqGenerateNowID, pressed);
     int changes = 0;
-    for (const unsigned lane : {21, 237, 238})
+    for (const unsigned lane : {kSeqStepValueID, kNsVelocityID, kNsGateLenID})
       for (unsigned step = 0; step < 16; ++step)
         changes += before->getParamById(lane, step) != notes->getParamById(lane, step);
     EXPECT_GT(changes, 0) << names->get<String>(i)->getCString();
@@ -82,7 +85,7 @@ TEST_F(FirstNotes, ASequencerThatIsDeletedEndsItsNote) {
   app->createSession("Song");
   run();
   addSequencer();
-  set(clock(), 150, 1);
+  set(clock(), GrooveClock::kRunState, 1);
   run(4);
   ASSERT_EQ(heard().size(), 1u);
   {

@@ -58,8 +58,8 @@ class HostedUnits : public ApplicationFixture {
   void giveState(const std::string& state) {  // as a preset of the last module
     const quarlo_base::DomainScope scope(app->getEngine());
     MemoryManager* mm = app->getEngine().mm();
-    last()->setIntParamById(189, 3);
-    last()->setIntParamById(109, 1);
+    last()->setIntParamById(GenericAuModule::kPresetTag, 3);
+    last()->setIntParamById(GenericAuModule::kBypass, 1);
     auto* preset = AuPresetMeta::newAuPresetMeta(mm, String::newFromCString(mm, "Dark/Hall"), -1, nullptr);
     preset->setClassInfo(state);
     last()->setAuPresetMetaForTag(3, preset);
@@ -118,7 +118,7 @@ TEST_F(HostedUnits, TheUserChoosesTheBusesOfAUnitOnce) {
   Object* mono = as<ArrayList>(question->getArg3())->get(1);
   EXPECT_FALSE(create("aufx_echo_Able", kMecIoConfigChosen, mono));
   EXPECT_EQ(modules(), before + 3);
-  const PortMeta* out = last()->getModuleMeta()->getPortMetaForParamId(1064);
+  const PortMeta* out = last()->getModuleMeta()->getPortMetaForParamId(GenericAuModule::kAudioOut);
   EXPECT_STREQ(out->name->getCString(), "Audio Out 1 (m)");
   EXPECT_EQ(last()->getPort(kAudioPort, kOutputPort, 0)->getPortMeta()->numChannels, 1u);
 
@@ -160,8 +160,8 @@ TEST_F(HostedUnits, AProjectKeepsTheUnitsThatAreMissing) {
   ASSERT_TRUE(module);
   EXPECT_STREQ(module->getModuleMeta()->refString->getCString(), "aufx_echo_Gone");
   EXPECT_STREQ(module->getAuMeta()->pluginName->getCString(), "Echo");
-  EXPECT_EQ(module->getIntParamById(189), 3);
-  EXPECT_EQ(module->getIntParamById(109), 1);
+  EXPECT_EQ(module->getIntParamById(GenericAuModule::kPresetTag), 3);
+  EXPECT_EQ(module->getIntParamById(GenericAuModule::kBypass), 1);
   ASSERT_TRUE(module->getAuPresetMetaForTag(3));
   EXPECT_STREQ(module->getAuPresetMetaForTag(3)->presetName->getCString(), "Dark/Hall");
 

@@ -23,10 +23,11 @@ class AppEngineEventsTest : public EngineFixture {
   }
   void setLevel(float level) {
     send([&](auto* mm) {
-      return ParamChangeCommand::newSetParamCmd(mm, hub.getEntityId(), module(1, 1)->getEntityId(), 1, 0, level, 0);
+      return ParamChangeCommand::newSetParamCmd(mm, hub.getEntityId(), module(1, 1)->getEntityId(), TestTone::kLevel, 0,
+                                                level, 0);
     });
   }
-  float level() { return module(1, 1)->getFloatParamById(1); }
+  float level() { return module(1, 1)->getFloatParamById(TestTone::kLevel); }
   long told(const auto& window, unsigned what) { return std::ranges::count(window, what); }
   void tellOfPads(uint32_t pads, unsigned ports) {  // a new device, with so many ports in the patchbay
     send([&](auto* mm) {
@@ -187,25 +188,25 @@ TEST_F(AppEngineEventsTest, ManyDevicesLeaveTheBusesAlone) {
 TEST_F(AppEngineEventsTest, WhateverBecomesOfAStackItsNotesEnd) {
   const auto closeAll = [this] { engine->handleEvent(Message::newMsg(&engineMemory, {}, {}, kPanelShutdown, 0)); };
   const std::pair<const char*, std::function<void(Group*)>> cases[] = {
-      {"muted", [](Group* stack) { stack->getModule(2)->setIntParamById(58, 1); }},
+      {"muted", [](Group* stack) { stack->getModule(2)->setIntParamById(quarlo_module::GroupOut::kMute, 1); }},
       {"bypassed", [&](Group* stack) { stack->setProperty(2010, 0, Integer::newInteger(&engineMemory, 1), nullptr); }},
       {"its source deleted", [](Group* stack) { stack->deleteModule(stack->getModule(1)->getEntityId(), false); }},
       {"its cable pulled",
        [](Group* stack) {
-         stack->getModule(2)->clearPortRefList(188);
-         stack->getModule(2)->updateConnections(188);
+         stack->getModule(2)->clearPortRefList(quarlo_module::GroupOut::kMidiOut);
+         stack->getModule(2)->updateConnections(quarlo_module::GroupOut::kMidiOut);
        }},
       {"deleted", [&](Group* stack) { engine->getSession(0)->deleteGroup(stack->getEntityId(), false); }},
       {"the project closed", [&](Group*) { closeAll(); }},
   };
   for (const auto& [what, happens] : cases) {
     Session* session = addSession<TestTone>();
-    module(1, 1)->setIntParamById(2, 3);  // plays a note
+    module(1, 1)->setIntParamById(TestTone::kFrame, 3);  // plays a note
     run();
     midi.sent(synth);
     {
       const DomainScope scope(*engine);
-      module(1, 1)->setIntParamById(2, -1);
+      module(1, 1)->setIntParamById(TestTone::kFrame, -1);
       happens(session->getGroup(1));
     }
     run(2);
@@ -222,7 +223,7 @@ TEST_F(AppEngineEventsTest, TheWindowHearsWhetherTooManyTracksPlay) {
   {
     const DomainScope scope(*engine);
     Preset* preset = module(1, 1)->getPreset(0);
-    preset->rtaRecordParamChange(1, 1, 1, 1, 0, 0.5f);
+    preset->rtaRecordParamChange(1, 1, 1, TestTone::kLevel, 0, 0.5f);
     preset->rtaEndRecordings(2);
     clock()->start(engine->getRenderContext());
   }

@@ -95,7 +95,7 @@ TEST_F(AppEngineTest, WhatWasPreparedForAnotherDeviceIsPreparedAgain) {
 TEST_F(AppEngineTest, MidiLeavesAtItsFrameAndArrivesInTheNextPass) {
   start();
   addSession<TestTone>();
-  module(1, 1)->setIntParamById(2, 3);
+  module(1, 1)->setIntParamById(TestTone::kFrame, 3);
   midi.sent(synth);
   const uint64_t begin = device->next().hostNs;
   run();
@@ -118,7 +118,7 @@ TEST_F(AppEngineTest, MidiLeavesAtItsFrameAndArrivesInTheNextPass) {
 TEST_F(AppEngineTest, AWarmPassTakesNoMemoryAndWaitsForNobody) {
   start();
   addSession<TestTone>();
-  module(1, 1)->setIntParamById(2, 3);
+  module(1, 1)->setIntParamById(TestTone::kFrame, 3);
   clock()->start(engine->getRenderContext());
   run(1000);
   RealtimeFaults faults;
@@ -139,7 +139,7 @@ TEST_F(AppEngineTest, APassCallsNothingThatEntersTheSystem) {
 #endif
   start();
   addSession<TestTone>();
-  module(1, 1)->setIntParamById(2, 3);
+  module(1, 1)->setIntParamById(TestTone::kFrame, 3);
   run(500);
   ChildProcess passes([this] {
     forbidSystemCalls();

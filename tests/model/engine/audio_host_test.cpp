@@ -133,7 +133,8 @@ TEST_F(JackHostTest, SoundAndMidiLeaveTogether) {
   ASSERT_EQ(jack_connect(listener.jack, "Kaleidorum:out 1", "listener:audio"), 0);
   EXPECT_TRUE(within(5, [&] { return std::abs(listener.level - 0.5f) < 1e-3; }));
   send([&](auto* mm) {
-    return ParamChangeCommand::newSetParamCmd(mm, hub.getEntityId(), module(1, 1)->getEntityId(), 2, 0, 9, 0);
+    return ParamChangeCommand::newSetParamCmd(mm, hub.getEntityId(), module(1, 1)->getEntityId(),
+                                              quarlo_module::TestTone::kFrame, 0, 9, 0);
   });
   EXPECT_TRUE(within(5, [&] { return listener.together >= 100; }));
   EXPECT_LE(listener.apart, 2u) << "of " << listener.together;

@@ -33,10 +33,10 @@ class FirstSound : public EngineFixture {
     notes = as<MonoNote>(module(1, 1));
     grooveClock = as<GrooveClock>(engine->getSession(0)->getMasterClock());
     quarlo_model::connectModule(notes, true);
-    for (unsigned step : {0, 4, 8, 12}) notes->setFloatParamById(238, step, 0.5f);
-    notes->setIntParamById(433, 0);
-    notes->setIntParamById(501, 1);
-    grooveClock->setIntParamById(150, 1);
+    for (unsigned step : {0, 4, 8, 12}) notes->setFloatParamById(kNsGateLenID, step, 0.5f);
+    notes->setIntParamById(kNsStepLengthModeID, kStepLengthByTable);
+    notes->setIntParamById(kSeqTriggerQuantizeID, 1);
+    grooveClock->setIntParamById(GrooveClock::kRunState, 1);
   }
   MonoNote* notes = nullptr;
   GrooveClock* grooveClock = nullptr;
@@ -64,7 +64,7 @@ TEST_F(FirstSound, AStopEndsTheNoteAndReturnsToTheStart) {
   run(2);
   {
     const DomainScope scope(*engine);
-    notes->setIntParamById(150, 0);  // its own switch stops everything
+    notes->setIntParamById(kSeqRunStateID, 0);  // its own switch stops everything
   }
   run(100);
   const auto sent = midi.sent(synth);
@@ -154,11 +154,11 @@ TEST_F(FirstSound, AnotherProgramFollowsOurClock) {
   {
     using namespace quarlo_model;
     const DomainScope scope(*engine);
-    grooveClock->setIntParamById(150, 0);
-    grooveClock->setFloatParamById(245, 133);
-    grooveClock->addPortRefParam(188, PortRef{kMidiPort, kInputPort, 0, kEnginePatchbay});
-    grooveClock->updateConnections(188);
-    grooveClock->setIntParamById(150, 1);
+    grooveClock->setIntParamById(GrooveClock::kRunState, 0);
+    grooveClock->setFloatParamById(GrooveClock::kTempo, 133);
+    grooveClock->addPortRefParam(GrooveClock::kSyncOut1, PortRef{kMidiPort, kInputPort, 0, kEnginePatchbay});
+    grooveClock->updateConnections(GrooveClock::kSyncOut1);
+    grooveClock->setIntParamById(GrooveClock::kRunState, 1);
   }
   auto host = std::make_unique<quarlo_model::AudioHost>(*engine);
   host->open(platform::kJackDevice, 0, 256);

@@ -54,7 +54,9 @@ class PerformanceControllers : public ControllerFixture {
   int value(unsigned id, size_t stack = 1) { return session()->getGroup(stack)->getModule(1)->getIntParamById(id); }
   void learnVolume(size_t stack, uint8_t knob) {
     const entityId id = mix(stack)->getEntityId();
-    send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, kMidiLearnForParam, ui(), id, 437); });
+    send([&](MemoryManager* mm) {
+      return PropertyCommand::newLearnCmd(mm, kMidiLearnForParam, ui(), id, quarlo_module::GroupOut::kVolume);
+    });
     turn(knob, 100);
     turn(knob, 100);
   }

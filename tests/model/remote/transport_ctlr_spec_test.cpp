@@ -37,12 +37,12 @@ TEST_F(TransportControllers, ButtonsRunTheClock) {
   for (const auto& press : presses) {
     play(press.message);
     EXPECT_EQ(isRunning(), press.runs) << &press - presses;
-    EXPECT_EQ(clock()->getIntParamById(707), press.records) << &press - presses;
+    EXPECT_EQ(clock()->getIntParamById(quarlo_module::GrooveClock::kRecord), press.records) << &press - presses;
   }
   play({0x90, 36, 100});
   EXPECT_EQ(dynamic_cast<MasterClock*>(clock())->getCurrBeat(), 0);
   play({0xB0, 22, 64});
-  EXPECT_NEAR(clock()->getFloatParamById(572), 100 * 64 / 127.0, 1e-3);
+  EXPECT_NEAR(clock()->getFloatParamById(quarlo_module::GrooveClock::kGrooveAmount), 100 * 64 / 127.0, 1e-3);
 }
 
 TEST_F(TransportControllers, OtherProgramsSendOsc) {

@@ -280,12 +280,12 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   auto& output = *editor("Qz05_GroupOut");
   auto& module = *group().getGroupOutModule();
   hand.click(output.out<ui::View>("_muteBtn"));
-  EXPECT_EQ(module.getIntParamById(58), 1);
+  EXPECT_EQ(module.getIntParamById(quarlo_module::GroupOut::kMute), 1);
   hand.click(output.out<ui::View>("_soloBtn"));
   EXPECT_EQ(output.out<KVButton>("_muteBtn").intValue(), 0) << "solo lifts the mute";
   auto& volume = output.out<KVSlider>("_volumeSlider");
   hand.click(volume, {volume.frame().w / 2, 8});
-  EXPECT_NEAR(module.getFloatParamById(437), 55, 8);
+  EXPECT_NEAR(module.getFloatParamById(quarlo_module::GroupOut::kVolume), 55, 8);
 
   inDialog("aux-sends", [&](ui::View& dialog) {
     auto* third = allIn<KVMultiButton>(dialog)[2];
@@ -293,7 +293,7 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
     hand.click(*third, {5, 9});
   });
   hand.choose(output.out<ui::View>("_detailMenu"), "Advanced Settings");
-  EXPECT_EQ(module.getIntParamById(229, 2), 0);
+  EXPECT_EQ(module.getIntParamById(quarlo_module::GroupOut::kAuxPrePost, 2), 0);
 
   // Recordings go beside the project's file.
   hand.pressInDialog("Ok");

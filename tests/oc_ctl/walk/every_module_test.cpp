@@ -1,9 +1,10 @@
 #include "model/library/module_library.h"
+#include "model/modules/io/midi_endpoints.h"
 #include "oc_ctl/editors/editor_classes.h"
+#include "oc_ctl/support/studio.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
-#include "oc_ctl/support/studio.h"
 
 using namespace quarlo_model;
 
@@ -44,7 +45,7 @@ TEST_F(EveryModule, ConnectsAndIsNamedInItsPanel) {
   auto& output = editor("Qz05_MidiOut")->out<KVMenuButton>("midiOutMenu");
   hand.choose(output, "Synth");
   EXPECT_EQ(output.selectedItemTitle(), "Synth");
-  EXPECT_EQ(moduleOf("Qz05_MidiOut")->getPortRefList(188)->size(), 1u);
+  EXPECT_EQ(moduleOf("Qz05_MidiOut")->getPortRefList(quarlo_module::MidiOut::kMidiOut)->size(), 1u);
 
   auto& address = editor("Qz05_OscIn")->out<KVLabel>("oscAddrLabel");
   hand.inNextDialog([&](ui::Window& window) {

@@ -1,4 +1,5 @@
 // What the header of every module offers, against the real engine.
+#include "model/modules/clock/groove_clock.h"
 #include "model/modules/cv/dual_lfo.h"
 #include "model/rack/module/param_detail.h"
 #include "model/runtime/events/dispatcher_ids.h"
@@ -136,7 +137,7 @@ TEST_F(ModuleHeader, TheMasterClockStays) {
 TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   auto& level = panel->out<KVKnob>("_levelAKnob");
   const auto levelIs = [&](float value) {
-    module().setParamById(112, 0, quarlo_primitive::ParamValue(value), {});
+    module().setParamById(quarlo_module::DualLfo::kLevel, 0, quarlo_primitive::ParamValue(value), {});
     settle();
   };
   levelIs(0.25f);
@@ -197,7 +198,9 @@ TEST_F(ModuleHeader, ItsWindowsTakeTheProjectsKeys) {
   settle();
   EXPECT_FLOAT_EQ(level.floatValue(), before);
   hand.key(*window, "Space");
-  EXPECT_EQ(application->getEngine().getSession(0)->getMasterClock()->getIntParamById(150), 1);
+  EXPECT_EQ(
+      application->getEngine().getSession(0)->getMasterClock()->getIntParamById(quarlo_module::GrooveClock::kRunState),
+      1);
 }
 
 TEST_F(ModuleHeader, WindowsOfAModuleGoWithIt) {

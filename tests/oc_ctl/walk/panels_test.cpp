@@ -1,10 +1,11 @@
 // Panels against the real engine.
+#include "model/modules/clock/groove_clock.h"
 #include "oc_ctl/editors/sequencers/kc_mono_note_ctlr.h"
+#include "oc_ctl/support/studio.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -25,11 +26,11 @@ TEST_F(Panels, ARunModeIsHeardWhileTheDialogIsOpen) {
   int loopBefore = -1, loopThen = -1;
   hand.inNextDialog([&](ui::Window& window) {
     savePicture(window, "run-mode");
-    loopBefore = module(1).getIntParamById(411);
+    loopBefore = module(1).getIntParamById(quarlo_module::kSeqLoopModeID);
     auto* loop = findIn<KVMultiButton>(*window.contentView(), 9);
     ASSERT_TRUE(loop);
     hand.click(*loop, {5, 5});  // "Off"
-    loopThen = module(1).getIntParamById(411);
+    loopThen = module(1).getIntParamById(quarlo_module::kSeqLoopModeID);
     ui::Window::stopModal(2);
   });
   hand.click(sequencer->out<ui::View>("_editPlayRecModeBtn"));
@@ -47,12 +48,15 @@ TEST_F(Panels, TheTransportFollowsWhoLeads) {
     bool plays, setsTempo, loops;
   } kCases[] = {{1, false, false, false}, {2, false, true, false}, {0, true, true, true}};
   for (const auto& c : kCases) {
-    bar.updateParamId(422, 0, c.status, 0);
+    bar.updateParamId(quarlo_module::GrooveClock::kExtSyncStatus, 0, c.status, 0);
     EXPECT_EQ(play.enabled(), c.plays) << c.status;
     EXPECT_EQ(tempo.enabled() && !tempo.readonly(), c.setsTempo) << c.status;
     EXPECT_EQ(!loop.hidden(), c.loops) << c.status;
   }
-  const auto isRunning = [&] { return application->getEngine().getSession(0)->getMasterClock()->getIntParamById(150); };
+  const auto isRunning = [&] {
+    return application->getEngine().getSession(0)->getMasterClock()->getIntParamById(
+        quarlo_module::GrooveClock::kRunState);
+  };
   hand.key(session().window(), "Space");
   EXPECT_EQ(isRunning(), 1);
   hand.key(session().window(), "Space");

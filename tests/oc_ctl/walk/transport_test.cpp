@@ -1,6 +1,7 @@
 // The transport's dialogs against the real engine.
-#include "oc_ctl/transport/kc_rta_report_ctlr.h"
 #include "model/modules/clock/groove_clock.h"
+#include "oc_ctl/support/studio.h"
+#include "oc_ctl/transport/kc_rta_report_ctlr.h"
 #include "support/stored_setup.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -8,7 +9,6 @@
 #include "views/kv_list_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_multi_button.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ TEST_F(Transport, SyncIsSetUpInADialog) {
   ASSERT_EQ(modes.size(), 3u);
   ASSERT_EQ(menus.size(), 6u);
   hand.click(*modes[0], {modes[0]->frame().w * 0.75, 9});  // "MTC"
-  EXPECT_EQ(clock().getIntParamById(10), 1);
+  EXPECT_EQ(clock().getIntParamById(quarlo_module::GrooveClock::kSyncModeIn), 1);
   hand.click(*modes[2], {modes[2]->frame().w * 0.75, 9});
   EXPECT_EQ(clock().getIntParamById(quarlo_module::GrooveClock::kSyncModeOut2), 1);
   hand.choose(*menus[0], "Keys");

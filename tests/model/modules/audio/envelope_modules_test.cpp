@@ -10,12 +10,13 @@ namespace {
 class Player final : public ModuleType<Player> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("tply"), "Player", "Player"}, "Player", "Test_Player"};
+  enum Param : unsigned { kSteps = 21, kChannel = 35, kCvOut = 254, kAudioOut = 193 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams,
-             {intParam(21, "Steps", kPfList | kPfNotify | kPfOneBased, 0, 15, 0, 4),
-              intParam(35, "Channel", kPfNotify, 0, 15, 0), portParam(254, "CV", 0), portParam(193, "Audio", 0)});
-  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, 254},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+      extend(StandardModule::kParams, {intParam(kSteps, "Steps", kPfList | kPfNotify | kPfOneBased, 0, 15, 0, 4),
+                                       intParam(kChannel, "Channel", kPfNotify, 0, 15, 0), portParam(kCvOut, "CV", 0),
+                                       portParam(kAudioOut, "Audio", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, kCvOut},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
   void render(RenderContext* context) override {
     std::fill_n(getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv(), context->controlFrames, cv);
     for (unsigned c = 0; c < 2; ++c) std::ranges::fill(getAudioBuffer(context, kOutputPort, 0)->frames(c), audio[c]);
@@ -45,9 +46,9 @@ class EnvelopeModules : public SoundFixture {
 TEST_F(EnvelopeModules, ATriggerStartsAndEndsTheEnvelope) {
   auto* player = add<Player>();
   auto* envelope = add<AudioEnvelope>();
-  wire(player, 254, envelope->getPort(kCvPort, kInputPort, 0));
-  envelope->setFloatParamById(266, -20);  // 0.1 s: 75 passes
-  envelope->setFloatParamById(268, 0.25f);
+  wire(player, Player::kCvOut, envelope->getPort(kCvPort, kInputPort, 0));
+  envelope->setFloatParamById(AudioEnvelope::kAttack, -20);  // 0.1 s: 75 passes
+  envelope->setFloatParamById(AudioEnvelope::kSustain, 0.25f);
   const auto heard = [&] { return envelope->getAudioBuffer(context, kOutputPort, 0); };
   player->cv = 1;
   for (int i = 0; i < 37; ++i) pass();
@@ -63,8 +64,8 @@ TEST_F(EnvelopeModules, ATriggerStartsAndEndsTheEnvelope) {
 TEST_F(EnvelopeModules, TheFollowerAddsItsChannels) {
   auto* player = add<Player>();
   auto* follower = add<EnvFollower>();
-  wire(player, 193, follower->getPort(kAudioPort, kInputPort, 0));
-  follower->setFloatParamById(266, 10);
+  wire(player, Player::kAudioOut, follower->getPort(kAudioPort, kInputPort, 0));
+  follower->setFloatParamById(EnvFollower::kAttack, 10);
   const auto out = [&] { return follower->getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv(); };
   player->audio[0] = 1;
   for (int i = 0; i < 60; ++i) pass();
@@ -74,7 +75,7 @@ TEST_F(EnvelopeModules, TheFollowerAddsItsChannels) {
   player->audio[1] = -1;
   for (int i = 0; i < 1000; ++i) pass();
   EXPECT_NEAR(out()[0], 0, 1e-3);
-  follower->setIntParamById(109, 1);
+  follower->setIntParamById(EnvFollower::kBypass, 1);
   pass();
   EXPECT_EQ(out()[7], 0);
 }
@@ -88,7 +89,7 @@ TEST_F(EnvelopeModules, ASignalMovesAParameterOfAnotherModule) {
   node->setParentModule(owner);
   node->setModuleId(target->getModuleId());
   node->setParamIndex(2);
-  node->setParamId(21);
+  node->setParamId(Player::kSteps);
   node->setAutoScale(true);
   node->setMinMaxFromParamMeta();
   EXPECT_EQ(node->getMinValue(), 1);  // as the musician sees it
@@ -101,26 +102,26 @@ TEST_F(EnvelopeModules, ASignalMovesAParameterOfAnotherModule) {
   play(1, 552);  // 100 ms of control frames
   EXPECT_TRUE(target->changes.empty());
   play(1, 1);
-  EXPECT_EQ(target->changes, (std::vector<Player::Change>{{21, 1, 15}}));
+  EXPECT_EQ(target->changes, (std::vector<Player::Change>{{Player::kSteps, 1, 15}}));
   play(1, 2000);  // a constant sends nothing
   play(-1, 1);
   EXPECT_EQ(target->changes.size(), 2u);
-  EXPECT_EQ(target->changes.back(), (Player::Change{21, 1, 0}));
+  EXPECT_EQ(target->changes.back(), (Player::Change{Player::kSteps, 1, 0}));
 
   node->setAutoScale(false);
-  node->setParamId(35);
+  node->setParamId(Player::kChannel);
   node->setMinMaxFromParamMeta();
   play(7.5f, 1000);
-  EXPECT_EQ(target->changes.back(), (Player::Change{35, 0, 8}));
+  EXPECT_EQ(target->changes.back(), (Player::Change{Player::kChannel, 0, 8}));
   node->setParamId(9999);
   play(3, 1000);
   node->setModuleId(777);
-  node->setParamId(21);
+  node->setParamId(Player::kSteps);
   EXPECT_EQ(node->getModuleId(), 0u);
   EXPECT_EQ(target->changes.size(), 3u);
 
   node->setModuleId(target->getModuleId());
-  node->setParamId(35);
+  node->setParamId(Player::kChannel);
   node->moduleWillBeDeleted(target);
   EXPECT_EQ(node->getModuleId(), 0u);
   play(3, 1000);

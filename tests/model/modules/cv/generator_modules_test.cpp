@@ -25,7 +25,7 @@ class Generators : public SoundFixture {
 
 TEST_F(Generators, StepsComeOutAsAControlSignal) {
   auto* seq = add<ControlSeq>();
-  for (unsigned i = 0; i < 16; ++i) seq->setFloatParamById(21, i, float(i));
+  for (unsigned i = 0; i < 16; ++i) seq->setFloatParamById(kSeqStepValueID, i, float(i));
   run(true);
   int triggers = 0;
   while (clock->getCurrBeat() < 0.99) {
@@ -35,21 +35,21 @@ TEST_F(Generators, StepsComeOutAsAControlSignal) {
   EXPECT_EQ(triggers, 4);
   EXPECT_EQ(cv(seq, 0)[63], 3);
   EXPECT_EQ(cv(seq, 3)[63], 3);
-  seq->setIntParamById(330, 1);
-  seq->setFloatParamById(21, 5, 2.6f);
-  EXPECT_EQ(seq->getFloatParamById(21, 5), 3);
+  seq->setIntParamById(kSeqQuantizeFlagID, 1);
+  seq->setFloatParamById(kSeqStepValueID, 5, 2.6f);
+  EXPECT_EQ(seq->getFloatParamById(kSeqStepValueID, 5), 3);
 }
 
 TEST_F(Generators, GlidesArriveWithTheNextStep) {
   auto* seq = add<ControlSeq>();
-  seq->setIntParamById(175, 2);
-  seq->setIntParamById(19, 12);
-  seq->setFloatParamById(21, 1, 8);
+  seq->setIntParamById(ControlSeq::kInterpolation, 2);
+  seq->setIntParamById(kSeqClockDivModeID, 12);
+  seq->setFloatParamById(kSeqStepValueID, 1, 8);
   pass();  // a new rate counts from the next beat, or at once while the clock stands
   run(true);
   passUntil(0.5);
   EXPECT_NEAR(cv(seq, 0)[63], 8 * clock->getCurrBeat(), 0.02);
-  seq->setFloatParamById(21, 0, -8);  // an edit in mid-step
+  seq->setFloatParamById(kSeqStepValueID, 0, -8);  // an edit in mid-step
   passUntil(0.99);
   EXPECT_NEAR(cv(seq, 0)[63], 8, 0.2);
 }
@@ -57,22 +57,22 @@ TEST_F(Generators, GlidesArriveWithTheNextStep) {
 TEST_F(Generators, AModulatedParameterBringsItsRange) {
   auto* lfo = add<DualLfo>();
   auto* seq = add<ControlSeq>();
-  seq->setIntParamById(120, int(lfo->getModuleId()));
-  seq->setIntParamById(121, 125);  // pulse width: 1 to 99
-  EXPECT_EQ(seq->getIntParamById(18), 999);
-  EXPECT_EQ(seq->getFloatParamById(24), 1);
-  EXPECT_EQ(seq->getFloatParamById(25), 99);
-  EXPECT_EQ(seq->getFloatParamById(21, 0), 1);
-  seq->setFloatParamById(21, 0, 40);
+  seq->setIntParamById(kModTargetModule, int(lfo->getModuleId()));
+  seq->setIntParamById(kModTargetParam, DualLfo::kPulseWidth);  // 1 to 99
+  EXPECT_EQ(seq->getIntParamById(kSeqRangeID), 999);
+  EXPECT_EQ(seq->getFloatParamById(kSeqMinValueID), 1);
+  EXPECT_EQ(seq->getFloatParamById(kSeqMaxValueID), 99);
+  EXPECT_EQ(seq->getFloatParamById(kSeqStepValueID, 0), 1);
+  seq->setFloatParamById(kSeqStepValueID, 0, 40);
   run(true);
   for (int i = 0; i < 12; ++i) pass();
-  EXPECT_EQ(lfo->getFloatParamById(125), 40);
+  EXPECT_EQ(lfo->getFloatParamById(DualLfo::kPulseWidth), 40);
 }
 
 TEST_F(Generators, LfosStayWithTheBeat) {
   auto* lfo = add<DualLfo>();
-  lfo->setFloatParamById(127, 0, 4);
-  lfo->setFloatParamById(112, 0, 1);
+  lfo->setFloatParamById(DualLfo::kFrequency, 0, 4);
+  lfo->setFloatParamById(DualLfo::kLevel, 0, 1);
   run(true);
   passUntil(1);
   EXPECT_NEAR(cv(lfo, 0)[63], 1, 0.03) << "the top of a triangle, a beat into four";
@@ -81,8 +81,8 @@ TEST_F(Generators, LfosStayWithTheBeat) {
   clock->locate(3.0);
   pass();
   EXPECT_NEAR(cv(lfo, 0)[63], -1, 0.04) << "at once";
-  lfo->setIntParamById(17, 0, 4);
-  lfo->setFloatParamById(128, 0, 270);
+  lfo->setIntParamById(DualLfo::kHardSync, 0, 4);
+  lfo->setFloatParamById(DualLfo::kStartPhase, 0, 270);
   for (int i = 0; i < 800; ++i) {
     pass();
     for (unsigned port = 0; port < 3; ++port)
@@ -100,13 +100,13 @@ TEST_F(Generators, ControlSignalsBecomeNotes) {
   auto* gates = add<ControlSeq>();
   auto* notes = add<NoteGen>();
   auto* listener = add<Listener>(~0u, false);
-  wire(intervals, 185, notes, kCvPort, 0);
-  wire(gates, 185, notes, kCvPort, 1);
-  wire(notes, 188, listener, kMidiPort);
+  wire(intervals, kSeqCtlOutPortID, notes, kCvPort, 0);
+  wire(gates, kSeqCtlOutPortID, notes, kCvPort, 1);
+  wire(notes, NoteGen::kMidiOut, listener, kMidiPort);
   listeners.push_back(listener);
-  intervals->setFloatParamById(21, 1, 2);
-  gates->setFloatParamById(21, 0, 1);
-  gates->setFloatParamById(21, 1, 1);
+  intervals->setFloatParamById(kSeqStepValueID, 1, 2);
+  gates->setFloatParamById(kSeqStepValueID, 0, 1);
+  gates->setFloatParamById(kSeqStepValueID, 1, 1);
   run(true);
   passUntil(0.9);
   std::vector<std::pair<unsigned, int>> events;
@@ -115,8 +115,8 @@ TEST_F(Generators, ControlSignalsBecomeNotes) {
   EXPECT_THAT(events, ElementsAre(Event{kNoteOn, 60}, Event{kNoteOn, 62}, Event{kNoteOff, 60}, Event{kNoteOff, 62}));
   EXPECT_EQ(listener->heard[1].frame, listener->heard[2].frame);
 
-  notes->setIntParamById(56, 1);
-  intervals->setFloatParamById(21, 0, 1);
+  notes->setIntParamById(NoteGen::kQuantizeMode, 1);
+  intervals->setFloatParamById(kSeqStepValueID, 0, 1);
   listener->heard.clear();
   passUntil(4.05);
   ASSERT_FALSE(listener->heard.empty());
@@ -130,11 +130,12 @@ TEST_F(Generators, ControlSignalsBecomeNotes) {
 TEST_F(Generators, SurviveDamagedNumbers) {
   auto* lfo = add<DualLfo>();
   auto* seq = add<ControlSeq>();
-  for (unsigned id : {124, 17, 126}) lfo->setIntParamById(id, 0, -77);
-  for (unsigned id : {125, 127, 128}) lfo->setFloatParamById(id, 0, std::nanf(""));
-  lfo->setFloatParamById(127, 1, 0);
-  seq->currPreset()->setParamById(165, 1e-30f);
-  seq->setIntParamById(17, 4);
+  for (unsigned id : {DualLfo::kWaveform, DualLfo::kHardSync, DualLfo::kBaseUnit}) lfo->setIntParamById(id, 0, -77);
+  for (unsigned id : {DualLfo::kPulseWidth, DualLfo::kFrequency, DualLfo::kStartPhase})
+    lfo->setFloatParamById(id, 0, std::nanf(""));
+  lfo->setFloatParamById(DualLfo::kFrequency, 1, 0);
+  seq->currPreset()->setParamById(kSeqBeatsPerStepID, 1e-30f);
+  seq->setIntParamById(kSeqHardSyncID, 4);
   run(true);
   passUntil(1);
   clock->locate(5.0);

@@ -26,7 +26,7 @@ TEST_F(HostedUnitModule, IsSilentWithoutItsUnit) {
   } kCases[] = {{"aufx", 0, 0}, {"aufx", 1, 0.5f}, {"aumu", 1, 0}, {"aumu", 0, 0}};
   for (const auto& c : kCases) {
     GenericAuModule* module = hosted(c.type);
-    module->setIntParamById(109, c.bypass);
+    module->setIntParamById(GenericAuModule::kBypass, c.bypass);
     EXPECT_EQ(as<Integer>(module->getProperty(kPropModuleError, -1, nullptr))->getIntValue(),
               int(GenericAuModule::kUnitIsMissing));
     Port* in = module->getPort(kAudioPort, kInputPort, 0);

@@ -15,11 +15,13 @@ using testing::ElementsAre;
 class Source final : public ModuleType<Source> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("tsrc"), "Source", "Source"}, "Source", "Test_Source"};
+  enum Param : unsigned { kCvOut = 254, kAudioOut = 193, kMidiOut = 188 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {portParam(254, "CV", 0), portParam(193, "Audio", 0), portParam(188, "MIDI", 0)});
-  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, 254},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 1},
-                                        {"MIDI Out", kMidiPort, kOutputPort, 0, 188}};
+      extend(StandardModule::kParams,
+             {portParam(kCvOut, "CV", 0), portParam(kAudioOut, "Audio", 0), portParam(kMidiOut, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, kCvOut},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 1},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
   void render(RenderContext* context) override {
     std::fill_n(getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv(), context->controlFrames, level);
     std::ranges::fill(getAudioBuffer(context, kOutputPort, 0)->frames(0), level);
@@ -51,12 +53,12 @@ TEST_F(EndpointModules, AMutedMidiOutputEndsItsNotes) {
   auto* source = add<Source>();
   auto* out = add<MidiOut>();
   auto* listener = add<Listener>(~0u, false);
-  wire(out, 188, listener, kMidiPort);
+  wire(out, MidiOut::kMidiOut, listener, kMidiPort);
   for (float note : {60.f, 64.f, 67.f}) source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, note, 0.5f));
   pass();
   EXPECT_EQ(listener->take(kNoteOn).size(), 3u) << "it has found its source, and keeps the order";
-  EXPECT_NE(out->getIntParamById(495), 0);
-  out->setIntParamById(334, 1);
+  EXPECT_NE(out->getIntParamById(MidiOut::kActivity), 0);
+  out->setIntParamById(MidiOut::kMute, 1);
   stack->queueSetPreset(stack->getNextPresetNum(), 0);  // a part without frames comes first
   source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, 70, 0.5f));
   pass();
@@ -72,8 +74,8 @@ TEST_F(EndpointModules, AMidiOutputThatLosesItsSourceOrIsDeletedEndsItsNotes) {
   for (const bool losesSource : {true, false}) {
     auto* source = add<Source>(1, false);
     auto* out = add<MidiOut>(2, false);
-    wire(source, 188, out, kMidiPort);
-    wire(out, 188, listener, kMidiPort);
+    wire(source, Source::kMidiOut, out, kMidiPort);
+    wire(out, MidiOut::kMidiOut, listener, kMidiPort);
     source->events.emplace_back(MidiEvent::newNoteOnEvent(mm(), 2, 60, 0.5f));
     pass();
     EXPECT_EQ(listener->take(kNoteOn).size(), 1u);
@@ -94,19 +96,19 @@ TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
   pass();
   EXPECT_EQ(heard(out)[511], 0.5f) << "unity copies bit for bit";
   for (StandardModule* module : {as<StandardModule>(out), as<StandardModule>(in)})
-    module->setFloatParamById(437, 99.5f);
-  in->clearPortRefList(192);
-  wire(source, 193, in, kAudioPort);
-  wire(in, 193, sink, kAudioPort);
+    module->setFloatParamById(AudioOut::kVolume, 99.5f);
+  in->clearPortRefList(AudioIn::kAudioIn);
+  wire(source, Source::kAudioOut, in, kAudioPort);
+  wire(in, AudioIn::kAudioOut, sink, kAudioPort);
   pass();
   pass();
   EXPECT_NEAR(20 * std::log10(heard(out)[511] / 0.5), -0.32, 0.01);
   EXPECT_NEAR(20 * std::log10(heard(in)[511] / 0.5), -0.16, 0.01);
-  out->setIntParamById(58, 1);
+  out->setIntParamById(AudioOut::kMute, 1);
   pass();
   EXPECT_GT(heard(out)[10], 0.1f);
   EXPECT_LT(heard(out)[100], 1e-4f);
-  in->setIntParamById(109, 1);
+  in->setIntParamById(AudioIn::kBypass, 1);
   pass();
   EXPECT_EQ(heard(in)[0], 0) << "a bypassed input is silent";
 }
@@ -114,21 +116,21 @@ TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
 TEST_F(EndpointModules, ControlSignalsAreMutedOneByOne) {
   auto* source = add<Source>();
   auto* out = add<CvOut>();
-  wire(source, 254, out, kCvPort, 0);
-  wire(source, 254, out, kCvPort, 1);
+  wire(source, Source::kCvOut, out, kCvPort, 0);
+  wire(source, Source::kCvOut, out, kCvPort, 1);
   source->level = 0.25f;
-  out->setIntParamById(58, 1);
+  out->setIntParamById(CvOut::kMute1, 1);
   pass();
   EXPECT_EQ(out->getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv()[5], 0);
   EXPECT_EQ(out->getMediaBuffer(context, kCvPort, kOutputPort, 1)->cv()[5], 0.25f);
-  EXPECT_EQ(out->getFloatParamById(496, 1), 0.25f);
+  EXPECT_EQ(out->getFloatParamById(CvOut::kActivity, 1), 0.25f);
 }
 
 TEST_F(EndpointModules, TheTestToneIsInTuneAtEveryRate) {
   for (double rate : {44100.0, 48000.0}) {
     changeRate(rate);
     auto* tone = add<SineOsc>();
-    tone->setFloatParamById(504, 57);  // 440 Hz
+    tone->setFloatParamById(SineOsc::kNoteNumber, 57);  // 440 Hz
     int cycles = 0;
     float last = 0;
     for (int i = 0; i < int(rate / 512); ++i) {

@@ -53,7 +53,7 @@ TEST_F(OscInputs, NumbersBecomeControlSignals) {
   arrive(OscEvent::newOscEvent(mm(), "/1/ba", 0.5f));  // has the hash of the other
   EXPECT_EQ(outputs(module), eight);
 
-  module->setIntParamById(109, 1);
+  module->setIntParamById(OscIn::kBypass, 1);
   EXPECT_EQ(outputs(module), std::vector<float>(8));
 }
 

@@ -20,9 +20,9 @@ class Notes : public SoundFixture {
   // As the library makes it: a short note on each beat.
   MonoNote* sequencer() {
     MonoNote* module = MonoNote::newModule(mm());
-    for (unsigned step : {0, 4, 8, 12}) module->setFloatParamById(238, step, 0.5f);
-    module->setIntParamById(433, 0);
-    module->setIntParamById(501, 1);
+    for (unsigned step : {0, 4, 8, 12}) module->setFloatParamById(kNsGateLenID, step, 0.5f);
+    module->setIntParamById(kNsStepLengthModeID, kStepLengthByTable);
+    module->setIntParamById(kSeqTriggerQuantizeID, 1);
     put(module);
     return module;
   }
@@ -36,7 +36,7 @@ class Notes : public SoundFixture {
   };
   Player player() {
     const Player player{sequencer(), listener()};
-    wire(player.notes, 188, player.heard, kMidiPort);
+    wire(player.notes, kNsMidiOutPortID, player.heard, kMidiPort);
     return player;
   }
   static std::vector<long> framesOf(const std::vector<Listener::Heard>& events) {
@@ -86,7 +86,7 @@ TEST_F(Notes, EveryWayToStopEndsTheNote) {
   const auto [notes, heard] = player();
   clock->setResetOnStop(true);
   const std::function<void()> stops[] = {[&] { run(false); }, [&] { command(clock, kClockStop); },
-                                         [&] { notes->setIntParamById(150, 0); }};
+                                         [&] { notes->setIntParamById(kSeqRunStateID, 0); }};
   for (const auto& stop : stops) {
     run(true);
     pass();
@@ -98,36 +98,36 @@ TEST_F(Notes, EveryWayToStopEndsTheNote) {
     heard->heard = all;
     EXPECT_EQ(heard->take(kNoteOn).size(), 0u);
     EXPECT_EQ(clock->getCurrBeat(), 0);
-    EXPECT_EQ(notes->getIntParamById(150), 0);
+    EXPECT_EQ(notes->getIntParamById(kSeqRunStateID), 0);
   }
 }
 
 TEST_F(Notes, PlayStartsTheTransportOrWaitsForTheBar) {
   const auto [first, heardFirst] = player();
-  first->setIntParamById(150, 1);
+  first->setIntParamById(kSeqRunStateID, 1);
   pass();
   EXPECT_TRUE(clock->isRunning());
   passUntil(1.5);
   EXPECT_FALSE(heardFirst->take(kNoteOn).empty());
 
   const auto [second, heardSecond] = player();
-  second->setIntParamById(411, 0);  // one that doesn't join by itself
-  second->setIntParamById(150, 1);
+  second->setIntParamById(kSeqLoopModeID, 0);  // one that doesn't join by itself
+  second->setIntParamById(kSeqRunStateID, 1);
   passUntil(3.95);
   EXPECT_TRUE(heardSecond->take(kNoteOn).empty());
   passUntil(4.1);
   EXPECT_EQ(heardSecond->take(kNoteOn).size(), 1u);
   run(false);
   for (int i = 0; i < 3; ++i) pass();
-  EXPECT_EQ(second->getIntParamById(150), 0);
+  EXPECT_EQ(second->getIntParamById(kSeqRunStateID), 0);
   EXPECT_FALSE(clock->isRunning());
 }
 
 TEST_F(Notes, LegatoNotesOverlap) {
   const auto [notes, heard] = player();
-  notes->setFloatParamById(238, 0, 1);
-  notes->setFloatParamById(238, 1, 1);
-  notes->setFloatParamById(21, 1, 7);
+  notes->setFloatParamById(kNsGateLenID, 0, 1);
+  notes->setFloatParamById(kNsGateLenID, 1, 1);
+  notes->setFloatParamById(kSeqStepValueID, 1, 7);
   run(true);
   passUntil(0.3);
   const auto types = [&] {
@@ -137,7 +137,7 @@ TEST_F(Notes, LegatoNotesOverlap) {
   };
   using Event = std::pair<unsigned, int>;
   EXPECT_THAT(types(), ElementsAre(Event{kNoteOn, 60}, Event{kNoteOn, 67}, Event{kNoteOff, 60}));
-  notes->setIntParamById(55, 0);
+  notes->setIntParamById(kMnLegatoModeID, 0);
   run(false);
   pass();
   notes->resetSeq();
@@ -150,9 +150,9 @@ TEST_F(Notes, LegatoNotesOverlap) {
 
 TEST_F(Notes, KeyOctaveAndOffsetMakeTheBaseNote) {
   const auto [notes, heard] = player();
-  notes->setIntParamById(36, 3);
-  notes->setIntParamById(711, -2);
-  EXPECT_EQ(notes->getIntParamById(54), 61);
+  notes->setIntParamById(kNsBasePitchNoteID, 3);
+  notes->setIntParamById(kNsSemitoneOffsetID, -2);
+  EXPECT_EQ(notes->getIntParamById(kNsBaseNoteNumID), 61);
   run(true);
   pass();
   EXPECT_THAT(pitchesOf(heard->take(kNoteOn)), ElementsAre(61));
@@ -160,10 +160,10 @@ TEST_F(Notes, KeyOctaveAndOffsetMakeTheBaseNote) {
 
 TEST_F(Notes, GlidesBendTheWheelToTheNextNote) {
   const auto [notes, heard] = player();
-  notes->setIntParamById(19, 12);  // a beat a step
-  notes->setFloatParamById(238, 0, 0.999f);
-  notes->setFloatParamById(21, 1, 7);
-  notes->setIntParamById(517, 1);
+  notes->setIntParamById(kSeqClockDivModeID, 12);  // a beat a step
+  notes->setFloatParamById(kNsGateLenID, 0, 0.999f);
+  notes->setFloatParamById(kSeqStepValueID, 1, 7);
+  notes->setIntParamById(kMnPitchGlideModeID, MonoNote::kGlideAlways);
   pass();
   run(true);
   const long begin = frames;
@@ -179,8 +179,8 @@ TEST_F(Notes, GlidesBendTheWheelToTheNextNote) {
 
 TEST_F(Notes, ControllersAreSentWhenTheyChange) {
   const auto [notes, heard] = player();
-  notes->setIntParamById(133, 0, 74);
-  notes->setFloatParamById(234, 1, 0.5f);
+  notes->setIntParamById(kMnCcNumID, 0, 74);
+  notes->setFloatParamById(kMnCc1ID, 1, 0.5f);
   run(true);
   passUntil(0.9);
   EXPECT_EQ(heard->take(kControlChange).size(), 3u) << "0, 0.5 and 0 again";
@@ -188,24 +188,24 @@ TEST_F(Notes, ControllersAreSentWhenTheyChange) {
 
 TEST_F(Notes, StepsAreRecordedAtTheCursor) {
   const auto [notes, heard] = player();
-  notes->setIntParamById(767, 2);
+  notes->setIntParamById(kSeqMidiInputModeID, kInputStepRec);
   for (float note : {67.f, 90.f}) {
     notes->addPerfCtlrEvent(MidiEvent::newNoteOnEvent(mm(), 0, note, 0.8f));
     pass();
   }
-  EXPECT_EQ(notes->getFloatParamById(21, 0), 7);
-  EXPECT_EQ(notes->getFloatParamById(21, 1), 12) << "the end of the range";
-  EXPECT_EQ(notes->getFloatParamById(237, 1), 0.8f);
-  EXPECT_EQ(notes->getIntParamById(489), 2);
+  EXPECT_EQ(notes->getFloatParamById(kSeqStepValueID, 0), 7);
+  EXPECT_EQ(notes->getFloatParamById(kSeqStepValueID, 1), 12) << "the end of the range";
+  EXPECT_EQ(notes->getFloatParamById(kNsVelocityID, 1), 0.8f);
+  EXPECT_EQ(notes->getIntParamById(kSeqCursorID), 2);
 }
 
 TEST_F(Notes, WhatIsPlayedThroughIsHeardAtOnceOrNever) {
   const auto [notes, heard] = player();
   for (const bool running : {false, true}) {
     run(running);
-    for (const int mode : {0, 4, 4}) {
-      notes->setIntParamById(767, mode);
-      if (!mode) notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 20, 0));
+    for (const int mode : {kInputOff, kInputThru, kInputThru}) {
+      notes->setIntParamById(kSeqMidiInputModeID, mode);
+      if (mode == kInputOff) notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 20, 0));
       pass();
     }
     notes->addPerfCtlrEvent(MidiEvent::newCcEvent(mm(), 0, 21, 0));
@@ -219,87 +219,88 @@ TEST_F(Notes, WhatIsPlayedThroughIsHeardAtOnceOrNever) {
 // One sequencer plays, the other writes down what it hears while it runs.
 TEST_F(Notes, PlayingIsRecordedInTime) {
   MonoNote *player = sequencer(), *recorder = sequencer();
-  for (const unsigned step : {0, 4, 8, 12}) recorder->setFloatParamById(238, step, 0);
-  player->setFloatParamById(21, 4, 5);
-  player->setFloatParamById(21, 8, 7);
-  player->addPortRefParam(188, recorder->getPort(kMidiPort, kInputPort, 0)->getPortRef());
-  player->updateConnections(188);
-  recorder->setIntParamById(140, 1);
-  recorder->setIntParamById(141, 1);
+  for (const unsigned step : {0, 4, 8, 12}) recorder->setFloatParamById(kNsGateLenID, step, 0);
+  player->setFloatParamById(kSeqStepValueID, 4, 5);
+  player->setFloatParamById(kSeqStepValueID, 8, 7);
+  player->addPortRefParam(kNsMidiOutPortID, recorder->getPort(kMidiPort, kInputPort, 0)->getPortRef());
+  player->updateConnections(kNsMidiOutPortID);
+  recorder->setIntParamById(kSeqRecModeID, kRealtimeRecording);
+  recorder->setIntParamById(kSeqRecOnID, 1);
   run(true);
   passUntil(3.5);
   for (const auto& [step, interval] : {std::pair{0u, 0.f}, {4u, 5.f}, {8u, 7.f}, {12u, 0.f}}) {
-    EXPECT_EQ(recorder->getFloatParamById(21, step), interval) << step;
-    EXPECT_NEAR(recorder->getFloatParamById(238, step), 0.5f, 0.15f) << step;
+    EXPECT_EQ(recorder->getFloatParamById(kSeqStepValueID, step), interval) << step;
+    EXPECT_NEAR(recorder->getFloatParamById(kNsGateLenID, step), 0.5f, 0.15f) << step;
   }
-  EXPECT_EQ(recorder->getFloatParamById(238, 5), 0);
+  EXPECT_EQ(recorder->getFloatParamById(kNsGateLenID, 5), 0);
 }
 
 TEST_F(Notes, EditsKeepTheZone) {
   MonoNote* notes = sequencer();
-  notes->setIntParamById(14, 20);
-  EXPECT_EQ(notes->getIntParamById(14), 0);
-  notes->setIntParamById(15, 20);
-  EXPECT_EQ(notes->getIntParamById(15), 15);
-  notes->setIntParamById(22, 0, 1);
-  notes->setIntParamById(22, 3, 1);
-  EXPECT_EQ(notes->getIntParamById(22, 0), 0) << "a sequence plays its ends";
-  EXPECT_EQ(notes->getIntParamById(22, 3), 1);
-  notes->setIntParamById(14, 10);
-  notes->setIntParamById(198, 8);
-  EXPECT_EQ(notes->getIntParamById(14), 0);
-  EXPECT_EQ(notes->getIntParamById(15), 7);
-  notes->setIntParamById(198, 32);
-  EXPECT_EQ(notes->currPreset()->getNumItems(237), 32u);
-  EXPECT_EQ(notes->getFloatParamById(237, 31), 0.5f);
-  EXPECT_EQ(notes->getFloatParamById(238, 12), 0) << "what was cut off doesn't come back";
+  notes->setIntParamById(kSeqStartStepID, 20);
+  EXPECT_EQ(notes->getIntParamById(kSeqStartStepID), 0);
+  notes->setIntParamById(kSeqEndStepID, 20);
+  EXPECT_EQ(notes->getIntParamById(kSeqEndStepID), 15);
+  notes->setIntParamById(kSeqStepSkipValueID, 0, 1);
+  notes->setIntParamById(kSeqStepSkipValueID, 3, 1);
+  EXPECT_EQ(notes->getIntParamById(kSeqStepSkipValueID, 0), 0) << "a sequence plays its ends";
+  EXPECT_EQ(notes->getIntParamById(kSeqStepSkipValueID, 3), 1);
+  notes->setIntParamById(kSeqStartStepID, 10);
+  notes->setIntParamById(kSeqSizeID, 8);
+  EXPECT_EQ(notes->getIntParamById(kSeqStartStepID), 0);
+  EXPECT_EQ(notes->getIntParamById(kSeqEndStepID), 7);
+  notes->setIntParamById(kSeqSizeID, 32);
+  EXPECT_EQ(notes->currPreset()->getNumItems(kNsVelocityID), 32u);
+  EXPECT_EQ(notes->getFloatParamById(kNsVelocityID, 31), 0.5f);
+  EXPECT_EQ(notes->getFloatParamById(kNsGateLenID, 12), 0) << "what was cut off doesn't come back";
 }
 
 TEST_F(Notes, SelectedStepsMoveTogether) {
   MonoNote* notes = sequencer();
-  for (unsigned step : {2, 5, 9}) notes->setIntParamById(203, step, 1);
-  notes->setFloatParamById(238, 9, 0.9f);
-  notes->setFloatParamById(238, 2, 0);
-  notes->setFloatParamById(238, 5, 0.2f);
-  EXPECT_FLOAT_EQ(notes->getFloatParamById(238, 2), 0.2f);
-  EXPECT_FLOAT_EQ(notes->getFloatParamById(238, 9), 0.2f) << "0.9, down to 0 with step 2, up with step 5";
-  command(notes, 5017);
-  EXPECT_EQ(notes->getFloatParamById(238, 9), 0.9f) << "a command for all steps moves none twice";
+  for (unsigned step : {2, 5, 9}) notes->setIntParamById(kSeqStepSelectID, step, 1);
+  notes->setFloatParamById(kNsGateLenID, 9, 0.9f);
+  notes->setFloatParamById(kNsGateLenID, 2, 0);
+  notes->setFloatParamById(kNsGateLenID, 5, 0.2f);
+  EXPECT_FLOAT_EQ(notes->getFloatParamById(kNsGateLenID, 2), 0.2f);
+  EXPECT_FLOAT_EQ(notes->getFloatParamById(kNsGateLenID, 9), 0.2f) << "0.9, down to 0 with step 2, up with step 5";
+  command(notes, kSeqNormalizeTiming);
+  EXPECT_EQ(notes->getFloatParamById(kNsGateLenID, 9), 0.9f) << "a command for all steps moves none twice";
 }
 
 TEST_F(Notes, PatternsRotateAndDouble) {
   MonoNote* notes = sequencer();
-  for (unsigned step = 0; step < 4; ++step) notes->setFloatParamById(21, step, float(step));
-  notes->setFloatParamById(516, 0, 0.9f);
-  notes->setIntParamById(15, 3);
-  command(notes, 5002);
+  for (unsigned step = 0; step < 4; ++step) notes->setFloatParamById(kSeqStepValueID, step, float(step));
+  notes->setFloatParamById(kMnPitchGlideID, 0, 0.9f);
+  notes->setIntParamById(kSeqEndStepID, 3);
+  command(notes, kSeqShiftLeft);
   pass();
   pass();
   const auto values = [&](unsigned count) {
     std::vector<float> all;
-    for (unsigned step = 0; step < count; ++step) all.push_back(notes->getFloatParamById(21, step));
+    for (unsigned step = 0; step < count; ++step) all.push_back(notes->getFloatParamById(kSeqStepValueID, step));
     return all;
   };
   EXPECT_THAT(values(4), ElementsAre(1, 2, 3, 0));
-  EXPECT_EQ(notes->getFloatParamById(516, 3), 0.9f) << "all lanes move";
-  notes->setIntParamById(702, 1);
+  EXPECT_EQ(notes->getFloatParamById(kMnPitchGlideID, 3), 0.9f) << "all lanes move";
+  notes->setIntParamById(kSeqDoubleSeqID, 1);
   EXPECT_THAT(values(8), ElementsAre(1, 2, 3, 0, 1, 2, 3, 0));
-  EXPECT_EQ(notes->getIntParamById(15), 7);
+  EXPECT_EQ(notes->getIntParamById(kSeqEndStepID), 7);
 }
 
 TEST_F(Notes, EvolveOncePerPress) {
   MonoNote* notes = sequencer();
-  for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(21, step, float(step));
+  for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kSeqStepValueID, step, float(step));
   const auto changes = [&] {
     int changed = 0;
-    for (unsigned step = 0; step < 16; ++step) changed += notes->getFloatParamById(21, step) != float(step);
+    for (unsigned step = 0; step < 16; ++step)
+      changed += notes->getFloatParamById(kSeqStepValueID, step) != float(step);
     return changed;
   };
   notes->getRandomNumberGenerator()->setSeed(1);
-  notes->setIntParamById(547, 8);
+  notes->setIntParamById(kNsEvolveXID, 8);
   const int after = changes();
   EXPECT_GT(after, 0);
-  notes->setIntParamById(547, 7);
+  notes->setIntParamById(kNsEvolveXID, 7);
   EXPECT_EQ(changes(), after);
 }
 

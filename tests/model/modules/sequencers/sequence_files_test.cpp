@@ -36,15 +36,15 @@ class SequenceFiles : public SoundFixture {
 
 TEST_F(SequenceFiles, ASequenceComesBackFromItsMidiFile) {
   MonoNote* notes = add<MonoNote>();
-  notes->setIntParamById(433, 0);
-  notes->setIntParamById(37, 4);
+  notes->setIntParamById(kNsStepLengthModeID, kStepLengthByTable);
+  notes->setIntParamById(kNsBasePitchOctaveID, 4);
   constexpr int kIntervals[] = {0, 3, 7, 12, -5, 0, 15, 2};
   for (unsigned i = 0; i < 8; ++i) {
-    notes->setIntParamById(18, 1);
-    notes->setFloatParamById(21, 2 * i, float(kIntervals[i]));
-    notes->setFloatParamById(238, 2 * i, i % 2 ? 0.5f : 0.25f);
+    notes->setIntParamById(kSeqRangeID, 1);
+    notes->setFloatParamById(kSeqStepValueID, 2 * i, float(kIntervals[i]));
+    notes->setFloatParamById(kNsGateLenID, 2 * i, i % 2 ? 0.5f : 0.25f);
   }
-  notes->setIntParamById(14, 4);
+  notes->setIntParamById(kSeqStartStepID, 4);
   const std::string path = folder.path() + "/Song.mid";
   const Ref<quarlo_event::StandardCommand> command = quarlo_event::StandardCommand::newStandardCmd(
       mm(), {}, notes->getEntityId(), NoteSequencer::kExportSequence, String::newFromCString(mm(), path));
@@ -58,13 +58,14 @@ TEST_F(SequenceFiles, ASequenceComesBackFromItsMidiFile) {
 
   MonoNote* copy = add<MonoNote>();
   import(copy, path);
-  EXPECT_EQ(copy->getIntParamById(54), 55) << "the first note";
-  EXPECT_EQ(copy->getIntParamById(15), 11);
+  EXPECT_EQ(copy->getIntParamById(kNsBaseNoteNumID), 55) << "the first note";
+  EXPECT_EQ(copy->getIntParamById(kSeqEndStepID), 11);
   for (unsigned i = 0; i < 12; ++i) {
-    const float interval = i % 2 ? copy->getFloatParamById(21, i) : notes->getFloatParamById(21, i + 4) - 7;
-    EXPECT_EQ(copy->getFloatParamById(21, i), interval) << i;
-    EXPECT_NEAR(copy->getFloatParamById(238, i), notes->getFloatParamById(238, i + 4), 0.01) << i;
-    EXPECT_EQ(copy->getFloatParamById(239, i), 12) << i;
+    const float interval =
+        i % 2 ? copy->getFloatParamById(kSeqStepValueID, i) : notes->getFloatParamById(kSeqStepValueID, i + 4) - 7;
+    EXPECT_EQ(copy->getFloatParamById(kSeqStepValueID, i), interval) << i;
+    EXPECT_NEAR(copy->getFloatParamById(kNsGateLenID, i), notes->getFloatParamById(kNsGateLenID, i + 4), 0.01) << i;
+    EXPECT_EQ(copy->getFloatParamById(kNsStepLenID, i), 12) << i;
   }
   command->setArg(String::newFromCString(mm(), folder.path() + "/no/where.mid"));
   EXPECT_FALSE(notes->handleOfflineEvent(command, domain.get()));

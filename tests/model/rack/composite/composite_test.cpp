@@ -5,6 +5,8 @@
 namespace quarlo_module {
 namespace {
 
+enum Param : unsigned { kLevelInside = 54, kLevel = 200 };  // of the module inside, and as the composite shows it
+
 class Composites : public DomainFixture {
  protected:
   Composites() : DomainFixture(quarlo_base::kDispatcherDomain) {}
@@ -38,24 +40,24 @@ TEST_F(Composites, MakeTheModulesInsideFromPrototypes) {
 }
 
 TEST_F(Composites, ShowParametersOfTheModulesInside) {
-  ParamMeta* level = ParamMeta::newParamMeta(mm(), "Level", 54);
+  ParamMeta* level = ParamMeta::newParamMeta(mm(), "Level", kLevelInside);
   ModuleMeta* inside = ModuleMeta::newModuleMeta(mm());
   inside->addParamMeta(level);
   inside->setupParamMetaMap();
 
   const Ref<CompModMeta> composite = CompModMeta::newCompModMeta(mm(), "Layers", "Test_Layers");
-  composite->copyParamFromModuleMeta(200, 54, *inside, 1);
-  composite->addParamMapping(200, 2, 54);
-  EXPECT_EQ(composite->getParamMapping(200)->size(), 2u);
-  EXPECT_EQ(composite->getParamMapping(54), nullptr);
+  composite->copyParamFromModuleMeta(kLevel, kLevelInside, *inside, 1);
+  composite->addParamMapping(kLevel, 2, kLevelInside);
+  EXPECT_EQ(composite->getParamMapping(kLevel)->size(), 2u);
+  EXPECT_EQ(composite->getParamMapping(kLevelInside), nullptr);
 
   const Ref<ModuleMeta> meta = CompositeMod::createModuleMeta(mm(), composite);
-  EXPECT_TRUE(meta->getParamMetaForParamId(200)->has(kPfFromSubModule));
+  EXPECT_TRUE(meta->getParamMetaForParamId(kLevel)->has(kPfFromSubModule));
   const Ref<CompositeMod> module = CompositeMod::make(mm());
   module->init();
   module->initWithMeta(meta);
-  module->setFloatParamById(200, 0.5f);
-  EXPECT_EQ(module->getFloatParamById(200), 0.5f);
+  module->setFloatParamById(kLevel, 0.5f);
+  EXPECT_EQ(module->getFloatParamById(kLevel), 0.5f);
   module->removeFromDomain();
 
   SubModMeta* sub = SubModMeta::newSubModMeta(mm(), "A", "Test_A", 1);

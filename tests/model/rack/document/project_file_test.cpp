@@ -26,7 +26,8 @@ namespace {
 class SampleHolder final : public ModuleType<SampleHolder> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("smpl"), "SampleHolder", "SampleHolder"}, "Sample", "Test_SampleHolder"};
-  static constexpr auto kParams = extend(StandardModule::kParams, {intParam(21, "Steps", 0, 0, 10, 5)});
+  enum Param : unsigned { kSteps = 21 };
+  static constexpr auto kParams = extend(StandardModule::kParams, {intParam(kSteps, "Steps", 0, 0, 10, 5)});
   static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, 0}};
   void fields(Fields& f) override {
     ModuleType::fields(f);
@@ -134,7 +135,7 @@ TEST_F(ProjectFiles, KeepEveryFieldInBothFormats) {
     o->setUiStateProperty(3, Integer::newInteger(mm(), 4));
   }
   session->setPathName(String::newFromCString(mm(), "/Song.kmp"));
-  witness(stack)->setIntParamById(21, 2, 9);
+  witness(stack)->setIntParamById(Witness::kSteps, 2, 9);
   Scramble scramble;
   quarlo_base::Walk::over(session, [&](Object* o) {
     const ClassInfo* kinds[] = {&Session::kClass, &Group::kClass, &PresetDetail::kClass, &MidiClip::kClass};

@@ -33,11 +33,11 @@ class Stacks : public ProjectFixture {
     for (const char* name : {"B", "C", "D"}) {
       stack->dupPreset();
       stack->getPresetDetail(stack->getCurrPresetNum())->name = String::newFromCString(mm(), name);
-      witness(stack)->setFloatParamById(437, float(stack->getCurrPresetNum()));
+      witness(stack)->setFloatParamById(Witness::kVolume, float(stack->getCurrPresetNum()));
     }
     stack->setIntProperty(kGroupCurrPreset, 1);
-    witness(stack)->setFloatParamById(437, 1);
-    witness(stack)->setParamByIdForPreset(437, 0, 0, 0.f);
+    witness(stack)->setFloatParamById(Witness::kVolume, 1);
+    witness(stack)->setParamByIdForPreset(Witness::kVolume, 0, 0, 0.f);
   }
   // Names, the value of each, and the preset that plays.
   std::string presets() {
@@ -45,7 +45,8 @@ class Stacks : public ProjectFixture {
     for (unsigned n = 0; n < stack->getNumPresets(); ++n) {
       const PresetDetail* detail = stack->getPresetDetail(n);
       EXPECT_EQ(detail->presetNum, int(n));
-      text += detail->name->str() + std::to_string(witness(stack)->getParamByIdForPreset(437, 0, n).asInt());
+      text +=
+          detail->name->str() + std::to_string(witness(stack)->getParamByIdForPreset(Witness::kVolume, 0, n).asInt());
       if (n == stack->getCurrPresetNum()) text += "*";
     }
     EXPECT_EQ(witness(stack)->currPreset(), witness(stack)->getPreset(stack->getCurrPresetNum()));
@@ -166,7 +167,7 @@ TEST_F(Stacks, ShowParametersToAHost) {
   stack->setAuParamValue(1, 0.5f);
   stack->setAuParamValue(4, 7.9f);
   EXPECT_EQ(stack->getAuParamValue(1), 0.5f);
-  EXPECT_EQ(witness(stack)->getIntParamById(21, 2), 7);
+  EXPECT_EQ(witness(stack)->getIntParamById(Witness::kSteps, 2), 7);
   for (unsigned id : {0u, 6u, 99u}) {
     stack->setAuParamValue(id, 1);
     EXPECT_EQ(stack->getAuParamValue(id), 0);

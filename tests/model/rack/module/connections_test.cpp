@@ -9,50 +9,56 @@ namespace {
 class Clock final : public ModuleType<Clock> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tclk"), "TestClock", "TestClock", "Clock", "Test_Clock"};
-  static constexpr auto kParams = extend(StandardModule::kParams, {portParam(336, "Clock", 0)});
-  static constexpr PortDecl kPorts[] = {{"Clock", kClockPort, kOutputPort, 0, 336}};
+  enum Param : unsigned { kClockOut = 336 };
+  static constexpr auto kParams = extend(StandardModule::kParams, {portParam(kClockOut, "Clock", 0)});
+  static constexpr PortDecl kPorts[] = {{"Clock", kClockPort, kOutputPort, 0, kClockOut}};
 };
 
 class Sequencer final : public ModuleType<Sequencer> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tseq"), "TestSeq", "TestSeq", "Sequencer", "Test_Sequencer"};
+  enum Param : unsigned { kClockIn = 28, kMidiOut = 188 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {portParam(28, "Clock In", 0), portParam(188, "MIDI", 0)});
-  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, 28},
-                                        {"MIDI Out", kMidiPort, kOutputPort, 0, 188}};
+      extend(StandardModule::kParams, {portParam(kClockIn, "Clock In", 0), portParam(kMidiOut, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {{"Clock In", kClockPort, kInputPort, 0, kClockIn},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
   void autoConnect() override {
-    autoConnectPort(28, kClockPort, 0, kOutputPort);
-    autoConnectPort(188, kMidiPort, 0, kInputPort);
+    autoConnectPort(kClockIn, kClockPort, 0, kOutputPort);
+    autoConnectPort(kMidiOut, kMidiPort, 0, kInputPort);
   }
 };
 
 class Synth final : public ModuleType<Synth> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tsyn"), "TestSynth", "TestSynth", "Synth", "Test_Synth"};
+  enum Param : unsigned { kRemoteIn = 190, kMidiIn = 191, kAudioOut = 193 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {portParam(191, "MIDI", 0), portParam(193, "Audio", 0)});
-  static constexpr PortDecl kPorts[] = {{"Remote In", kMidiPort, kInputPort, 0, 190, 1, 0, kPortHidden},
-                                        {"MIDI In", kMidiPort, kInputPort, 1, 191},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+      extend(StandardModule::kParams, {portParam(kMidiIn, "MIDI", 0), portParam(kAudioOut, "Audio", 0)});
+  static constexpr PortDecl kPorts[] = {{"Remote In", kMidiPort, kInputPort, 0, kRemoteIn, 1, 0, kPortHidden},
+                                        {"MIDI In", kMidiPort, kInputPort, 1, kMidiIn},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
 };
 
 class Effect final : public ModuleType<Effect> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tefx"), "TestEffect", "TestEffect", "Effect", "Test_Effect"};
+  enum Param : unsigned { kAudioIn = 192, kAudioOut = 193 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {portParam(192, "Audio In", 0), portParam(193, "Audio", 0)});
-  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
-  std::optional<InsertPorts> insertPorts() const override { return InsertPorts{192, 193}; }
+      extend(StandardModule::kParams, {portParam(kAudioIn, "Audio In", 0), portParam(kAudioOut, "Audio", 0)});
+  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
+  std::optional<InsertPorts> insertPorts() const override { return InsertPorts{kAudioIn, kAudioOut}; }
 };
 
 class Mixer final : public ModuleType<Mixer> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tmix"), "TestMixer", "TestMixer", "Mixer", "Test_Mixer"};
-  static constexpr auto kParams = extend(
-      StandardModule::kParams, {portParam(192, "Audio In", 0), portParam(300, "One Only", 1, kPfSingleConnection)});
-  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, 192, 2},
-                                        {"One Only", kAudioPort, kInputPort, 1, 300, 2}};
+  enum Param : unsigned { kAudioIn = 192, kOneOnly = 300 };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams,
+             {portParam(kAudioIn, "Audio In", 0), portParam(kOneOnly, "One Only", 1, kPfSingleConnection)});
+  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2},
+                                        {"One Only", kAudioPort, kInputPort, 1, kOneOnly, 2}};
   bool moduleIsStatic() const override { return isStatic; }
   bool isStatic = false;
 };
@@ -86,9 +92,9 @@ TEST_F(ConnectionsTest, ModulesFindTheirNeighbours) {
   Synth* synth = add<Synth>();
   Sequencer* sequencer = add<Sequencer>(1);
   for (unsigned preset = 0; preset < 3; ++preset) {
-    EXPECT_EQ(refs(sequencer, 28, preset), refTo(clock));
-    EXPECT_EQ(refs(clock, 336, preset), refTo(sequencer));
-    EXPECT_EQ(refs(sequencer, 188, preset), refTo(synth, 1)) << "not the hidden one";
+    EXPECT_EQ(refs(sequencer, Sequencer::kClockIn, preset), refTo(clock));
+    EXPECT_EQ(refs(clock, Clock::kClockOut, preset), refTo(sequencer));
+    EXPECT_EQ(refs(sequencer, Sequencer::kMidiOut, preset), refTo(synth, 1)) << "not the hidden one";
   }
   EXPECT_TRUE(sequencer->getPort(kMidiPort, kOutputPort, 0)->isConnectedTo(synth->getPort(kMidiPort, kInputPort, 1)));
 }
@@ -97,20 +103,20 @@ TEST_F(ConnectionsTest, AnEffectComesAndGoesWithoutATrace) {
   numPresets = 2;
   Synth* synth = add<Synth>();
   Mixer* mixer = add<Mixer>();
-  synth->autoConnectPort(193, kAudioPort, 0, kInputPort);
-  EXPECT_EQ(refs(synth, 193, 1), refTo(mixer));
+  synth->autoConnectPort(Synth::kAudioOut, kAudioPort, 0, kInputPort);
+  EXPECT_EQ(refs(synth, Synth::kAudioOut, 1), refTo(mixer));
   Effect* effect = add<Effect>(1);
   for (unsigned preset = 0; preset < 2; ++preset) {
-    EXPECT_EQ(refs(synth, 193, preset), refTo(effect));
-    EXPECT_EQ(refs(effect, 192, preset), refTo(synth));
-    EXPECT_EQ(refs(effect, 193, preset), refTo(mixer));
-    EXPECT_EQ(refs(mixer, 192, preset), refTo(effect));
+    EXPECT_EQ(refs(synth, Synth::kAudioOut, preset), refTo(effect));
+    EXPECT_EQ(refs(effect, Effect::kAudioIn, preset), refTo(synth));
+    EXPECT_EQ(refs(effect, Effect::kAudioOut, preset), refTo(mixer));
+    EXPECT_EQ(refs(mixer, Mixer::kAudioIn, preset), refTo(effect));
   }
   EXPECT_FALSE(synth->getPort(kAudioPort, kOutputPort, 0)->isConnectedTo(mixer->getPort(kAudioPort, kInputPort, 0)));
   remove(1);
   for (unsigned preset = 0; preset < 2; ++preset) {
-    EXPECT_EQ(refs(synth, 193, preset), refTo(mixer));
-    EXPECT_EQ(refs(mixer, 192, preset), refTo(synth));
+    EXPECT_EQ(refs(synth, Synth::kAudioOut, preset), refTo(mixer));
+    EXPECT_EQ(refs(mixer, Mixer::kAudioIn, preset), refTo(synth));
   }
   EXPECT_TRUE(synth->getPort(kAudioPort, kOutputPort, 0)->isConnectedTo(mixer->getPort(kAudioPort, kInputPort, 0)));
 }
@@ -121,9 +127,9 @@ TEST_F(ConnectionsTest, AnEffectThatTheMusicianHasWiredLeavesTheChainOpen) {
   Effect* effect = add<Effect>(1);
   effect->updateAutoRoutedFlagOnParamChange(StandardModule::kBypass);
   EXPECT_TRUE(effect->getIsAutoRouted()) << "only its way through counts";
-  effect->updateAutoRoutedFlagOnParamChange(193);
+  effect->updateAutoRoutedFlagOnParamChange(Effect::kAudioOut);
   remove(1);
-  EXPECT_EQ(refs(synth, 193), "- ");
+  EXPECT_EQ(refs(synth, Synth::kAudioOut), "- ");
 }
 
 TEST_F(ConnectionsTest, ListsKeepTheirPlaces) {
@@ -131,22 +137,22 @@ TEST_F(ConnectionsTest, ListsKeepTheirPlaces) {
   Synth* synths[5];
   for (Synth*& synth : synths) synth = add<Synth>();
   const auto ref = [&](int i) { return synths[i]->getPort(kAudioPort, kOutputPort, 0)->getPortRef(); };
-  for (int i : {0, 1, 2}) mixer->addPortRefParam(192, ref(i));
-  mixer->addPortRefParam(192, ref(1));
-  mixer->addPortRefParam(192, PortRef{kAudioPort, kOutputPort, 0, -999});
-  mixer->removePortRefParam(192, ref(1));
-  EXPECT_EQ(refs(mixer, 192), refTo(synths[0]) + "- " + refTo(synths[2]));
-  EXPECT_EQ(refs(synths[1], 193), "- ") << "the other end forgets it, too";
-  mixer->removePortRefParam(192, ref(0));
-  mixer->addPortRefParam(192, ref(3));  // takes the last empty place
-  EXPECT_EQ(refs(mixer, 192), "- " + refTo(synths[3]) + refTo(synths[2]));
-  mixer->adjustForPbayPortsRemoval(192);
-  EXPECT_EQ(refs(mixer, 192), "- - - ");
+  for (int i : {0, 1, 2}) mixer->addPortRefParam(Mixer::kAudioIn, ref(i));
+  mixer->addPortRefParam(Mixer::kAudioIn, ref(1));
+  mixer->addPortRefParam(Mixer::kAudioIn, PortRef{kAudioPort, kOutputPort, 0, -999});
+  mixer->removePortRefParam(Mixer::kAudioIn, ref(1));
+  EXPECT_EQ(refs(mixer, Mixer::kAudioIn), refTo(synths[0]) + "- " + refTo(synths[2]));
+  EXPECT_EQ(refs(synths[1], Synth::kAudioOut), "- ") << "the other end forgets it, too";
+  mixer->removePortRefParam(Mixer::kAudioIn, ref(0));
+  mixer->addPortRefParam(Mixer::kAudioIn, ref(3));  // takes the last empty place
+  EXPECT_EQ(refs(mixer, Mixer::kAudioIn), "- " + refTo(synths[3]) + refTo(synths[2]));
+  mixer->adjustForPbayPortsRemoval(Mixer::kAudioIn);
+  EXPECT_EQ(refs(mixer, Mixer::kAudioIn), "- - - ");
 
-  mixer->addPortRefParam(300, ref(3));
-  mixer->addPortRefParam(300, ref(4));
-  EXPECT_EQ(refs(mixer, 300), refTo(synths[4]));
-  EXPECT_EQ(refs(synths[3], 193), refTo(mixer) + "- ") << "of the list above, which was only adjusted";
+  mixer->addPortRefParam(Mixer::kOneOnly, ref(3));
+  mixer->addPortRefParam(Mixer::kOneOnly, ref(4));
+  EXPECT_EQ(refs(mixer, Mixer::kOneOnly), refTo(synths[4]));
+  EXPECT_EQ(refs(synths[3], Synth::kAudioOut), refTo(mixer) + "- ") << "of the list above, which was only adjusted";
 }
 
 TEST_F(ConnectionsTest, ConnectionsFollowThePreset) {
@@ -159,8 +165,8 @@ TEST_F(ConnectionsTest, ConnectionsFollowThePreset) {
   };
   Port *in = mixer->getPort(kAudioPort, kInputPort, 0), *fromA = a->getPort(kAudioPort, kOutputPort, 0),
        *fromB = b->getPort(kAudioPort, kOutputPort, 0);
-  mixer->addPortRefParamForPreset(192, fromA->getPortRef(), 0, true);
-  mixer->addPortRefParamForPreset(192, fromB->getPortRef(), 1, true);
+  mixer->addPortRefParamForPreset(Mixer::kAudioIn, fromA->getPortRef(), 0, true);
+  mixer->addPortRefParamForPreset(Mixer::kAudioIn, fromB->getPortRef(), 1, true);
   select(1);
   EXPECT_TRUE(!in->isConnectedTo(fromA) && in->isConnectedTo(fromB));
   select(0);
@@ -177,10 +183,10 @@ TEST_F(ConnectionsTest, AStaticModuleIsWiredInAllPresetsOfItsPartner) {
   put(one);
   put(two);
   Synth* synth = add<Synth>();
-  one->addPortRefParam(192, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
-  EXPECT_EQ(refs(synth, 193, 2), refTo(one));
-  one->removePortRefParam(192, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
-  EXPECT_EQ(refs(synth, 193, 2), "- ");
+  one->addPortRefParam(Mixer::kAudioIn, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
+  EXPECT_EQ(refs(synth, Synth::kAudioOut, 2), refTo(one));
+  one->removePortRefParam(Mixer::kAudioIn, synth->getPort(kAudioPort, kOutputPort, 0)->getPortRef());
+  EXPECT_EQ(refs(synth, Synth::kAudioOut, 2), "- ");
 }
 
 // The window keeps only the number of an edit.
@@ -191,12 +197,13 @@ TEST_F(ConnectionsTest, EditsAreUndoneByTheirNumber) {
   const auto send = [&](Command* command) {
     command->setUndoRefNum(70);
     mixer->handleEvent(command);
-    return refs(mixer, 192);
+    return refs(mixer, Mixer::kAudioIn);
   };
   using quarlo_event::ParamChangeCommand;
   const std::string wired = refTo(module(1));
-  EXPECT_EQ(send(ParamChangeCommand::newParamChangeCmd(mm(), quarlo_event::kAddPortRef, it, it, 192, 0, ref, 1)),
-            wired);
+  EXPECT_EQ(
+      send(ParamChangeCommand::newParamChangeCmd(mm(), quarlo_event::kAddPortRef, it, it, Mixer::kAudioIn, 0, ref, 1)),
+      wired);
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(send(Command::newCmd(mm(), it, it, quarlo_event::kProxyUndo, 1)), "- ");
     EXPECT_EQ(send(Command::newCmd(mm(), it, it, quarlo_event::kProxyRedo, 1)), wired);
@@ -216,7 +223,7 @@ TEST_F(MovedEffects, AreWiredAnew) {
        {as<StandardModule>(synth), as<StandardModule>(first), as<StandardModule>(second), as<StandardModule>(mixer)})
     stack->addModule(module, int(place++));
   start();
-  synth->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  synth->autoConnectPort(Synth::kAudioOut, kAudioPort, 0, kInputPort);
   first->autoConnect();
   second->autoConnect();
   const auto chain = [&] {

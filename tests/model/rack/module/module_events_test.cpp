@@ -15,12 +15,14 @@ namespace {
 class Knobs final : public ModuleType<Knobs> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tknb"), "Knobs", "Knobs", "Knobs", "Test_Knobs"};
-  static constexpr auto kParams = extend(StandardModule::kParams, {
-                                                                      intParam(1, "Ten", kPfAssignable, 0, 10, 0),
-                                                                      intParam(2, "Switch", kPfAssignable, 0, 1, 0),
-                                                                      floatParam(3, "Level", kPfAssignable, 0, 1, 0.2f),
-                                                                      floatParam(4, "Steps", kPfList, 0, 1, 0, 16),
-                                                                  });
+  enum Param : unsigned { kTen = 1, kSwitch, kLevel, kSteps };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {
+                                          intParam(kTen, "Ten", kPfAssignable, 0, 10, 0),
+                                          intParam(kSwitch, "Switch", kPfAssignable, 0, 1, 0),
+                                          floatParam(kLevel, "Level", kPfAssignable, 0, 1, 0.2f),
+                                          floatParam(kSteps, "Steps", kPfList, 0, 1, 0, 16),
+                                      });
   static constexpr std::array<PortDecl, 0> kPorts{};
 };
 
@@ -65,7 +67,7 @@ class ModuleEvents : public DomainFixture {
 
 TEST_F(ModuleEvents, OneRecordForEachItemHoweverOftenItChanges) {
   for (int i = 1; i <= 3; ++i)
-    domain->sendEvent(ParamChangeCommand::newSetParamCmd(mm(), me(), it(), 1, 0, i, 70 + i), it().domain);
+    domain->sendEvent(ParamChangeCommand::newSetParamCmd(mm(), me(), it(), Knobs::kTen, 0, i, 70 + i), it().domain);
   module->notifyChangedParams();
   EXPECT_TRUE(listener->batches.empty()) << "nobody listens yet: the changes are kept";
 
@@ -81,7 +83,7 @@ TEST_F(ModuleEvents, OneRecordForEachItemHoweverOftenItChanges) {
 
 TEST_F(ModuleEvents, ChangesGoOutInBatchesOfAThousandAndNeverPileUp) {
   for (int round = 0; round < 3; ++round)
-    for (unsigned step = 0; step < 1001; ++step) module->setFloatParamById(4, step, float(round));
+    for (unsigned step = 0; step < 1001; ++step) module->setFloatParamById(Knobs::kSteps, step, float(round));
   domain->subscribeToPropertyChange(me(), it(), kPropChangedParams);
   module->notifyChangedParams();
   ASSERT_EQ(listener->batches.size(), 2u);
@@ -94,7 +96,7 @@ TEST_F(ModuleEvents, ChangesGoOutInBatchesOfAThousandAndNeverPileUp) {
 TEST_F(ModuleEvents, ItemsThatThePresetBeforeLackedAreTold) {
   module->snapshotPreset(1);
   module->setCurrPreset(0);
-  module->setFloatParamById(4, 19, 0.f);
+  module->setFloatParamById(Knobs::kSteps, 19, 0.f);
   domain->subscribeToPropertyChange(me(), it(), kPropChangedParams);
   module->setCurrPreset(1);
   module->notifyChangedParams();
@@ -104,7 +106,7 @@ TEST_F(ModuleEvents, ItemsThatThePresetBeforeLackedAreTold) {
   std::vector<int> steps;
   for (const ParamValueArray* batch : listener->batches)
     for (unsigned i = 0; i < batch->size(); i += 4)
-      if (batch->get(i).asInt() == 4) steps.push_back(batch->get(i + 1).asInt());
+      if (batch->get(i).asInt() == Knobs::kSteps) steps.push_back(batch->get(i + 1).asInt());
   EXPECT_EQ(steps, (std::vector{16, 17, 18, 19}));
 }
 
@@ -112,41 +114,41 @@ TEST_F(ModuleEvents, LearnsControllersNotesAndAddresses) {
   const auto play = [&](Event* event) {
     domain->getNotificationManager().notifyEventLocal(event, domain->getEntityId());
   };
-  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 7, 0.f), 1, 0);
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), Knobs::kSwitch, 7, 0.f), Knobs::kTen, 0);
   play(MidiEvent::newCcEvent(mm(), 2, 7, 64 / 127.f));
-  EXPECT_EQ(module->getIntParamById(1), 5);
-  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 8, 0.f), 1, 0);
+  EXPECT_EQ(module->getIntParamById(Knobs::kTen), 5);
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), Knobs::kSwitch, 8, 0.f), Knobs::kTen, 0);
   play(MidiEvent::newCcEvent(mm(), 2, 7, 1));
-  EXPECT_EQ(module->getIntParamById(1), 5) << "the former controller lets go";
+  EXPECT_EQ(module->getIntParamById(Knobs::kTen), 5) << "the former controller lets go";
 
-  module->learnMidiAssignForParam(MidiEvent::newNoteOnEvent(mm(), 0, 60, 1), 2, 0);
-  module->learnMidiAssignForParam(MidiEvent::newNoteOnEvent(mm(), 0, 60, 1), 3, 0);
+  module->learnMidiAssignForParam(MidiEvent::newNoteOnEvent(mm(), 0, 60, 1), Knobs::kSwitch, 0);
+  module->learnMidiAssignForParam(MidiEvent::newNoteOnEvent(mm(), 0, 60, 1), Knobs::kLevel, 0);
   play(MidiEvent::newNoteOnEvent(mm(), 0, 60, 1));
-  EXPECT_EQ(module->getIntParamById(2), 1);
-  EXPECT_FLOAT_EQ(module->getFloatParamById(3), 0);  // the nearer end
+  EXPECT_EQ(module->getIntParamById(Knobs::kSwitch), 1);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Knobs::kLevel), 0);  // the nearer end
   play(MidiEvent::newNoteOnEvent(mm(), 0, 60, 1));
-  EXPECT_EQ(module->getIntParamById(2), 0);
+  EXPECT_EQ(module->getIntParamById(Knobs::kSwitch), 0);
 
   OscEvent* fader = OscEvent::newOscEvent(mm(), "/fader", 0.f);
-  module->learnOscAssignForParam(fader, 4, 12);
+  module->learnOscAssignForParam(fader, Knobs::kSteps, 12);
   ParamValueArray* values = ParamValueArray::newArray(mm());
   for (int i = 1; i <= 8; ++i) values->add(i / 10.f);
   play(OscEvent::newOscEvent(mm(), String::newFromCString(mm(), "/fader"), values));
-  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 11), 0);
-  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 15), 0.4f);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Knobs::kSteps, 11), 0);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Knobs::kSteps, 15), 0.4f);
   play(OscEvent::newOscEvent(mm(), "/fader", 1e30f));
-  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 12), 1) << "no peer moves a value out of its range";
-  for (unsigned step = 16; step < 32; ++step) module->setFloatParamById(4, step, 0);  // a longer sequence
-  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 9, 0.f), 4, 20);
-  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 9, 0.f), 4, 32);
-  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), 2, 9, 0.f), 1, 1);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Knobs::kSteps, 12), 1) << "no peer moves a value out of its range";
+  for (unsigned step = 16; step < 32; ++step) module->setFloatParamById(Knobs::kSteps, step, 0);  // a longer sequence
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), Knobs::kSwitch, 9, 0.f), Knobs::kSteps, 20);
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), Knobs::kSwitch, 9, 0.f), Knobs::kSteps, 32);
+  module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm(), Knobs::kSwitch, 9, 0.f), Knobs::kTen, 1);
   play(MidiEvent::newCcEvent(mm(), 2, 9, 1));
-  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 20), 1);
-  EXPECT_EQ(module->currPreset()->getNumItems(4), 32u);
-  EXPECT_EQ(module->getIntParamById(1), 5);
-  module->unlearnOscAssignForParam(4, 12);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Knobs::kSteps, 20), 1);
+  EXPECT_EQ(module->currPreset()->getNumItems(Knobs::kSteps), 32u);
+  EXPECT_EQ(module->getIntParamById(Knobs::kTen), 5);
+  module->unlearnOscAssignForParam(Knobs::kSteps, 12);
   play(OscEvent::newOscEvent(mm(), "/fader", 0.5f));
-  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 12), 1);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Knobs::kSteps, 12), 1);
 }
 
 TEST_F(ModuleEvents, AutomaticEvolutionBeginsWithEveryBar) {

@@ -26,9 +26,11 @@ using quarlo_base::EntityRef;
 class OneShot final : public ModuleType<OneShot> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tsht"), "OneShot", "OneShot", "One Shot", "Test_OneShot"};
-  static constexpr auto kParams = extend(StandardModule::kParams, {floatParam(437, "Volume", kPfAssignable, 0, 2, 1),
-                                                                   intParam(21, "Steps", kPfList, 0, 10, 5, 4),
-                                                                   intParam(120, "ModuleId", 0, 0, 10000, 0)});
+  enum Param : unsigned { kVolume = 437, kSteps = 21, kTargetModule = kModuleIdParam };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams,
+             {floatParam(kVolume, "Volume", kPfAssignable, 0, 2, 1), intParam(kSteps, "Steps", kPfList, 0, 10, 5, 4),
+              intParam(kTargetModule, "ModuleId", 0, 0, 10000, 0)});
   static constexpr std::array<PortDecl, 0> kPorts{};
   void fields(Fields& f) override {
     ModuleType::fields(f);
@@ -108,9 +110,9 @@ class ModuleExports : public ApplicationFixture {
       app->getEngine().getNotificationManager().notifyEventLocal(event, app->getEngine().getEntityId());
     };
     play(MidiEvent::newCcEvent(mm, 2, 7, 1));
-    EXPECT_FLOAT_EQ(other->getFloatParamById(437), 2);
+    EXPECT_FLOAT_EQ(other->getFloatParamById(OneShot::kVolume), 2);
     play(OscEvent::newOscEvent(mm, "/steps/3", 1.f));
-    EXPECT_EQ(other->getIntParamById(21, 3), 10);
+    EXPECT_EQ(other->getIntParamById(OneShot::kSteps, 3), 10);
   }
 
   OneShot* module = nullptr;
@@ -128,12 +130,12 @@ TEST_F(ModuleExports, TakeValuesAssignmentsCommentAndSampleAlong) {
   {
     const DomainScope scope(app->getEngine());
     MemoryManager* mm = module->mm();
-    module->setFloatParamById(437, 0.25f);
-    module->setIntParamById(21, 2, 9);
-    module->setIntParamById(120, 1);
+    module->setFloatParamById(OneShot::kVolume, 0.25f);
+    module->setIntParamById(OneShot::kSteps, 2, 9);
+    module->setIntParamById(OneShot::kTargetModule, 1);
     module->comment = String::newFromCString(mm, "for the chorus");
-    module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm, 2, 7, 0.f), 437, 0);
-    module->learnOscAssignForParam(OscEvent::newOscEvent(mm, "/steps/3", 0.f), 21, 3);
+    module->learnMidiAssignForParam(MidiEvent::newCcEvent(mm, 2, 7, 0.f), OneShot::kVolume, 0);
+    module->learnOscAssignForParam(OscEvent::newOscEvent(mm, "/steps/3", 0.f), OneShot::kSteps, 3);
   }
   const std::string ownSample = module->audioFileFor(module->sample);
   ASSERT_EQ(exported("Bass.kmod", true), kOlExportModuleDone);
@@ -144,15 +146,15 @@ TEST_F(ModuleExports, TakeValuesAssignmentsCommentAndSampleAlong) {
   platform::removeFile(path("First.media"));
 
   const auto expectValues = [&](const StandardModule* other) {
-    EXPECT_FLOAT_EQ(other->getFloatParamById(437), 0.25f);
-    EXPECT_EQ(other->getIntParamById(21, 2), 9);
+    EXPECT_FLOAT_EQ(other->getFloatParamById(OneShot::kVolume), 0.25f);
+    EXPECT_EQ(other->getIntParamById(OneShot::kSteps, 2), 9);
     EXPECT_TRUE(other->comment && other->comment->equals("for the chorus"));
   };
   OneShot* copy = import("Bass.kmod", 0);
   ASSERT_TRUE(copy);
   EXPECT_STREQ(copy->nameText(), "Bass");
   expectValues(copy);
-  EXPECT_EQ(copy->getIntParamById(120), 0) << "nor does it move a stranger";
+  EXPECT_EQ(copy->getIntParamById(OneShot::kTargetModule), 0) << "nor does it move a stranger";
   EXPECT_EQ(contentOf(copy->audioFileFor(copy->sample)), "deep");
   expectAssignmentsOf(copy);
 

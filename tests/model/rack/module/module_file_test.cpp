@@ -14,8 +14,9 @@ namespace {
 class FileTestModule final : public ModuleType<FileTestModule> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tfil"), "FileTest", "FileTest", "File Test", "Test_File"};
-  static constexpr auto kParams = extend(StandardModule::kParams, {intParam(21, "Steps", kPfList, 0, 10, 5, 4)});
-  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83}};
+  enum Param : unsigned { kSteps = 21, kCvIn = 83 };
+  static constexpr auto kParams = extend(StandardModule::kParams, {intParam(kSteps, "Steps", kPfList, 0, 10, 5, 4)});
+  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, kCvIn}};
 };
 
 class ModuleFiles : public DomainFixture {
@@ -39,14 +40,14 @@ class ModuleFiles : public DomainFixture {
 
 TEST_F(ModuleFiles, GiveTheModuleBack) {
   Ref<FileTestModule> module = FileTestModule::newModule(mm());
-  module->setIntParamById(21, 2, 9);
+  module->setIntParamById(FileTestModule::kSteps, 2, 9);
   write("kpt1", ModuleWrapper::newModuleWrapper(mm(), module));
 
   const unsigned scope = domain->getDirectory().allocNewScope();
   auto* read = dynamic_cast<FileTestModule*>(KaleiFileUtils::readModule(mm(), path, scope));
   ASSERT_TRUE(read);
   read->fileWasLoaded();
-  EXPECT_EQ(read->getIntParamById(21, 2), 9);
+  EXPECT_EQ(read->getIntParamById(FileTestModule::kSteps, 2), 9);
   EXPECT_EQ(read->getEntityId().scope, scope);
   EXPECT_EQ(domain->findEntity(read->getEntityId()), read);
   read->removeFromDomain();

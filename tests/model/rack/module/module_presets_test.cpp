@@ -12,12 +12,14 @@ namespace {
 class Values final : public ModuleType<Values> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tval"), "Values", "Values", "Values", "Test_Values"};
-  static constexpr auto kParams = extend(StandardModule::kParams, {
-                                                                      floatParam(3, "Level", kPfAssignable, 0, 1, 0.5f),
-                                                                      floatParam(4, "Steps", kPfList, 0, 1, 0, 4),
-                                                                      intParam(5, "Shared", kPfAllPresets, 0, 9, 1),
-                                                                      intParam(6, "Mode", kPfEditorSetting, 0, 9, 2),
-                                                                  });
+  enum Param : unsigned { kLevel = 3, kSteps, kShared, kMode };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {
+                                          floatParam(kLevel, "Level", kPfAssignable, 0, 1, 0.5f),
+                                          floatParam(kSteps, "Steps", kPfList, 0, 1, 0, 4),
+                                          intParam(kShared, "Shared", kPfAllPresets, 0, 9, 1),
+                                          intParam(kMode, "Mode", kPfEditorSetting, 0, 9, 2),
+                                      });
   static constexpr std::array<PortDecl, 0> kPorts{};
 
   bool moduleIsStatic() const override { return isStatic; }
@@ -36,23 +38,23 @@ class ModulePresets : public StackFixture {
   static void SetUpTestSuite() { Values::createModuleMeta(); }
   // Four presets with the levels 0.1, 0.2, 0.3 and 0.4: A to D.
   ModulePresets() {
-    module->setFloatParamById(3, 0.1f);
+    module->setFloatParamById(Values::kLevel, 0.1f);
     for (unsigned n = 1; n < 4; ++n) {
       module->snapshotPreset(n);
-      module->setParamByIdForPreset(3, 0, n, float(n + 1) * 0.1f);
+      module->setParamByIdForPreset(Values::kLevel, 0, n, float(n + 1) * 0.1f);
     }
   }
   std::string order() const {
     std::string letters;
     for (unsigned n = 0; n < module->numPresets(); ++n)
-      letters += char('A' + std::lround(module->getParamByIdForPreset(3, 0, n).asFloat() * 10) - 1);
+      letters += char('A' + std::lround(module->getParamByIdForPreset(Values::kLevel, 0, n).asFloat() * 10) - 1);
     return letters;
   }
   Values* module = add<Values>();
 };
 
 TEST_F(ModulePresets, SwitchingTellsWhatDiffersAndMovingKeepsAll) {
-  module->setParamByIdForPreset(4, 2, 1, 0.7f);
+  module->setParamByIdForPreset(Values::kSteps, 2, 1, 0.7f);
   module->changes.clear();
   module->setCurrPreset(1);
   EXPECT_EQ(module->changes, "3.0 4.2 ");
@@ -76,16 +78,16 @@ TEST_F(ModulePresets, StaticModulesHaveOne) {
 }
 
 TEST_F(ModulePresets, ValuesAreSharedCopiedAndReset) {
-  module->setIntParamById(5, 7);
-  EXPECT_EQ(module->getParamByIdForPreset(5, 0, 3).asInt(), 7);
-  module->copyParamValueToAllPreset(3, 0);
+  module->setIntParamById(Values::kShared, 7);
+  EXPECT_EQ(module->getParamByIdForPreset(Values::kShared, 0, 3).asInt(), 7);
+  module->copyParamValueToAllPreset(Values::kLevel, 0);
   EXPECT_EQ(order(), "AAAA");
-  module->setIntParamById(6, 8);
-  module->setFloatParamById(4, 2, 1);
+  module->setIntParamById(Values::kMode, 8);
+  module->setFloatParamById(Values::kSteps, 2, 1);
   module->setAllParamsToDefault();
-  EXPECT_FLOAT_EQ(module->getFloatParamById(3), 0.5f);
-  EXPECT_FLOAT_EQ(module->getFloatParamById(4, 2), 0);
-  EXPECT_EQ(module->getIntParamById(6), 8) << "a setting of the editor";
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Values::kLevel), 0.5f);
+  EXPECT_FLOAT_EQ(module->getFloatParamById(Values::kSteps, 2), 0);
+  EXPECT_EQ(module->getIntParamById(Values::kMode), 8) << "a setting of the editor";
 }
 
 TEST_F(ModulePresets, TheLessProbableNeverHappensAlone) {
@@ -127,13 +129,13 @@ TEST_F(ModulePresets, ControllersAreRecorded) {
   context->rtaRecNumber = 1;
   const auto move = [&](double beat, float position) {
     context->clockBuffer->beats()[0] = beat;
-    module->handleMidiCcAssign(3, 0, position);
+    module->handleMidiCcAssign(Values::kLevel, 0, position);
   };
-  module->setFloatParamById(3, 0.9f);  // by hand in the window: not recorded
+  module->setFloatParamById(Values::kLevel, 0.9f);  // by hand in the window: not recorded
   EXPECT_FALSE(module->currPreset()->hasRtaTracks());
   move(5, 0.2f);
   move(6, 0.3f);
-  RtaEventTrack* track = module->currPreset()->getRtaTrack(3, 0);
+  RtaEventTrack* track = module->currPreset()->getRtaTrack(Values::kLevel, 0);
   ASSERT_TRUE(track);
   EXPECT_EQ(track->getNumberOfEvents(), 3u);
   context->rtaRecState = kRtaEnded;
@@ -145,7 +147,7 @@ TEST_F(ModulePresets, ControllersAreRecorded) {
        {std::pair(12.5, 0.9f), std::pair(13.5, 0.2f), std::pair(14.5, 0.3f), std::pair(16.5, 0.9f)}) {
     for (unsigned i = 0; i < context->controlFrames; ++i) context->clockBuffer->beats()[i] = beat;
     render();
-    EXPECT_FLOAT_EQ(module->getFloatParamById(3), level) << beat;
+    EXPECT_FLOAT_EQ(module->getFloatParamById(Values::kLevel), level) << beat;
   }
 }
 

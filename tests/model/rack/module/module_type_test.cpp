@@ -15,21 +15,23 @@ namespace {
 class StepGain final : public ModuleType<StepGain> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tsgn"), "StepGain", "StepGain", "Step Gain", "Test_StepGain"};
+  enum Param : unsigned { kVolume = 437, kSteps = 21, kCurrentStep = 14, kCvIn = 83, kCvOut = 254 };
   static constexpr auto kParams =
       extend(StandardModule::kParams, {
-                                          floatParam(437, "Volume", kPfAssignable | kPfNotify, 0, 2, 1),
-                                          intParam(21, "Steps", kPfList | kPfRandomize, 0, 10, 5, 4),
-                                          intParam(14, "Current Step", kPfNoPreset, 0, 3, 0),
+                                          floatParam(kVolume, "Volume", kPfAssignable | kPfNotify, 0, 2, 1),
+                                          intParam(kSteps, "Steps", kPfList | kPfRandomize, 0, 10, 5, 4),
+                                          intParam(kCurrentStep, "Current Step", kPfNoPreset, 0, 3, 0),
                                       });
-  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83},
-                                        {"CV Out", kCvPort, kOutputPort, 0, 254}};
+  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, kCvIn},
+                                        {"CV Out", kCvPort, kOutputPort, 0, kCvOut}};
 
   void paramWasSet(unsigned, int, ParamValue oldValue, ParamValue newValue) override {
     lastChange = newValue.asFloat() - oldValue.asFloat();
   }
   float lastChange = 0;
 };
-constexpr unsigned kSgVolumeOF = offsetOf(StepGain::kParams, 437), kSgStepsOF = offsetOf(StepGain::kParams, 21);
+constexpr unsigned kSgVolumeOF = offsetOf(StepGain::kParams, StepGain::kVolume),
+                   kSgStepsOF = offsetOf(StepGain::kParams, StepGain::kSteps);
 static_assert(kSgVolumeOF == 1 && kSgStepsOF == 2);
 
 class ModuleTypeTest : public DomainFixture {
@@ -46,12 +48,12 @@ TEST_F(ModuleTypeTest, KeepsValuesInPresets) {
   StepGain* module = StepGain::newModule(mm());
   EXPECT_STREQ(module->nameText(), "Step Gain");
   EXPECT_EQ(module->getModuleMeta()->getRandomizationPairs().size(), 4u);
-  module->setFloatParamById(437, 1.5f);
+  module->setFloatParamById(StepGain::kVolume, 1.5f);
   EXPECT_FLOAT_EQ(module->lastChange, 0.5f);
-  module->setIntParamById(21, 2, 9);
+  module->setIntParamById(StepGain::kSteps, 2, 9);
   module->snapshotPreset(1);
   module->setCurrPreset(1);
-  module->setFloatParamById(437, 0.25f);
+  module->setFloatParamById(StepGain::kVolume, 0.25f);
   module->setCurrPreset(0);
   EXPECT_FLOAT_EQ(module->getFloatParamByOffset(kSgVolumeOF), 1.5f);
   EXPECT_EQ(module->getIndexedIntParamByOffset(kSgStepsOF, 2), 9);
@@ -61,11 +63,11 @@ TEST_F(ModuleTypeTest, KeepsValuesInPresets) {
 
 TEST_F(ModuleTypeTest, GoesThroughBothFormatsAndIsCloned) {
   Ref<StepGain> module = StepGain::newModule(mm());
-  module->setIntParamById(21, 3, 7);
-  module->setFloatParamById(437, 0.5f);
+  module->setIntParamById(StepGain::kSteps, 3, 7);
+  module->setFloatParamById(StepGain::kVolume, 0.5f);
   module->snapshotPreset(1);
   Ref<StepGain> clone = cloneOf(module);
-  EXPECT_EQ(clone->getIntParamById(21, 3), 7);
+  EXPECT_EQ(clone->getIntParamById(StepGain::kSteps, 3), 7);
   clone->removeFromDomain();
 
   BinaryObjectOutputStream out;
@@ -81,7 +83,7 @@ TEST_F(ModuleTypeTest, GoesThroughBothFormatsAndIsCloned) {
   ASSERT_TRUE(read);
   EXPECT_EQ(in.getError(), 0u);
   read->fileWasLoaded();
-  EXPECT_EQ(read->getIntParamById(21, 3), 7);
+  EXPECT_EQ(read->getIntParamById(StepGain::kSteps, 3), 7);
   EXPECT_EQ(read->numPresets(), 2u);
 
   BinaryObjectOutputStream again;
@@ -122,8 +124,8 @@ TEST_F(ModuleTypeTest, ATypeThatThisBuildDoesntKnowKeepsItsValues) {
     return platform::readFile(path, 1 << 20).value_or("");
   };
   Ref<StepGain> module = StepGain::newModule(mm());
-  module->setIntParamById(21, 3, 7);
-  module->setFloatParamById(437, 0.5f);
+  module->setIntParamById(StepGain::kSteps, 3, 7);
+  module->setFloatParamById(StepGain::kVolume, 0.5f);
   module->snapshotPreset(1);
   std::string stored = write(module);
   for (size_t at; (at = stored.find("Test_StepGain")) != std::string::npos;) stored.replace(at, 13, "Test_StepGone");
@@ -135,7 +137,7 @@ TEST_F(ModuleTypeTest, ATypeThatThisBuildDoesntKnowKeepsItsValues) {
   while (Object* object = in.readObject()) module = dynamic_cast<StepGain*>(object);
   ASSERT_TRUE(module);
   module->fileWasLoaded();
-  EXPECT_EQ(module->getIntParamById(21, 3), 0) << "it has no parameters here";
+  EXPECT_EQ(module->getIntParamById(StepGain::kSteps, 3), 0) << "it has no parameters here";
   module->setCurrPreset(1);
   module->setCurrPreset(0);
   EXPECT_EQ(write(module), stored);

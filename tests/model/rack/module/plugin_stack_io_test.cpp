@@ -45,8 +45,8 @@ class PluginStackIoTest : public StackFixture {
 TEST_F(PluginStackIoTest, TheHostPlaysTheStackAndHearsIt) {
   auto* in = add<KAuGroupIn>();
   auto* out = add<KAuGroupOut>();
-  in->autoConnectPort(188, kMidiPort, 0, kInputPort);
-  in->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  in->autoConnectPort(KAuGroupIn::kMidiOut, kMidiPort, 0, kInputPort);
+  in->autoConnectPort(KAuGroupIn::kAudioOut, kAudioPort, 0, kInputPort);
   beforeStack = [&] {
     std::iota(in->getMediaBuffer(context, kClockPort, kInputPort, 0)->beats(),
               in->getMediaBuffer(context, kClockPort, kInputPort, 0)->beats() + 8, 0.0);
@@ -84,7 +84,7 @@ TEST_F(PluginStackIoTest, TheProgramWiresAStackFromThePlugInOnce) {
   Ref<GroupOut> read = in.readAllFor<GroupOut>();
   ASSERT_TRUE(read);
   read->fileWasLoaded();
-  EXPECT_EQ(read->getFloatParamById(437), 100);
+  EXPECT_EQ(read->getFloatParamById(GroupOut::kVolume), 100);
   EXPECT_TRUE(read->forceAutoconnect());
   EXPECT_FALSE(read->forceAutoconnect());
   read->removeFromDomain();

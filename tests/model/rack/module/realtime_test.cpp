@@ -18,9 +18,9 @@ class RealtimeTest : public StackFixture {
 TEST_F(RealtimeTest, AWarmStackAsksTheSystemForNothing) {
   auto* in = add<GroupIn>();
   auto* out = add<GroupOut>();
-  in->autoConnectPort(188, kMidiPort, 0, kInputPort);
-  in->autoConnectPort(193, kAudioPort, 0, kInputPort);
-  out->setFloatParamById(228, 0, 0.5f);
+  in->autoConnectPort(GroupIn::kMidiOut, kMidiPort, 0, kInputPort);
+  in->autoConnectPort(GroupIn::kAudioOut, kAudioPort, 0, kInputPort);
+  out->setFloatParamById(GroupOut::kAuxLevel, 0, 0.5f);
   context->clockBuffer = MediaBuffer::newBuffer(mm(), kClockPort, 8, 8);
   context->transportRunning = true;
   beforeStack = [&] {
@@ -32,7 +32,7 @@ TEST_F(RealtimeTest, AWarmStackAsksTheSystemForNothing) {
   const auto play = [&](int passes) {
     for (int i = 0; i < passes; ++i) {
       domain->handleAllEvents();
-      out->setFloatParamById(437, float(i % 100));  // a hand on the fader
+      out->setFloatParamById(GroupOut::kVolume, float(i % 100));  // a hand on the fader
       out->setPresetBoundaryOffset(i % 50 == 0 ? i % 8 : -1);
       render(unsigned(i % 8));
       domain->finishPass();
@@ -44,7 +44,7 @@ TEST_F(RealtimeTest, AWarmStackAsksTheSystemForNothing) {
     const RealtimeScope guard(faults);
     for (int i = 0; i < 100; ++i) {
       domain->handleAllEvents();
-      out->setFloatParamById(437, float(i % 100));
+      out->setFloatParamById(GroupOut::kVolume, float(i % 100));
       render(unsigned(i % 8));
       domain->finishPass();
     }

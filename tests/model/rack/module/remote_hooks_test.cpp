@@ -12,10 +12,12 @@ namespace {
 class Knobby final : public ModuleType<Knobby> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("tknb"), "Knobby", "Knobby"}, "Knobby", "Test_Knobby"};
-  static constexpr auto kParams = extend(
-      StandardModule::kParams, {floatParam(1, "Level", kPfAssignable, 0, 10, 0), intParam(2, "Hidden", 0, 0, 1, 0),
-                                intParam(3, "Steps", kPfAssignable | kPfList, 0, 127, 0, 9)});
-  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83}};
+  enum Param : unsigned { kLevel = 1, kHidden, kSteps, kCvIn = 83 };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams,
+             {floatParam(kLevel, "Level", kPfAssignable, 0, 10, 0), intParam(kHidden, "Hidden", 0, 0, 1, 0),
+              intParam(kSteps, "Steps", kPfAssignable | kPfList, 0, 127, 0, 9)});
+  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, kCvIn}};
 };
 
 // Eight knobs that say what they show.
@@ -48,13 +50,13 @@ class RemoteHooks : public StackFixture {
 TEST_F(RemoteHooks, KnobsMoveTheParametersOfTheirPage) {
   EXPECT_EQ(module->getModuleRemoteInfo(box)->getNumPageRemotes(), 2u);  // eight, and two
   module->setKnobParamForRemote(box, 0, 0.5f);
-  EXPECT_EQ(module->getFloatParamById(1), 5);
+  EXPECT_EQ(module->getFloatParamById(Knobby::kLevel), 5);
   module->selectNextPageForRemote(box);
   module->selectNextPageForRemote(box);  // there is no further one
   EXPECT_EQ(box->redraws, 1);
   module->setKnobParamForRemote(box, 1, 1);
   module->setKnobParamForRemote(box, 2, 1);  // a knob without a parameter
-  EXPECT_EQ(module->getIntParamById(3, 8), 127);
+  EXPECT_EQ(module->getIntParamById(Knobby::kSteps, 8), 127);
   EXPECT_EQ(module->getParamInfoForRemoteKnob(box, 1).index, 8u);
   EXPECT_EQ(module->getParamInfoForRemoteKnob(box, 2).name, nullptr);
 
@@ -65,8 +67,8 @@ TEST_F(RemoteHooks, KnobsMoveTheParametersOfTheirPage) {
 }
 
 TEST_F(RemoteHooks, KnobsShowWhatChanged) {
-  module->setFloatParamById(1, 2.5f);
-  module->setIntParamById(3, 8, 127);  // on the other page
+  module->setFloatParamById(Knobby::kLevel, 2.5f);
+  module->setIntParamById(Knobby::kSteps, 8, 127);  // on the other page
   module->updateRemotesForChangedParams();
   EXPECT_EQ(box->shown, (std::vector<std::pair<unsigned, float>>{{0, 0.25f}}));
   module->setRemoteManagerFocused(box, false);

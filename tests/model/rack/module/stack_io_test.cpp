@@ -16,20 +16,21 @@ namespace {
 class Scaler final : public ModuleType<Scaler> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("tscl"), "Scaler", "Scaler"}, "Scaler", "Test_Scaler"};
+  enum Param : unsigned { kScale = 1, kOffset = 2, kCvIn = 83, kCvOut = 254 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams,
-             {floatParam(1, "Scale", kPfAssignable, -10, 10, 2), floatParam(2, "Offset", kPfAssignable, -10, 10, 0.5),
-              portParam(83, "CV Src Port", 0), portParam(254, "CV Dest Port", 0)});
-  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83},
-                                        {"CV Out", kCvPort, kOutputPort, 0, 254}};
+      extend(StandardModule::kParams, {floatParam(kScale, "Scale", kPfAssignable, -10, 10, 2),
+                                       floatParam(kOffset, "Offset", kPfAssignable, -10, 10, 0.5),
+                                       portParam(kCvIn, "CV Src Port", 0), portParam(kCvOut, "CV Dest Port", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, kCvIn},
+                                        {"CV Out", kCvPort, kOutputPort, 0, kCvOut}};
   void autoConnect() override {
-    autoConnectPort(83, kCvPort, 0, kOutputPort);
-    autoConnectPort(254, kCvPort, 0, kInputPort);
+    autoConnectPort(kCvIn, kCvPort, 0, kOutputPort);
+    autoConnectPort(kCvOut, kCvPort, 0, kInputPort);
   }
   void render(RenderContext* context) override {
-    const float* in = getMediaBuffer(context, kCvPort, kInputPort, 0)->cv();
-    float* out = getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv();
-    const float scale = getFloatParamById(1), offset = getFloatParamById(2);
+    const float* in = cvOf(context, kCvIn);
+    float* out = cvOf(context, kCvOut);
+    const float scale = floatValue(kScale), offset = floatValue(kOffset);
     for (unsigned i = 0; i < context->controlFrames; ++i) out[i] = in[i] * scale + offset;
   }
 };
@@ -113,8 +114,8 @@ TEST_F(StackIoTest, AWholeStackSoundsTheSameSplitAndReloaded) {
   add<GroupOut>();
   add<Scaler>(1);
   BusPort* bus = addBus(kCvPort, 101);
-  module(2)->autoConnectToPatchbayPort(351, kCvPort, kInputPort, 101);
-  cv = feed(in, 337, kCvPort);
+  module(2)->autoConnectToPatchbayPort(GroupOut::kCvOut1, kCvPort, kInputPort, 101);
+  cv = feed(in, GroupIn::kCvIn1, kCvPort);
   EXPECT_EQ(play(0), expected);
   EXPECT_EQ(play(3), expected);
   EXPECT_EQ(bus->getSiblingPort()->getMediaBuffer(context)->cv()[7], 16.5f);
@@ -140,25 +141,25 @@ TEST_F(StackIoTest, TheStackRunsAheadOfTheClock) {
   context->setRates(44100, 8, 512);
   wholePass();
   GroupIn* in = add<GroupIn>();
-  MediaBuffer* clock = feed(in, 211, kClockPort);
+  MediaBuffer* clock = feed(in, GroupIn::kClockIn, kClockPort);
   std::iota(clock->beats(), clock->beats() + 64, 10.0);
-  in->setFloatParamById(617, 2);
-  EXPECT_NEAR(in->getFloatParamById(618), 23.22, 0.01);
+  in->setFloatParamById(GroupIn::kClockOffsetBuffers, 2);
+  EXPECT_NEAR(in->getFloatParamById(GroupIn::kClockOffsetMs), 23.22, 0.01);
   render();
   EXPECT_NEAR(in->getMediaBuffer(context, kClockPort, kOutputPort, 0)->beats()[1], 11.0464399, 1e-6);
-  in->setFloatParamById(618, 0);
-  EXPECT_EQ(in->getFloatParamById(617), 0);
+  in->setFloatParamById(GroupIn::kClockOffsetMs, 0);
+  EXPECT_EQ(in->getFloatParamById(GroupIn::kClockOffsetBuffers), 0);
 }
 
 TEST_F(StackIoTest, MidiReachesTheStackItsModulesAndTheMeterOnce) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();
-  MediaBuffer* device = feed(in, 191, kMidiPort);
+  MediaBuffer* device = feed(in, GroupIn::kMidiIn, kMidiPort);
   beforeStack = [&] { addMidiEvent(device->midi()[0], MidiEvent::newNoteOnEvent(mm(), 0, 60, 1)); };
   render(4);
   EXPECT_EQ(stack->midiEventsSeen, 1);
   EXPECT_FALSE(in->getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi()[0]) << "nobody is connected";
-  in->autoConnectPort(188, kMidiPort, 0, kInputPort);
+  in->autoConnectPort(GroupIn::kMidiOut, kMidiPort, 0, kInputPort);
   BusPort* bus = addBus(kMidiPort, 0);
   out->autoConnect();
   render(4);
@@ -172,20 +173,20 @@ TEST_F(StackIoTest, MidiReachesTheStackItsModulesAndTheMeterOnce) {
     const MidiEvent* first = bus->getMediaBuffer(context)->midi()[0];
     return first && first->isNoteOffEquivalent() ? MidiEvent::countLength(first) : 0;
   };
-  out->setIntParamById(58, 1);  // mute: what sounds is ended, once
+  out->setIntParamById(GroupOut::kMute, 1);  // mute: what sounds is ended, once
   EXPECT_EQ(noteOffs(), 1u);
   EXPECT_EQ(noteOffs(), 0u);
-  out->setIntParamById(113, 1);  // solo lifts the mute
-  EXPECT_EQ(out->getIntParamById(58), 0);
+  out->setIntParamById(GroupOut::kSolo, 1);  // solo lifts the mute
+  EXPECT_EQ(out->getIntParamById(GroupOut::kMute), 0);
 }
 
 TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();
-  auto* source = as<MediaBufferAudio>(feed(in, 192, kAudioPort));
+  auto* source = as<MediaBufferAudio>(feed(in, GroupIn::kAudioIn, kAudioPort));
   for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 1.f);
   BusPort *main = addBus(kAudioPort, 200), *aux = addBus(kAudioPort, 100);
-  in->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  in->autoConnectPort(GroupIn::kAudioOut, kAudioPort, 0, kInputPort);
   out->autoConnect();
   const auto level = [&](BusPort* bus, unsigned channel) {
     for (int i = 0; i < 40; ++i) render(i % 8);
@@ -196,22 +197,22 @@ TEST_F(StackIoTest, FaderPanAndSendsReachTheirBuses) {
       << "it comes in without a click";
   EXPECT_NEAR(level(main, 0), 1, 0.001);
   EXPECT_EQ(level(aux, 0), 0);
-  out->setFloatParamById(209, 0.5f);  // to the right
-  out->setFloatParamById(228, 0, 0.25f);
+  out->setFloatParamById(GroupOut::kPan, 0.5f);  // to the right
+  out->setFloatParamById(GroupOut::kAuxLevel, 0, 0.25f);
   EXPECT_NEAR(level(main, 0), 0.5, 0.001);
   EXPECT_NEAR(level(main, 1), 1, 0.001);
   EXPECT_NEAR(level(aux, 0), 0.125, 0.001);
-  out->setIntParamById(229, 0, 0);  // before the fader
-  out->setFloatParamById(437, 0);
+  out->setIntParamById(GroupOut::kAuxPrePost, 0, 0);  // before the fader
+  out->setFloatParamById(GroupOut::kVolume, 0);
   EXPECT_NEAR(level(main, 1), 0, 0.001);
   EXPECT_NEAR(level(aux, 0), 0.25, 0.001);
-  out->setFloatParamById(228, 0, 0);
+  out->setFloatParamById(GroupOut::kAuxLevel, 0, 0);
   EXPECT_EQ(level(aux, 0), 0);
-  out->setFloatParamById(437, 100);
-  out->setFloatParamById(209, 0);
-  out->setProperty(4008, 0, Integer::newInteger(mm(), 1), nullptr);  // another stack plays solo
+  out->setFloatParamById(GroupOut::kVolume, 100);
+  out->setFloatParamById(GroupOut::kPan, 0);
+  out->setProperty(kGroupSoloState, 0, Integer::newInteger(mm(), 1), nullptr);  // another stack plays solo
   EXPECT_NEAR(level(main, 0), 0, 0.001);
-  out->setIntParamById(113, 1);
+  out->setIntParamById(GroupOut::kSolo, 1);
   EXPECT_NEAR(level(main, 0), 1, 0.001);
   out->setTrackDelayInSamp(100);
   render();
@@ -241,12 +242,12 @@ TEST_F(StackIoTest, ASendThatLosesItsSoundInASplitPassLeavesNoneBehind) {
 TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
   GroupIn* in = add<GroupIn>();
   GroupOut* out = add<GroupOut>();
-  MediaBuffer* keys = feed(in, 191, kMidiPort);
-  auto* source = as<MediaBufferAudio>(feed(in, 192, kAudioPort));
+  MediaBuffer* keys = feed(in, GroupIn::kMidiIn, kMidiPort);
+  auto* source = as<MediaBufferAudio>(feed(in, GroupIn::kAudioIn, kAudioPort));
   for (unsigned c = 0; c < 2; ++c) std::fill_n(source->channel(c), 64, 1.f);
   BusPort *main = addBus(kAudioPort, 200), *midi = addBus(kMidiPort, 0);
-  in->autoConnectPort(188, kMidiPort, 0, kInputPort);
-  in->autoConnectPort(193, kAudioPort, 0, kInputPort);
+  in->autoConnectPort(GroupIn::kMidiOut, kMidiPort, 0, kInputPort);
+  in->autoConnectPort(GroupIn::kAudioOut, kAudioPort, 0, kInputPort);
   out->autoConnect();
   const auto level = [&] {
     for (int i = 0; i < 40; ++i) render();
@@ -254,14 +255,14 @@ TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
   };
   for (StandardModule* module : {as<StandardModule>(in), as<StandardModule>(out)}) {
     EXPECT_NEAR(level(), 1, 0.001);
-    module->setIntParamById(335, 1);
+    module->setIntParamById(GroupIn::kAudioMute, 1);
     EXPECT_NEAR(level(), 0, 0.001);
-    module->setIntParamById(335, 0);
+    module->setIntParamById(GroupIn::kAudioMute, 0);
 
     beforeStack = [&] { addMidiEvent(keys->midi()[0], MidiEvent::newNoteOnEvent(mm(), 0, 60, 1)); };
     render();
     beforeStack = nullptr;
-    module->setIntParamById(334, 1);
+    module->setIntParamById(GroupIn::kMidiMute, 1);
     render();
     const MidiEvent* end = midi->getMediaBuffer(context)->midi()[0];
     ASSERT_TRUE(end);
@@ -270,18 +271,18 @@ TEST_F(StackIoTest, EachWayInAndOutHasItsMute) {
     render();
     beforeStack = nullptr;
     EXPECT_FALSE(midi->getMediaBuffer(context)->midi()[0]);
-    module->setIntParamById(334, 0);
+    module->setIntParamById(GroupIn::kMidiMute, 0);
   }
 }
 
 TEST_F(StackIoTest, OldDecibelVolumesMoveTheFaderOnce) {
   Ref<GroupOut> out = GroupOut::newModule(mm());
-  out->setFloatParamById(214, -6);
+  out->setFloatParamById(GroupOut::kDbVolume, -6);
   out = reload(out.get(), false);
-  EXPECT_FLOAT_EQ(out->getFloatParamById(437), music::dBToFaderMM(-6));
-  out->setFloatParamById(437, 50);
+  EXPECT_FLOAT_EQ(out->getFloatParamById(GroupOut::kVolume), music::dBToFaderMM(-6));
+  out->setFloatParamById(GroupOut::kVolume, 50);
   out = reload(out.get(), true);
-  EXPECT_FLOAT_EQ(out->getFloatParamById(437), 50);
+  EXPECT_FLOAT_EQ(out->getFloatParamById(GroupOut::kVolume), 50);
   out->removeFromDomain();
 }
 
@@ -292,8 +293,8 @@ class ClipStack : public StackIoTest {
     context->transportRunning = true;
     in = add<GroupIn>();
     out = add<GroupOut>();
-    in->autoConnectPort(188, kMidiPort, 0, kInputPort);
-    device = feed(in, 191, kMidiPort);
+    in->autoConnectPort(GroupIn::kMidiOut, kMidiPort, 0, kInputPort);
+    device = feed(in, GroupIn::kMidiIn, kMidiPort);
     beforeStack = [this] {
       for (unsigned i = 0; i < 8; ++i) {
         context->clockBuffer->adjustBuffers(*context);

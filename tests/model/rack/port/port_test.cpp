@@ -14,11 +14,13 @@ namespace {
 class Source final : public ModuleType<Source> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tsrc"), "Source", "Source", "Source", "Test_Source"};
+  enum Param : unsigned { kCvOut = 254, kMidiOut = 188, kAudioOut = 193 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams, {portParam(254, "CV", 0), portParam(188, "MIDI", 0), portParam(193, "Audio", 0)});
-  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, 254},
-                                        {"MIDI Out", kMidiPort, kOutputPort, 0, 188},
-                                        {"Audio Out", kAudioPort, kOutputPort, 0, 193, 2}};
+      extend(StandardModule::kParams,
+             {portParam(kCvOut, "CV", 0), portParam(kMidiOut, "MIDI", 0), portParam(kAudioOut, "Audio", 0)});
+  static constexpr PortDecl kPorts[] = {{"CV Out", kCvPort, kOutputPort, 0, kCvOut},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
   void render(RenderContext* context) override {
     float* cv = getMediaBuffer(context, kCvPort, kOutputPort, 0)->cv();
     MidiEvent** midi = getMediaBuffer(context, kMidiPort, kOutputPort, 0)->midi();
@@ -37,13 +39,14 @@ class Source final : public ModuleType<Source> {
 class Sink final : public ModuleType<Sink> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tsnk"), "Sink", "Sink", "Sink", "Test_Sink"};
+  enum Param : unsigned { kCvIn = 83, kCvIn2 = 84, kMidiIn = 191, kAudioIn = 192 };
   static constexpr auto kParams =
-      extend(StandardModule::kParams,
-             {portParam(83, "CV", 0), portParam(191, "MIDI", 0), portParam(192, "Audio", 0), portParam(84, "CV2", 1)});
-  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, 83},
-                                        {"CV In 2", kCvPort, kInputPort, 1, 84},
-                                        {"MIDI In", kMidiPort, kInputPort, 0, 191},
-                                        {"Audio In", kAudioPort, kInputPort, 0, 192, 2}};
+      extend(StandardModule::kParams, {portParam(kCvIn, "CV", 0), portParam(kMidiIn, "MIDI", 0),
+                                       portParam(kAudioIn, "Audio", 0), portParam(kCvIn2, "CV2", 1)});
+  static constexpr PortDecl kPorts[] = {{"CV In", kCvPort, kInputPort, 0, kCvIn},
+                                        {"CV In 2", kCvPort, kInputPort, 1, kCvIn2},
+                                        {"MIDI In", kMidiPort, kInputPort, 0, kMidiIn},
+                                        {"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2}};
   void render(RenderContext* context) override {
     if (!listening) return;
     const float* in = getMediaBuffer(context, kCvPort, kInputPort, 0)->cv();
@@ -104,14 +107,14 @@ TEST_F(PortTest, OneSourceIsReadInPlaceSeveralAreMergedOnce) {
   Sink* sink = add<Sink>();
   Port* in = sink->getPort(kCvPort, kInputPort, 0);
   EXPECT_EQ(in->getMediaBuffer(context), session->zeroBufferForType(kCvPort));
-  wire(a, 254, in);
+  wire(a, Source::kCvOut, in);
   EXPECT_EQ(in->getMediaBuffer(context), a->getPort(kCvPort, kOutputPort, 0)->getMediaBuffer(context));
   EXPECT_TRUE(in->canUseBufferForProcessing());
-  wire(b, 254, in);
-  wire(a, 188, sink->getPort(kMidiPort, kInputPort, 0));
-  wire(b, 188, sink->getPort(kMidiPort, kInputPort, 0));
-  wire(a, 193, sink->getPort(kAudioPort, kInputPort, 0));
-  wire(b, 193, sink->getPort(kAudioPort, kInputPort, 0));
+  wire(b, Source::kCvOut, in);
+  wire(a, Source::kMidiOut, sink->getPort(kMidiPort, kInputPort, 0));
+  wire(b, Source::kMidiOut, sink->getPort(kMidiPort, kInputPort, 0));
+  wire(a, Source::kAudioOut, sink->getPort(kAudioPort, kInputPort, 0));
+  wire(b, Source::kAudioOut, sink->getPort(kAudioPort, kInputPort, 0));
   b->next = 100;
   render();
   EXPECT_EQ(sink->cv, line(101, 2, 8));
@@ -131,18 +134,18 @@ TEST_P(SplitPassTest, SoundsLikeAWholeOne) {
   Port* lineIn = addEnginePort(kAudioPort, kOutputPort, 0, false);
   Port* cvDevice = addEnginePort(kCvPort, kOutputPort, 0, false);
   BusPort* cvBus = addBus(kCvPort, 100);
-  for (const unsigned param : {254u, 188u, 193u}) {
+  for (const unsigned param : {Source::kCvOut, Source::kMidiOut, Source::kAudioOut}) {
     const PortMeta* meta = a->getModuleMeta()->getPortMetaForParamId(param);
     wire(a, param, direct->getPort(meta->getPortType(), kInputPort, 0));
     wire(a, param, merged->getPort(meta->getPortType(), kInputPort, 0));
     wire(b, param, merged->getPort(meta->getPortType(), kInputPort, 0));
   }
-  wire(a, 254, cvBus);
-  wire(b, 254, cvBus);
-  wire(bus, 83, cvBus->getSiblingPort());
-  wire(device, 191, midiDevice);
-  wire(device, 192, lineIn);
-  wire(device, 83, cvDevice);
+  wire(a, Source::kCvOut, cvBus);
+  wire(b, Source::kCvOut, cvBus);
+  wire(bus, Sink::kCvIn, cvBus->getSiblingPort());
+  wire(device, Sink::kMidiIn, midiDevice);
+  wire(device, Sink::kAudioIn, lineIn);
+  wire(device, Sink::kCvIn, cvDevice);
   beforeStack = [&] {
     addMidiEvent(midiDevice->getMediaBuffer(context)->midi()[0], MidiEvent::newNoteOnEvent(mm(), 0, 60, 1));
     addMidiEvent(midiDevice->getMediaBuffer(context)->midi()[5], MidiEvent::newNoteOnEvent(mm(), 0, 65, 1));
@@ -174,11 +177,11 @@ TEST_F(PortTest, CirclesEnd) {
   BusPort *one = addBus(kCvPort, 100), *two = addBus(kCvPort, 101);
   one->connectPorts(two->getSiblingPort()->getPortRef());
   two->connectPorts(one->getSiblingPort()->getPortRef());
-  wire(sink, 83, one->getSiblingPort());
+  wire(sink, Sink::kCvIn, one->getSiblingPort());
   render();
   EXPECT_EQ(sink->cv, std::vector<float>(8, 0));
   Source* source = add<Source>(0);
-  wire(source, 254, one);  // now one of the two merges
+  wire(source, Source::kCvOut, one);  // now one of the two merges
   render();
   EXPECT_EQ(sink->cv.size(), 16u);
 }
@@ -215,10 +218,10 @@ TEST_F(PortTest, VolumeMovesOncePerPassHoweverManyRead) {
   Port* out = bus->getSiblingPort();
   out->setEnableVolume(true);
   out->setVolume(0.5f);
-  wire(source, 193, bus);
+  wire(source, Source::kAudioOut, bus);
   Sink *a = add<Sink>(), *b = add<Sink>();
-  wire(a, 192, out);
-  wire(b, 192, out);
+  wire(a, Sink::kAudioIn, out);
+  wire(b, Sink::kAudioIn, out);
   render();
   constexpr float kGains[] = {0.9950000f, 0.9900500f, 0.9851495f, 0.9802980f};
   for (Sink* sink : {a, b})

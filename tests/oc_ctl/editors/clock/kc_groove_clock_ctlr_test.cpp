@@ -1,5 +1,6 @@
 #include "oc_ctl/editors/clock/kc_groove_clock_ctlr.h"
 
+#include "model/modules/clock/groove_clock.h"
 #include "support/editor_fixture.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -9,6 +10,8 @@
 #include "views/kv_timing_scale.h"
 
 namespace {
+
+using quarlo_module::GrooveClock;
 
 class GrooveClockEditor : public EditorFixture {
  protected:
@@ -24,8 +27,9 @@ class GrooveClockEditor : public EditorFixture {
   void tellWhetherMaster(bool is) {
     inEngine([&] {
       auto* mm = engine.getMemoryManager();
-      engine.sendMessage(quarlo_event::PropertyChangedMessage::newMsg(
-          mm, module->getEntityId(), editor->eid(), 1028, nullptr, quarlo_base::Integer::newInteger(mm, is)));
+      engine.sendMessage(quarlo_event::PropertyChangedMessage::newMsg(mm, module->getEntityId(), editor->eid(),
+                                                                      GrooveClock::kIsMasterClock, nullptr,
+                                                                      quarlo_base::Integer::newInteger(mm, is)));
       engine.finishPass();
     });
     settle();
@@ -56,26 +60,29 @@ TEST_F(GrooveClockEditor, OthersMayFollowTheMaster) {
 
 TEST_F(GrooveClockEditor, TheTempoIsBentAsFarAsItsRangeAllows) {
   const auto& slider = control<KVSlider>("_fineAdjustSlider");
-  report({{153, 0, 1}, {152, 0, 20}, {151, 0, 12.f}});
+  report({{GrooveClock::kAdjustLatch, 0, 1}, {GrooveClock::kAdjustRange, 0, 20}, {GrooveClock::kBpmAdjust, 0, 12.f}});
   EXPECT_EQ(std::pair(slider.minValue(), slider.maxValue()), std::pair(-20.f, 20.f));
   EXPECT_EQ(slider.floatValue(), 12);
   EXPECT_TRUE(sets().empty());
-  report({{153, 0, 0}, {152, 0, 20}, {153, 0, 1}});
+  report({{GrooveClock::kAdjustLatch, 0, 0}, {GrooveClock::kAdjustRange, 0, 20}, {GrooveClock::kAdjustLatch, 0, 1}});
   EXPECT_TRUE(sets().empty()) << "a report is no order";
   editor->viewChangedIntValue(editor->tagOf("_fineLatchBtn"), 0);
   ASSERT_EQ(sets().size(), 2u) << "the latch, and without it the adjustment springs back";
-  EXPECT_EQ(sets()[0]->paramId, 151u);
+  EXPECT_EQ(sets()[0]->paramId, unsigned(GrooveClock::kBpmAdjust));
   EXPECT_EQ(ParamValue(sets()[0]->value).asFloat(), 0);
 }
 
 TEST_F(GrooveClockEditor, TheGrooveMayGoBothWays) {
   const auto& amount = control<KVKnob>("_grooveScaleKnob");
-  report({{571, 0, 1}, {572, 0, -40.f}, {147, 0, 2}, {144, 9, 25.f}});
+  report({{GrooveClock::kGrooveRange, 0, 1},
+          {GrooveClock::kGrooveAmount, 0, -40.f},
+          {GrooveClock::kGrooveLength, 0, 2},
+          {GrooveClock::kTimingOffsets, 9, 25.f}});
   EXPECT_EQ(amount.minValue(), -100);
   EXPECT_EQ(amount.floatValue(), -40);
   EXPECT_EQ(control<KVTimingScale>("_timingScale2").timingOffset(1), 25) << "the ninth sixteenth";
   EXPECT_EQ(control<KVTimingScale>("_timingScale1").timingOffset(1), 0);
-  report({{571, 0, 0}});
+  report({{GrooveClock::kGrooveRange, 0, 0}});
   EXPECT_EQ(amount.minValue(), 0);
 }
 
@@ -85,7 +92,7 @@ TEST_F(GrooveClockEditor, WhoFollowsCantStart) {
     bool starts, setsTempo;
   } kCases[] = {{1, false, false}, {2, false, true}, {0, true, true}};
   for (const auto& c : kCases) {
-    report({{422, 0, c.status}});
+    report({{GrooveClock::kExtSyncStatus, 0, c.status}});
     EXPECT_EQ(control("_transMBtn").enabled(), c.starts) << c.status;
     EXPECT_EQ(control("_resetBtn").enabled(), c.starts) << c.status;
     EXPECT_EQ(control("_tempoNumBox").enabled(), c.setsTempo) << c.status;

@@ -10,6 +10,7 @@
 #include "views/kv_multi_button.h"
 
 using namespace quarlo_model;
+using namespace quarlo_module;
 
 namespace {
 
@@ -19,18 +20,18 @@ void describeLfo() {
   const quarlo_base::HeapScope heap;
   if (lookupModuleMetaByRef(kRef)) return;
   static constexpr ModuleDecl kDecl{{quarlo_base::typeCode("tlfo"), "Lfo", "Lfo"}, "LFO", kRef, "Lfo"};
-  static constexpr ParamDecl kParams[] = {intParam(109, "Bypass", 0, 0, 1, 0),
-                                          floatParam(12, "Output Value", kPfStatus, -1, 1, 0),
-                                          intParam(124, "Waveform", 0, 0, 4, 0),
-                                          intParam(126, "BaseUnit", 0, 0, 4, 2),
-                                          floatParam(127, "Period", 4, 0.01f, 100, 1),
-                                          floatParam(112, "Level", 4, 0, 1, 1),
-                                          intParam(120, "ModuleId", 0, 0, 99999, 0),
-                                          intParam(121, "ParamId", 0, 0, 99999, 0),
-                                          floatParam(331, "Min", 0, -99999, 99999, 0),
-                                          floatParam(332, "Max", 0, -99999, 99999, 1),
-                                          intParam(58, "Mute", 4, 0, 1, 0),
-                                          intParam(425, "Reset Voice", 0, 0, 1, 0)};
+  static constexpr ParamDecl kParams[] = {intParam(StandardModule::kBypass, "Bypass", 0, 0, 1, 0),
+                                          floatParam(DualLfo::kOutputValue, "Output Value", kPfStatus, -1, 1, 0),
+                                          intParam(DualLfo::kWaveform, "Waveform", 0, 0, 4, 0),
+                                          intParam(DualLfo::kBaseUnit, "BaseUnit", 0, 0, 4, 2),
+                                          floatParam(DualLfo::kFrequency, "Period", 4, 0.01f, 100, 1),
+                                          floatParam(DualLfo::kLevel, "Level", 4, 0, 1, 1),
+                                          intParam(kModTargetModule, "ModuleId", 0, 0, 99999, 0),
+                                          intParam(kModTargetParam, "ParamId", 0, 0, 99999, 0),
+                                          floatParam(kModMin, "Min", 0, -99999, 99999, 0),
+                                          floatParam(kModMax, "Max", 0, -99999, 99999, 1),
+                                          intParam(DualLfo::kMute, "Mute", 4, 0, 1, 0),
+                                          intParam(DualLfo::kResetVoice, "Reset Voice", 0, 0, 1, 0)};
   registerModuleMeta(declareModule(kDecl, kParams, {}));
 }
 
@@ -52,7 +53,12 @@ TEST_F(LfoEditor, ShowsWhatTheModuleTells) {
   EXPECT_EQ(control<KVButton>("_bypassBtn").tag(), 1);
   EXPECT_EQ(control<KVLabel>("_voiceALabel").tag(), 2);
   EXPECT_EQ(control<KVLabel>("_moduleNameLbl").stringValue(), "LFO-1");
-  report({{124, 0, 3}, {126, 0, 2}, {127, 0, 16.f}, {112, 0, 0.25f}, {331, 0, 0.2f}, {332, 0, 0.8f}});
+  report({{DualLfo::kWaveform, 0, 3},
+          {DualLfo::kBaseUnit, 0, 2},
+          {DualLfo::kFrequency, 0, 16.f},
+          {DualLfo::kLevel, 0, 0.25f},
+          {kModMin, 0, 0.2f},
+          {kModMax, 0, 0.8f}});
   EXPECT_EQ(control<KVMultiButton>("_waveformAMultiBtn").intValue(), 3);
   EXPECT_FLOAT_EQ(control<KVKnob>("_levelAKnob").floatValue(), 0.25f);
   EXPECT_FLOAT_EQ(control<KVNumberBox>("_levelANumBox").floatValue(), 0.25f);
@@ -61,7 +67,7 @@ TEST_F(LfoEditor, ShowsWhatTheModuleTells) {
 }
 
 TEST_F(LfoEditor, SendsWhatTheUserDoesAndIgnoresTheEcho) {
-  report({{112, 0, 0.5f}});
+  report({{DualLfo::kLevel, 0, 0.5f}});
   auto& knob = control<KVKnob>("_levelAKnob");
   window->press(knob, middle(knob));
   window->drag(knob, middle(knob) + ui::Point{0, 20});
@@ -71,14 +77,14 @@ TEST_F(LfoEditor, SendsWhatTheUserDoesAndIgnoresTheEcho) {
   window->release();
   const auto sent = sets();
   ASSERT_FALSE(sent.empty());
-  EXPECT_EQ(sent.back()->paramId, 112u);
+  EXPECT_EQ(sent.back()->paramId, unsigned(DualLfo::kLevel));
   EXPECT_FLOAT_EQ(ParamValue(sent.back()->value).asFloat(), turned);
   const int64_t own = sent.back()->getRefNum();
   EXPECT_GT(own, 1000) << "modules mark their own changes with 1";
 
-  report({{112, 0, 0.1f, own}});
+  report({{DualLfo::kLevel, 0, 0.1f, own}});
   EXPECT_FLOAT_EQ(knob.floatValue(), turned);
-  report({{112, 0, 0.1f, 1}});
+  report({{DualLfo::kLevel, 0, 0.1f, 1}});
   EXPECT_FLOAT_EQ(knob.floatValue(), 0.1f);
 }
 
@@ -89,11 +95,11 @@ TEST_F(LfoEditor, CountsPeriodsInWholeUnitsButHertz) {
     window->click(slider, {slider.frame().w * x, slider.frame().h / 2});
     return ParamValue(sets().back()->value).asFloat();
   };
-  report({{126, 0, 2}});
+  report({{DualLfo::kBaseUnit, 0, 2}});
   const float whole = chosen(0.33f);
   EXPECT_EQ(whole, std::round(whole));
   window->click(unit, {2, 5});  // "Hertz"
-  EXPECT_EQ(sets().back()->paramId, 126u);
+  EXPECT_EQ(sets().back()->paramId, unsigned(DualLfo::kBaseUnit));
   EXPECT_EQ(ParamValue(sets().back()->value).asInt(), 0);
   const float free = chosen(0.66f);
   EXPECT_NE(free, std::round(free));
@@ -104,7 +110,7 @@ TEST_F(LfoEditor, APushSendsOnceAndClosingTheBodyIsTold) {
   window->click(reset, middle(reset));
   std::vector<int> values;
   for (const auto* set : sets())
-    if (set->paramId == 425) values.push_back(ParamValue(set->value).asInt());
+    if (set->paramId == DualLfo::kResetVoice) values.push_back(ParamValue(set->value).asInt());
   EXPECT_EQ(values, (std::vector<int>{1, 0}));
 
   const double height = editor->totalVisibleHeight();
@@ -114,7 +120,7 @@ TEST_F(LfoEditor, APushSendsOnceAndClosingTheBodyIsTold) {
   settle();
   const auto told = module->all<quarlo_event::PropertyCommand>(quarlo_event::kSetProperty);
   ASSERT_FALSE(told.empty());
-  EXPECT_EQ(told.back()->propertyId, 1031u);
+  EXPECT_EQ(told.back()->propertyId, unsigned(quarlo_event::kPropMinimized));
   EXPECT_EQ(intOf(told.back()->getValue()), 1);
   window->click(minimize, middle(minimize));
   EXPECT_EQ(editor->totalVisibleHeight(), height);

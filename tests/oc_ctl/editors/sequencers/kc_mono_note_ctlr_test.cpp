@@ -35,8 +35,9 @@ class MonoNoteEditor : public EditorFixture {
 TEST_F(MonoNoteEditor, ARowShowsOneLaneAndEditsIt) {
   auto& timing = control<KVSliderRow2>("_gateRow");
   for (unsigned lane = 0; lane < std::size(kTimingLanes); ++lane) {
-    report(
-        {{kNsTimingEditModeID, 0, int(lane)}, {int(kTimingLanes[lane].paramId), 2, 1.f}, {238, 2, lane ? 0.25f : 1.f}});
+    report({{kNsTimingEditModeID, 0, int(lane)},
+            {int(kTimingLanes[lane].paramId), 2, 1.f},
+            {kNsGateLenID, 2, lane ? 0.25f : 1.f}});
     EXPECT_EQ(timing.stepValueAt(2), 1) << "other lanes don't reach the row: " << kTimingLanes[lane].tab;
     touch(timing, 3, 0.9);
     const auto sent = sets();
@@ -45,7 +46,7 @@ TEST_F(MonoNoteEditor, ARowShowsOneLaneAndEditsIt) {
     EXPECT_EQ(sent.back()->index, 3u);
   }
   auto& timbre = control<KVSliderRow2>("_controlRow");
-  report({{kNsTimbreEditModeID, 0, 7}, {516, 0, 0.75f}});
+  report({{kNsTimbreEditModeID, 0, 7}, {kMnPitchGlideID, 0, 0.75f}});
   EXPECT_EQ(timbre.stepValueAt(0), 0.75f);
 }
 
@@ -57,7 +58,7 @@ TEST_F(MonoNoteEditor, TheStepAreaFollowsTheSequencesSize) {
     EXPECT_EQ(control<KVRow>("_selRow").numCols(), size);
     EXPECT_EQ(control<KVRow>("_pitchRow").frame().w, width);
   }
-  EXPECT_EQ(editor->numIndexedItemsToDisplayForParamMeta(*editor->paramMetaForParamId(237)), 128)
+  EXPECT_EQ(editor->numIndexedItemsToDisplayForParamMeta(*editor->paramMetaForParamId(kNsVelocityID)), 128)
       << "velocities can be mapped";
   float min = 5, max = 5;
   editor->getMinMaxValuesForParamId(kSeqEndStepID, 0, min, max);
