@@ -21,6 +21,10 @@ double megabytes(uint64_t frames, unsigned channels, unsigned bytes) {
   return double(frames) * channels * bytes / kMegabyte;
 }
 
+std::string folderOfRecordings(bool undo) {
+  return undo ? FileUtils::getTmpSamplesPath() : FileUtils::getAutoRecSamplesPath();
+}
+
 // What a crash has left would else keep undo switched off for good.
 void removeStaleUndoFiles(const std::string& folder) {
   constexpr int64_t kDay = 24 * 60 * 60;
@@ -49,10 +53,16 @@ double SampleFiles::limitInMegabytes(bool undo) const {
       .value_or(kDefaultLimit);
 }
 
+bool SampleFiles::saves(bool undo) const {
+  const std::optional<Refusal>& last = refusals_[undo];
+  return !last || last->limit != limitInMegabytes(undo) ||
+         FileUtils::sizeOfAllFilesInDirectory(folderOfRecordings(undo)) < last->used;
+}
+
 std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio& audio,
                                                 bool undo, bool isLoop, double sampleRate) {
   constexpr uint64_t kLeastFreeSpace = 1073741824;
-  const std::string folder = undo ? FileUtils::getTmpSamplesPath() : FileUtils::getAutoRecSamplesPath();
+  const std::string folder = folderOfRecordings(undo);
   if (folder.empty()) return "";
   const int active = int(audio.getNumActiveElements());
   start = std::clamp(start, 0, active);
@@ -71,10 +81,14 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
   const unsigned channels = audio.getNumChannels();
   const double limit = limitInMegabytes(undo);
   const double needed = std::ceil(megabytes(unsigned(end - start), channels, depth / 8));
-  const auto fits = [&] { return std::ceil(FileUtils::sizeOfAllFilesInDirectory(folder)) + needed <= limit; };
+  double used = 0;
+  const auto fits = [&] {
+    used = FileUtils::sizeOfAllFilesInDirectory(folder);
+    return std::ceil(used) + needed <= limit;
+  };
   if (undo && !fits()) removeStaleUndoFiles(folder);
   if (!fits()) {
-    limitReached_[undo] = limit;
+    refusals_[undo] = {limit, used};
     service_.tellUser(
         undo ? "Velmor could not save an undo audio file, as it would exceed the allowed limit for undo files.  Undo "
                "has "

@@ -15,8 +15,8 @@ class SampleFiles {
   explicit SampleFiles(SampleService& service) : service_(service) {}
 
   // Temporary files for undo and those that the user keeps have a folder each, of a limited size. At the limit that
-  // kind is switched off, until the user sets another limit.
-  bool saves(bool undo) const { return limitReached_[undo] != limitInMegabytes(undo); }
+  // kind is switched off, until there are fewer files or the user sets another limit.
+  bool saves(bool undo) const;
   // The path of the new file; "": there is none. Those for undo, and those of a loop, keep every bit.
   std::string writeMSampBufferToFile(int buffer, int start, int end, const MediaBufferAudio&, bool undo, bool isLoop,
                                      double sampleRate);
@@ -39,10 +39,13 @@ class SampleFiles {
   MediaBufferAudio* copyBufferSegment(const MediaBufferAudio&, float startPercent, float endPercent);
 
  private:
+  struct Refusal {
+    double limit, used;  // megabytes
+  };
   double limitInMegabytes(bool undo) const;
 
   SampleService& service_;
-  std::optional<double> limitReached_[2];
+  std::optional<Refusal> refusals_[2];
 };
 
 }  // namespace quarlo_model

@@ -72,24 +72,34 @@ void fadeOutEnd(MediaBufferAudio& audio, unsigned frames) {
       audio.channel(c)[length - 1 - back] *= float(back) / float(frames);
 }
 
-std::string writeRecording(SampleService& service, const StandardMessage* message) {
+std::string writeRecording(SampleService& service, const StandardMessage* message, bool& isTemporary) {
   SampleFiles& files = service.getSampleFiles();
   const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
-  const bool undo = intAt(message, kSaveIsTemporary);
-  if (!audio || !files.saves(undo)) return "";
+  const bool isLoop = intAt(message, kSaveIsLoop);
+  if (!audio || !(files.saves(isTemporary) || (isLoop && files.saves(true)))) return "";
   const auto* snapshot = dynamic_cast<const MediaBufferAudioNg*>(audio);
   if (MediaBufferAudio* copy = snapshot ? snapshot->newCopyOfSnapshot() : nullptr) {
     fadeOutEnd(*copy, unsigned(intAt(message, kSaveFadeFrames)));
     audio = copy;
   }
-  return files.writeMSampBufferToFile(intAt(message, kSaveBuffer), intAt(message, kSaveFirstFrame),
-                                      intAt(message, kSaveEndFrame), *audio, undo, intAt(message, kSaveIsLoop),
-                                      service.getSampleRate());
+  const double rate = floatAt(message, kSaveSampleRate);
+  const auto write = [&]() -> std::string {
+    if (!files.saves(isTemporary)) return "";
+    return files.writeMSampBufferToFile(intAt(message, kSaveBuffer), intAt(message, kSaveFirstFrame),
+                                        intAt(message, kSaveEndFrame), *audio, isTemporary, isLoop,
+                                        rate > 0 ? rate : service.getSampleRate());
+  };
+  std::string path = write();
+  if (path.empty() && isLoop && !std::exchange(isTemporary, true)) path = write();  // undo needs it all the same
+  return path;
 }
 
 void autoSaveRecordingToFile(SampleService& service, StandardMessage* message) {
-  if (const std::string path = writeRecording(service, message); !path.empty()) {
-    if (intAt(message, kSaveIsTemporary)) service.lendTemporaryFile(path);
+  bool isTemporary = intAt(message, kSaveIsTemporary);
+  if (const std::string path = writeRecording(service, message, isTemporary); !path.empty()) {
+    if (isTemporary) service.lendTemporaryFile(path);
+    if (auto* numbers = dynamic_cast<ParamValueArray*>(message->getArg()))
+      numbers->set(kSaveIsTemporary, int(isTemporary));
     answer(service, message, kRecordingWasSaved, String::newFromCString(service.mm(), path));
   } else if (intAt(message, kSaveTicket)) {
     answer(service, message, kRecordingWasSaved, nullptr);
@@ -126,7 +136,11 @@ void readAudioFile(SampleService& service, StandardMessage* message) {
   float sampleRate = 0;
   std::vector<SampleFiles::Zone> zones;
   MediaBufferAudio* audio = service.getSampleFiles().readAudioFilesForMSamp(request, sampleRate, zones);
-  if (!audio) return;
+  if (!audio) {
+    if (request.recordable) answer(service, message, kReadAudioFile, nullptr);
+    return;
+  }
+  if (zones.size() < request.paths.size()) numbers->set(kReadMissingFiles, int(request.paths.size() - zones.size()));
   addMultiplyBuffer(service, audio, std::max(minimumLength, int(audio->getNumActiveElements())), 2,
                     intAt(message, kReadMultiplyFraction));
   numbers->set(kReadSampleRate, sampleRate);

@@ -14,10 +14,13 @@ enum SampleEvent : unsigned {
   kAudioWaveUpdate = 1724,
 
   kAutoSaveRecordingToFile = 1725,  // [SaveNumber], audio or a snapshot of it
-  kRecordingWasSaved = 1745,  // the same list, and the path. Who has sent a ticket also hears of a failure: no path
+  // The same list, and the path. Who has sent a ticket also hears of a failure: no path. A loop that could not be kept
+  // is temporary now.
+  kRecordingWasSaved = 1745,
 
   // Arg (ArrayList): [ReadNumber], paths, and the project that "./" stands for. Value: what a LoadAction appends to.
-  // The answer is the same message with the new buffer and its sample rate.
+  // The answer is the same message with the new buffer and its sample rate. A multi-sampler also hears of a failure: no
+  // buffer.
   kReadAudioFile = 1726,
   kAddSampleZone = 1727,  // [StretchNumber] of each file read, where the LoadAction wants zones
 
@@ -52,9 +55,17 @@ enum SaveNumber : unsigned {
   kSaveFadeFrames,  // at the end, where a take ran on into the next layer
   kSaveSerial,
   kSaveTicket,
-  kSaveIsLoop,  // then undo needs the file, even if the user keeps it
+  kSaveIsLoop,      // then undo needs the file, even if the user keeps it
+  kSaveSampleRate,  // 0: the engine's
 };
-enum BlankNumber : unsigned { kBlankBuffer, kBlankFrames, kBlankChannels, kBlankSeconds, kBlankMultiplyFraction };
+enum BlankNumber : unsigned {
+  kBlankBuffer,
+  kBlankFrames,
+  kBlankChannels,
+  kBlankSeconds,
+  kBlankMultiplyFraction,
+  kBlankKeepsFiles,  // the sampler's own: it stands in for files that can't be read now
+};
 enum WaveArgument : unsigned { kWaveNumbers, kWaveAudio };
 enum SegmentNumber : unsigned { kSegmentBuffer, kSegmentIndex, kSegmentZoom, kSegmentPairs, kSegmentSerial };
 enum UpdateNumber : unsigned {
@@ -82,7 +93,8 @@ enum ReadNumber : unsigned {
   kReadAction,
   kReadLeastFrames,
   kReadIsUndo,
-  kReadMultiplyFraction
+  kReadMultiplyFraction,
+  kReadMissingFiles,  // in the answer: how many could not be read
 };
 
 enum LoadAction {

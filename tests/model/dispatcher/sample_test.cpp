@@ -227,7 +227,24 @@ TEST_F(SampleTest, EachFolderHasItsLimit) {
     EXPECT_EQ(platform::entriesOf(samples).size(), 1u);
     app->getDispatcher().getSettings().set(setting, 3);
     EXPECT_TRUE(ask(kAutoSaveRecordingToFile, {0, 0, 1, undo}, buffer)) << "another limit switches it on again";
+    app->getDispatcher().getSettings().set(setting, 2);
+    EXPECT_EQ(ask(kAutoSaveRecordingToFile, {0, 0, oneMegabyte + 1, undo}, buffer), nullptr);
+    platform::removeFile(samples + "/Old.wav");
+    EXPECT_TRUE(ask(kAutoSaveRecordingToFile, {0, 0, 1, undo}, buffer)) << "and so do fewer files";
   }
+}
+
+TEST_F(SampleTest, ALoopThatCannotBeKeptCanStillBeUndone) {
+  app->getDispatcher().getSettings().set("maxAutoSaveDirAudioSamplesMB", 0);
+  const Ref<MediaBufferAudioNg> buffer = newBuffer(1000);
+  const StandardMessage* answer = ask(kAutoSaveRecordingToFile, {0, 0, 1000, 0, 0, 0, 1, 1, 44100.f}, buffer);
+  ASSERT_TRUE(answer);
+  EXPECT_THAT(userError(), HasSubstr("Auto-save has been disabled."));
+  EXPECT_EQ(numbersOf(answer->getArg())[kSaveIsTemporary], 1);
+  const std::string path = as<String>(answer->getValue())->str();
+  EXPECT_TRUE(platform::isTemporary(path));
+  int status = 0;
+  EXPECT_EQ(platform::SoundFile::open(path, status)->facts().rate, 44100);
 }
 
 TEST_F(SampleTest, AFullDiskLeavesNoHalfFile) {
@@ -338,7 +355,7 @@ TEST_F(SampleTest, TheUserHearsWhatCouldNotBeRead) {
 
   const struct {
     std::vector<std::string> paths;
-    bool answers;
+    bool answers;  // with audio
     std::string error;
   } cases[] = {
       {{fine}, true, ""},
@@ -349,12 +366,14 @@ TEST_F(SampleTest, TheUserHearsWhatCouldNotBeRead) {
       {{}, false, ""},
   };
   for (const auto& [paths, answers, error] : cases) {
-    EXPECT_EQ(read(paths, {0.f, 1, 0, kNewBuffer, 0, 0, 0}) != nullptr, answers) << error;
+    const StandardMessage* answer = read(paths, {0.f, 1, 0, kNewBuffer, 0, 0, 0});
+    ASSERT_TRUE(answer) << error;
+    EXPECT_EQ(answer->getValue() != nullptr, answers) << error;
     EXPECT_THAT(userError(), HasSubstr(error));
     EXPECT_EQ(userError().empty(), error.empty());
   }
   tell(kUsedSampleRamMB, 1, [](MemoryManager* mm) { return Float::newFloat(mm, 2048); });
-  EXPECT_EQ(read({fine}, {0.f, 1, 0, kNewBuffer, 0, 0, 0}), nullptr);
+  EXPECT_EQ(read({fine}, {0.f, 1, 0, kNewBuffer, 0, 0, 0})->getValue(), nullptr);
   EXPECT_THAT(userError(), HasSubstr("maximum RAM"));
 }
 

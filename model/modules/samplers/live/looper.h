@@ -1,7 +1,6 @@
 #pragma once
 #include "model/media/media_buffer.h"
 #include "model/modules/samplers/looper/record_head.h"
-#include "model/modules/samplers/looper/undo_list.h"
 
 namespace quarlo_module {
 
@@ -13,10 +12,6 @@ class Looper : public Class<Looper, Object> {
   static constexpr ClassInfo kClass{typeCode("lopr"), "Looper", "Looper"};
   void fields(Fields& f) override { f.own(tap); }
 
-  struct UndoFile {
-    quarlo_base::PoolText path;
-    bool isTemporary;
-  };
   // What the module has acted on of all that the head has done.
   struct Seen {
     unsigned takes = 0, layers = 0, multiplyCount = 0;
@@ -24,7 +19,6 @@ class Looper : public Class<Looper, Object> {
   };
 
   music::RecordHead head;
-  music::LoopUndoList<UndoFile, PoolAllocator> undoList;
   Ref<MediaBufferAudio> tap;  // what lay under the head in this part of the pass, in stereo
   Seen seen;
   unsigned waveUpdateStart = 0;  // the first frame that the waveform on the screen doesn't show yet

@@ -217,7 +217,8 @@ bool MultiSampler::handleTransportEvent(unsigned type) {
   for (unsigned i = 0; i < numZones(); ++i) {
     const ZoneInfo& zone = *getZoneInfo(i);
     if (type != kMidiPanic) {
-      if (zone.intValue(kLinkToTransport)) setParamById(kPlay, i, int(type == kClockStart));
+      const bool starts = type == kClockStart, goesOn = starts && zone.isLocked() && zone.intValue(kPlay);
+      if (zone.intValue(kLinkToTransport) && !goesOn) setParamById(kPlay, i, int(starts));
     } else if (zone.voices) {
       zone.voices->forceNotesOff();
     }

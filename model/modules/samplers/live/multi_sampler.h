@@ -178,12 +178,11 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void prepForRecording(unsigned buffer, bool resetsSpeed);
   void requestMultiplyStop(unsigned buffer);
   void clearLoop(unsigned buffer);
-  void setCleared(unsigned buffer, bool);
   void loopUndo(unsigned buffer);
   void loopRedo(unsigned buffer);
   void renderRecordHead(unsigned buffer, RenderContext*);
   void followHead(unsigned buffer);
-  void takeEngineRate(BufferInfo&);
+  void setRate(BufferInfo&, double);  // its room stays, in frames
   void followLength(unsigned buffer);
   void followMultiply(unsigned buffer);
   void showLoopButtons(unsigned buffer);
@@ -211,23 +210,26 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   std::optional<unsigned> findBuffer(int serial) const;
   void createSampleBuffersForBuffer(unsigned buffer);
   void takeOwnCopyOfAudio(BufferInfo&);
-  void createBlankAudioBuffer(unsigned buffer, double seconds, unsigned channels);
+  void createBlankAudioBuffer(unsigned buffer, double seconds, unsigned channels, bool keepsFiles = false);
   void haveAudioFileRead(unsigned buffer, int loadAction, ArrayList* paths, unsigned frames = 0, bool isUndo = false);
   void reallocLoopMultiplyBuffer(unsigned buffer);
   void forwardWaveformRequest(Event*);
   void endRecording(unsigned buffer);
   void blankAudioArrived(const Payload&);
   void audioFilesArrived(const Payload&);
-  void undoAudioArrived(unsigned buffer, MediaBufferAudioNg*, ArrayList* paths);
+  void undoAudioArrived(unsigned buffer, MediaBufferAudioNg*, float rate, const String* path);
   void segmentArrived(const Payload&);
   void multiplyBufferArrived(const Payload&);
-  void makeNewAudioBufferActive(unsigned buffer, MediaBufferAudioNg*, bool isSaved);
+  void makeNewAudioBufferActive(unsigned buffer, MediaBufferAudioNg*);
   void notifyDispatcherOfSampleAllocationChange();
-  void checkAutoSaveBufferToFile(unsigned buffer);
+  void layerWasFinished(unsigned buffer);
+  void keepState(unsigned buffer);
+  void writeRecording(unsigned buffer, const music::RecordHead::Layer&, bool isKept, uint32_t state);
   void recordingWasSaved(const Payload&);
-  void followUndoList(unsigned buffer);
+  void followHistory(unsigned buffer);
   void deleteTemporaryFile(std::string_view path);
   void deleteTemporaryFiles(BufferInfo&);
+  bool hasLostItsFiles(const BufferInfo&) const;
   void saveWithBuffers(FileMessage&);
   void endExport();
 

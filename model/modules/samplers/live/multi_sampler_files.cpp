@@ -8,6 +8,7 @@
 #include "model/rack/document/kalei_file.h"
 #include "model/runtime/events/file_message.h"
 #include "model/runtime/kalei_domain.h"
+#include "platform/files.h"
 #include "platform/settings.h"
 #include "platform/system.h"
 
@@ -71,7 +72,7 @@ void MultiSampler::takeOwnCopyOfAudio(BufferInfo& buffer) {
   loadTape(buffer);
 }
 
-void MultiSampler::createBlankAudioBuffer(unsigned index, double seconds, unsigned channels) {
+void MultiSampler::createBlankAudioBuffer(unsigned index, double seconds, unsigned channels, bool keepsFiles) {
   const BufferInfo* buffer = getBufferInfo(index);
   if (!buffer || !engineContext_) return;
   const double frames = std::floor(engineContext_->sampleRate * seconds);
@@ -84,8 +85,8 @@ void MultiSampler::createBlankAudioBuffer(unsigned index, double seconds, unsign
         "Velmora cannot allocate a %d second buffer as it would exceed the allowable maximum sample RAM (%d MB)",
         music::toWhole(seconds), int(engineContext_->totalSampleMemMB));
   }
-  askDispatcher(kAllocNGSampleBuffer, numbers({buffer->serial, int(frames), int(channels), float(seconds), share}),
-                nullptr);
+  askDispatcher(kAllocNGSampleBuffer,
+                numbers({buffer->serial, int(frames), int(channels), float(seconds), share, int(keepsFiles)}), nullptr);
 }
 
 void MultiSampler::haveAudioFileRead(unsigned index, int action, ArrayList* paths, unsigned frames, bool isUndo) {
@@ -141,24 +142,21 @@ void MultiSampler::notifyDispatcherOfSampleAllocationChange() {
 
 // Answers -------------------------------------------------------------------------------------------------------------
 
-// `isSaved`: its record says all that is needed to make it again.
-void MultiSampler::makeNewAudioBufferActive(unsigned index, MediaBufferAudioNg* audio, bool isSaved) {
+void MultiSampler::makeNewAudioBufferActive(unsigned index, MediaBufferAudioNg* audio) {
   BufferInfo& buffer = *getBufferInfo(index);
   buffer.audio = audio;
   buffer.numChannels = audio->getNumChannels();
   buffer.framesToSave = buffer.frames();
   loadTape(buffer);
   if (buffer.looper) followHead(index);
-  buffer.savedEdits = buffer.edits;
-  if (!isSaved) ++buffer.edits;
   forEachZoneOf(index, [this](unsigned zone, ZoneInfo&) {
     updateSoundOfZone(zone);
     updateBoundsQuantFraction(zone);
   });
-  setCleared(index, false);
   notifyWaveformChanged(index, 0, buffer.frames());
   updateBufferLabels(index);
   updateSliceTempo(index);
+  if (buffer.looper) followHistory(index);
   notifyDispatcherOfSampleAllocationChange();
 }
 
@@ -176,11 +174,15 @@ void MultiSampler::blankAudioArrived(const Payload& answer) {
   if (!index || !audio) return;
   endRecording(*index);
   BufferInfo& buffer = *getBufferInfo(*index);
-  buffer.fileName = nullptr;
-  buffer.setFiles(nullptr);
+  buffer.lacksFiles = request->get(kBlankKeepsFiles).asInt();
+  if (!buffer.lacksFiles) {
+    buffer.fileName = nullptr;
+    buffer.setFiles(nullptr);
+  }
   buffer.lengthInSeconds = request->get(kBlankSeconds).asFloat();
   buffer.origSampleRate = float(preparedFor().sampleRate);
-  makeNewAudioBufferActive(*index, audio, true);
+  buffer.history.replace(BufferInfo::History::Source::Nothing);
+  makeNewAudioBufferActive(*index, audio);
 }
 
 void MultiSampler::audioFilesArrived(const Payload& answer) {
@@ -189,15 +191,20 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
   ArrayList* paths = arguments ? arguments->get<ArrayList>(kReadPaths) : nullptr;
   auto* audio = dynamic_cast<MediaBufferAudioNg*>(answer.value);
   const std::optional<unsigned> index = request ? findBuffer(request->get(kReadBuffer).asInt()) : std::nullopt;
-  if (!index || !paths || !audio) return;
-  if (request->get(kReadIsUndo).asInt()) return undoAudioArrived(*index, audio, paths);
+  if (!index || !paths) return;
+  const float rate = request->get(kReadSampleRate).asFloat();  // that of the files
+  if (request->get(kReadIsUndo).asInt()) return undoAudioArrived(*index, audio, rate, paths->get<String>(0));
+  BufferInfo& buffer = *getBufferInfo(*index);
+  const int action = request->get(kReadAction).asInt();
+  if (!audio) {  // the project keeps the names of its files, and the musician can record
+    if (action == kStoredBuffer && buffer.isRecordable() && !buffer.audio)
+      createBlankAudioBuffer(*index, buffer.lengthInSeconds, std::clamp(buffer.numChannels, 1u, 2u), true);
+    return;
+  }
 
   endRecording(*index);
   refusesZonesOfFiles_ = false;
-  BufferInfo& buffer = *getBufferInfo(*index);
-  const int action = request->get(kReadAction).asInt();
   const bool appends = buffer.audio && (action == kAppendToBuffer || action == kAppendToBufferWithZones);
-  const float rate = request->get(kReadSampleRate).asFloat();  // that the files would come back with
   const bool isSaved = !appends || (buffer.fileNameList && !buffer.isUnsaved() && rate == sampleRateOf(buffer));
   if (!appends) buffer.origSampleRate = rate;
   if (!request->get(kReadLeastFrames).asInt())
@@ -208,24 +215,27 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
     buffer.setFiles(files);
     setSessionChanged();
   }
-  makeNewAudioBufferActive(*index, audio, isSaved);
+  buffer.lacksFiles = request->get(kReadMissingFiles).asInt();
+  buffer.history.replace(isSaved ? BufferInfo::History::Source::Files : BufferInfo::History::Source::Elsewhere);
+  makeNewAudioBufferActive(*index, audio);
 }
 
-// The buffer keeps its rate and its room. Only a recording that the user keeps can be its file.
-//
-// The foot may have been quicker than the disk: a take that has begun since goes on undisturbed, and any other mode
-// goes on in the audio that has come.
-void MultiSampler::undoAudioArrived(unsigned index, MediaBufferAudioNg* audio, ArrayList* paths) {
+// The buffer keeps its room. The foot may have been quicker than the disk: a take that has begun since goes on
+// undisturbed, and any other mode goes on in the audio that has come.
+void MultiSampler::undoAudioArrived(unsigned index, MediaBufferAudioNg* audio, float rate, const String* path) {
   BufferInfo& buffer = *getBufferInfo(index);
-  const Looper::UndoFile* wanted = buffer.looper ? buffer.looper->undoList.currentPath() : nullptr;
-  const String* path = paths->get<String>(0);
-  if (!wanted || !path || path->view() != std::string_view(wanted->path)) return;  // the list has moved on since
-  if (buffer.looper->head.takes()) return;
+  const BufferInfo::StateFile* wanted = buffer.history.wantedFile();
+  if (!wanted || !path || path->view() != std::string_view(wanted->path)) return;  // something else is wanted by now
+  if (!audio) {
+    buffer.history.stay();
+    return followHistory(index);
+  }
+  if (buffer.looper->head.takes()) return buffer.history.askAgain();
   const auto* pressed = std::ranges::find_if(kModeButtons, [&](unsigned id) { return buffer.intValue(id); });
-  const bool isKept = !wanted->isTemporary;
-  buffer.setFiles(isKept ? paths : nullptr);
+  setRate(buffer, rate);
   setSessionChanged();
-  makeNewAudioBufferActive(index, audio, isKept && sampleRateOf(buffer) == preparedFor().sampleRate);
+  buffer.history.arrived();
+  makeNewAudioBufferActive(index, audio);
   if (pressed != std::end(kModeButtons)) pressLoopButton(*pressed, index, true);
 }
 
@@ -237,25 +247,43 @@ void MultiSampler::segmentArrived(const Payload& answer) {
   if (!buffer) return;
   buffer->origSampleRate = request->get(kRateOfSource).asFloat();
   buffer->lengthInSeconds = audio->getNumActiveElements() / sampleRateOf(*buffer);
-  makeNewAudioBufferActive(numBuffers() - 1, audio, false);
+  buffer->history.replace(BufferInfo::History::Source::Elsewhere);
+  makeNewAudioBufferActive(numBuffers() - 1, audio);
   addNewZone(kFreeZone, numBuffers() - 1, 0, 100);
 }
 
-// Undo files ----------------------------------------------------------------------------------------------------------
+// The files of recordings ---------------------------------------------------------------------------------------------
 
-void MultiSampler::checkAutoSaveBufferToFile(unsigned index) {
+void MultiSampler::layerWasFinished(unsigned index) {
   BufferInfo& buffer = *getBufferInfo(index);
-  const bool isKept = buffer.intValue(kAutoSave);
-  if (!isKept && !buffer.isLoop()) return;
   const music::RecordHead::Layer& layer = buffer.looper->head.lastLayer();
+  const bool isKept = buffer.intValue(kAutoSave);
+  if (buffer.isLoop()) {
+    buffer.history.change(true);
+    return writeRecording(index, layer, isKept, buffer.history.addEntry());
+  }
+  buffer.history.replace(BufferInfo::History::Source::Elsewhere);
+  if (isKept) writeRecording(index, layer, true, 0);
+}
+
+// What no undo could bring back once it is recorded over, such as a loop that came from a file.
+void MultiSampler::keepState(unsigned index) {
+  BufferInfo& buffer = *getBufferInfo(index);
+  if (!buffer.isLoop() || !buffer.history.needsEntry()) return;
+  writeRecording(index, {.end = buffer.frames(), .mark = buffer.audio->getSidetrack().mark()}, false,
+                 buffer.history.addEntry());
+}
+
+void MultiSampler::writeRecording(unsigned index, const music::RecordHead::Layer& layer, bool isKept, uint32_t state) {
+  const BufferInfo& buffer = *getBufferInfo(index);
   MediaBufferAudioNg* snapshot = buffer.audio->snapshot(layer.mark);
   snapshot->setNumActiveElements(layer.end);
   askDispatcher(kAutoSaveRecordingToFile,
                 numbers({int(index), int(layer.first), int(layer.end), int(!isKept),
-                         int(layer.runsOn ? music::RecordHead::kFadeFrames : 0), buffer.serial,
-                         int(buffer.looper->undoList.reserve()), int(buffer.isLoop())}),
+                         int(layer.runsOn ? music::RecordHead::kFadeFrames : 0), buffer.serial, int(state),
+                         int(buffer.isLoop()), float(sampleRateOf(buffer))}),
                 snapshot);
-  followUndoList(index);
+  followHistory(index);
 }
 
 void MultiSampler::recordingWasSaved(const Payload& answer) {
@@ -263,31 +291,30 @@ void MultiSampler::recordingWasSaved(const Payload& answer) {
   const auto* path = dynamic_cast<String*>(answer.value);
   if (!request) return;
   const std::optional<unsigned> index = findBuffer(request->get(kSaveSerial).asInt());
-  Looper* looper = index ? getBufferInfo(*index)->looper.get() : nullptr;
-  const auto ticket = uint32_t(request->get(kSaveTicket).asInt());
+  BufferInfo::History* history = index ? &getBufferInfo(*index)->history : nullptr;
+  const auto state = uint32_t(request->get(kSaveTicket).asInt());
   const bool isTemporary = request->get(kSaveIsTemporary).asInt();
   if (!path) {
-    if (looper) looper->undoList.notWritten(ticket);
-  } else if (!looper || !looper->undoList.written(ticket, {quarlo_base::PoolText(path->view()), isTemporary})) {
+    if (history) history->notWritten(state);
+  } else if (!history || !history->written(state, {quarlo_base::PoolText(path->view()), isTemporary})) {
     if (isTemporary) deleteTemporaryFile(path->view());
   }
-  if (looper) followUndoList(*index);
+  if (history) followHistory(*index);
 }
 
 // Has the state read that an undo or a redo waits for, as soon as its file is there.
-void MultiSampler::followUndoList(unsigned index) {
-  const BufferInfo& buffer = *getBufferInfo(index);
-  auto& list = buffer.looper->undoList;
-  if (const auto file = list.takePathToLoad(); file && buffer.audio) {
+void MultiSampler::followHistory(unsigned index) {
+  BufferInfo& buffer = *getBufferInfo(index);
+  if (const BufferInfo::StateFile* file = buffer.audio ? buffer.history.takeFileToRead() : nullptr) {
     ArrayList* paths = ArrayList::newArray(mm(), 1);
     paths->add(text(file->path));
     haveAudioFileRead(index, kNewBuffer, paths, buffer.audio->getRawNumElements(), true);
   }
   ArrayList* counts = ArrayList::newArray(mm(), 2);
-  counts->add(integer(list.position()));
-  counts->add(integer(list.size()));
-  announce(kPropCanUndo, index, integer(list.canUndo()));
-  announce(kPropCanRedo, index, integer(list.canRedo()));
+  counts->add(integer(buffer.history.position()));
+  counts->add(integer(buffer.history.size()));
+  announce(kPropCanUndo, index, integer(buffer.canUndo()));
+  announce(kPropCanRedo, index, integer(buffer.canRedo()));
   announce(kPropUndoCounts, index, counts);
 }
 
@@ -300,10 +327,9 @@ void MultiSampler::deleteTemporaryFile(std::string_view path) {
 void MultiSampler::deleteTemporaryFiles(BufferInfo& buffer) {
   if (buffer.midiClipPath) deleteTemporaryFile(buffer.midiClipPath->view());
   buffer.midiClipPath = nullptr;
-  if (!buffer.looper) return;
-  for (const auto& entry : buffer.looper->undoList.entries())
-    if (entry.path && entry.path->isTemporary) deleteTemporaryFile(entry.path->path);
-  buffer.looper->undoList.clear();
+  for (const auto& entry : buffer.history.entries())
+    if (entry.file && entry.file->isTemporary) deleteTemporaryFile(entry.file->path);
+  buffer.history.clear();
 }
 
 // The project: on the dispatcher's thread, while the engine plays on and handles no events ----------------------------
@@ -316,7 +342,15 @@ void MultiSampler::manageAudioFilePaths(const ManagePath& manage) {
   }
 }
 
-// Audio that no file has yet gets one. Not for an auto-save: it comes unasked, and the pedals would wait for the disk.
+bool MultiSampler::hasLostItsFiles(const BufferInfo& buffer) const {
+  const ArrayList* files = buffer.lacksFiles ? nullptr : buffer.fileNameList.get();
+  for (size_t i = 0; files && i < files->size(); ++i)
+    if (const auto* path = files->get<String>(i); path && !platform::factsOf(audioFileFor(path)).exists) return true;
+  return false;
+}
+
+// Audio that no file has yet gets one, also where its file has gone, as with a stick that was pulled out. Not for an
+// auto-save: it comes unasked, and the pedals would wait for the disk.
 void MultiSampler::saveWithBuffers(FileMessage& message) {
   const auto* domain = dynamic_cast<const KaleiDomain*>(Domain::current());
   const bool saves =
@@ -324,24 +358,31 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
   std::vector<std::pair<ArrayList*, std::string>> written;
   for (unsigned i = 0; saves && i < numBuffers(); ++i) {
     BufferInfo& buffer = *getBufferInfo(i);
-    if (!buffer.isUnsaved()) continue;
-    const uint32_t edits = quarlo_base::currentValue(buffer.edits);
-    RecordingFile file = fileForRecording(mm(), message.getPathName(), buffer.name ? buffer.name->str() : "");
-    file.sampleRate = sampleRateOf(buffer);
-    const unsigned frames = std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());
-    if (const int failure = file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames)) {
-      message.setFailure(failure);
-      continue;
+    const bool isCleared = quarlo_base::currentValue(buffer.isCleared);
+    if (!buffer.audio || (!buffer.isUnsaved() && (isCleared || !hasLostItsFiles(buffer)))) continue;
+    const auto state = buffer.history.now();
+    ArrayList* files = nullptr;
+    if (!isCleared) {
+      RecordingFile file = fileForRecording(mm(), message.getPathName(), buffer.name ? buffer.name->str() : "");
+      file.sampleRate = sampleRateOf(buffer);
+      const unsigned frames =
+          std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());
+      if (const int failure = file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames)) {
+        message.setFailure(failure);
+        continue;
+      }
+      files = ArrayList::newArray(mm(), 1);
+      files->add(text(file.path()));
+      if (message.getPathName()) written.emplace_back(files, "./" + file.name);
     }
     buffer.isBeingExported = message.isExport();
     if (buffer.isBeingExported) {
       buffer.filesBeforeExport = buffer.fileNameList;
     } else {
-      buffer.savedEdits = edits;
+      buffer.history.wasSaved(state);
+      buffer.lacksFiles = false;
     }
-    buffer.setFiles(ArrayList::newArray(mm(), 1));
-    buffer.fileNameList->add(text(file.path()));
-    if (message.getPathName()) written.emplace_back(buffer.fileNameList, "./" + file.name);
+    buffer.setFiles(files);
   }
   StandardModule::handleEvent(&message);  // from here on "./" is the new place
   for (const auto& [files, path] : written) files->set(0, text(path));

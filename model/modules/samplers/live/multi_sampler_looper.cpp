@@ -69,6 +69,7 @@ void MultiSampler::pressLoopButton(unsigned id, unsigned index, bool on) {
   if (on && starts) prepForRecording(index, id == kRecOn);
 
   RecordHead& head = *headOf(index);
+  if (on && !head.records()) keepState(index);
   if (id == kRecOn) {
     on ? head.startRecording() : head.stopRecording();
   } else if (id == kMultiply) {
@@ -80,7 +81,6 @@ void MultiSampler::pressLoopButton(unsigned id, unsigned index, bool on) {
     head.stop();
   }
   if (on) getBufferInfo(index)->looper->waveUpdateStart = head.index();
-  if (on) setCleared(index, false);
   followHead(index);
 }
 
@@ -110,52 +110,62 @@ void MultiSampler::requestMultiplyStop(unsigned index) {
   if (head.multiplyIsEnding()) announce(kPropMultiplyEnded, index, integer(0));
 }
 
+// A layer that runs is finished first, so that undo brings all back.
 void MultiSampler::clearLoop(unsigned index) {
   if (currBuffer_ < 0) return;
+  RecordHead* head = headOf(index);
+  if (head) {
+    head->stop();
+    getBufferInfo(index)->looper->seen.taking = false;  // no zone starts
+    followHead(index);
+    keepState(index);
+  }
   forEachZoneOf(index, [this](unsigned i, ZoneInfo& zone) {
     if (zone.intValue(kPlay)) setParamById(kPlay, i, 0);
     resetZoneOnNewLoop(i);
   });
-  RecordHead* head = headOf(index);
   if (!head) return;
+  BufferInfo& buffer = *getBufferInfo(index);
   head->clear();
-  getBufferInfo(index)->looper->seen.taking = false;  // no zone starts
+  buffer.history.stay();
+  buffer.history.change(false);
+  setSessionChanged();
   followHead(index);
-  setCleared(index, true);
-}
-
-// The buttons can't tell: of a press and its release the windows may hear only the second.
-void MultiSampler::setCleared(unsigned index, bool cleared) {
-  if (std::exchange(getBufferInfo(index)->isCleared, cleared) != cleared)
-    announce(kPropCleared, index, integer(cleared));
+  followHistory(index);
 }
 
 // In the middle of a layer it is that layer which is undone, and it gets no place in the list.
 void MultiSampler::loopUndo(unsigned index) {
   RecordHead* head = headOf(index);
   if (!head) return;
-  setCleared(index, false);
-  Looper& looper = *getBufferInfo(index)->looper;
+  BufferInfo& buffer = *getBufferInfo(index);
   const bool wasIdle = head->state() == RecordHead::State::Idle, recorded = head->records();
   head->stop();
-  if (wasIdle) {
-    looper.undoList.undo();
-  } else if (recorded && looper.undoList.canRevert()) {
-    looper.seen.layers = head->finishedLayers();
-    looper.undoList.revert();
+  if (wasIdle && head->isCleared()) {
+    head->unclear();
+    buffer.history.change(false);
+    setSessionChanged();
+  } else if (wasIdle && buffer.isLoop() && buffer.history.canUndo()) {
+    keepState(index);
+    buffer.history.undo();
+  } else if (recorded && buffer.isLoop() && buffer.history.canRevert()) {
+    buffer.looper->seen.layers = head->finishedLayers();
+    buffer.history.revert();
   }
   followHead(index);
-  followUndoList(index);
+  followHistory(index);
 }
 
 void MultiSampler::loopRedo(unsigned index) {
   RecordHead* head = headOf(index);
   if (!head) return;
-  setCleared(index, false);
+  BufferInfo& buffer = *getBufferInfo(index);
   head->stop();
   followHead(index);
-  getBufferInfo(index)->looper->undoList.redo();
-  followUndoList(index);
+  if (!buffer.isLoop() || !buffer.history.canRedo()) return;
+  keepState(index);
+  buffer.history.redo();
+  followHistory(index);
 }
 
 void MultiSampler::multiplyBufferArrived(const Payload& answer) {
@@ -197,7 +207,7 @@ void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
   buffer.audio->prevRecIndex = head->index();
   head->process(pass);
   if (buffer.audio->getNumChannels() == 1) std::copy_n(tap.channel(0), pass.frames, tap.channel(1));
-  if (head->writes()) ++buffer.edits;
+  if (head->writes()) buffer.history.change(head->records());
   followHead(index);
   showRecordParam(kRecLocation, index, float(double(head->index()) * 100 / buffer.frames()));
 }
@@ -210,9 +220,13 @@ void MultiSampler::followHead(unsigned index) {
   const RecordHead& head = looper.head;
   buffer.audio->recording = head.records();
   buffer.audio->recIndex = head.index();
+  const unsigned wholeLoops = head.index() - head.index() % std::max(head.length(), 1u);  // of a multiply
   buffer.framesToSave =
-      head.takesLoop() ? std::max(head.index(), RecordHead::kShortestTake) : std::max(head.index(), head.length());
-  if (looper.seen.taking && looper.seen.layers != head.finishedLayers() && buffer.isLoop()) takeEngineRate(buffer);
+      head.takesLoop() ? std::max(head.index(), RecordHead::kShortestTake) : std::max(wholeLoops, head.length());
+  if (looper.seen.layers != head.finishedLayers() && head.lastLayer().isTake)
+    setRate(buffer, preparedFor().sampleRate);  // of a file that it may have had, a new loop keeps nothing but the room
+  if (std::exchange(buffer.isCleared, head.isCleared()) != head.isCleared())
+    announce(kPropCleared, index, integer(buffer.isCleared));
   showLoopButtons(index);
   followLength(index);
   followMultiply(index);
@@ -230,15 +244,14 @@ void MultiSampler::followHead(unsigned index) {
     });
   }
   if (std::exchange(looper.seen.layers, head.finishedLayers()) != head.finishedLayers()) {
-    ++buffer.edits;
     setSessionChanged();
-    checkAutoSaveBufferToFile(index);
+    layerWasFinished(index);
+  } else if (ended) {  // a slip of the foot: it waits again for an undo that the take would have made void
+    followHistory(index);
   }
 }
 
-// Of a file that it may have had, a new loop keeps nothing but the room.
-void MultiSampler::takeEngineRate(BufferInfo& buffer) {
-  const double rate = preparedFor().sampleRate;
+void MultiSampler::setRate(BufferInfo& buffer, double rate) {
   if (sampleRateOf(buffer) == rate) return;
   buffer.lengthInSeconds *= sampleRateOf(buffer) / rate;
   buffer.origSampleRate = float(rate);

@@ -146,7 +146,8 @@ void MultiSampler::setParamById(unsigned id, unsigned index, ParamValue value, S
   const ParamValue old = getParamById(id, index);
   SamplerRecord* record = recordFor(id, index);
   if (!record) return setParamChanged(id, int(index), value, options.refNum);
-  if (value.tag != ParamValue::kFloat) value = value.asInt();  // a record holds numbers only
+  if (value.tag != ParamValue::kFloat) value = value.asInt();         // a record holds numbers only
+  if (id == kPlay && options.fromController && value == old) return;  // it moves on, but is no new press
   record->store(id, value);
   setParamChanged(id, int(index), value, options.refNum);
   if (options.notify && meta->has(kPfNotify)) paramWasSet(id, int(index), old, value);
@@ -211,7 +212,8 @@ void MultiSampler::moduleParamWasSet(unsigned id, ParamValue value) {
     if (recordFor(target, index)) newValue ? setParamById(target, index, *newValue) : toggleParam(target, index);
   };
   // A learned key switches its parameter over: left at 1, these would work at every second stroke only.
-  if (id == kCurrBufferUndo || id == kCurrBufferRedo) setParamById(id, 0, 0, {.notify = false, .refNum = 0});
+  constexpr unsigned kMomentary[] = {kCurrBufferUndo, kCurrBufferRedo, kPrevBuffer, kNextBuffer, kPrevZone, kNextZone};
+  if (std::ranges::count(kMomentary, id)) setParamById(id, 0, 0, {.notify = false, .refNum = 0});
   for (const CurrentItemParam::Row& row : CurrentItemParam::kRows)
     if (row.id == id) return setForCurrent(row.target, row.toggles ? std::nullopt : std::optional(value));
 
@@ -452,6 +454,8 @@ void MultiSampler::bufferParamWasSet(unsigned id, unsigned index, ParamValue old
       for (unsigned needsIt : {kLooperMode, kAutoSave})
         if (!on && buffer.intValue(needsIt)) setParamById(needsIt, index, 0);
       return;
+    case kLooperMode:  // only a loop has an undo
+      return followHistory(index);
     case kFeedback:  // from now on the loop changes in every lap
       if (buffer.looper && oldValue.asFloat() == 100) buffer.looper->waveUpdateStart = buffer.looper->head.index();
       return;

@@ -47,9 +47,9 @@ std::optional<Object*> MultiSampler::getBufferProperty(unsigned id, unsigned ind
     case kPropBufferChannels:
       return integer(buffer->numChannels);
     case kPropCanUndo:
-      return integer(buffer->looper && buffer->looper->undoList.canUndo());
+      return integer(buffer->canUndo());
     case kPropCanRedo:
-      return integer(buffer->looper && buffer->looper->undoList.canRedo());
+      return integer(buffer->canRedo());
     case kPropCleared:
       return integer(buffer->isCleared);
     case kPropMidiClipPath:
@@ -145,6 +145,9 @@ void MultiSampler::announceNewRecords(unsigned oldZones, unsigned oldBuffers) {
 // Labels and waveforms ------------------------------------------------------------------------------------------------
 
 String* MultiSampler::newBufferLabel(const BufferInfo& buffer) const {
+  if (const BufferInfo::StateFile* recording = buffer.isUnsaved() ? buffer.history.file() : nullptr;
+      recording && !recording->isTemporary)
+    return text(recording->path);
   const ArrayList* files = buffer.fileNameList;
   const String* only = files && files->size() == 1 ? files->get<String>(0) : nullptr;
   return text(only ? only->view() : files ? "Multiple Files" : "Blank Buffer");

@@ -139,10 +139,12 @@ Object* BufferInfo::clone() {
   buffer->numChannels = numChannels;
   buffer->bufferType = bufferType;
   buffer->origSampleRate = quarlo_base::currentValue(origSampleRate);
-  if (isUnsaved()) {
+  if (quarlo_base::currentValue(isCleared)) {
+    buffer->setFiles(nullptr);
+  } else if (isUnsaved()) {
     buffer->audio = cloneOf(audio);
     buffer->framesToSave = quarlo_base::currentValue(framesToSave);
-    buffer->edits = 1;
+    buffer->history.replace(History::Source::Elsewhere);
   }
   return buffer;
 }

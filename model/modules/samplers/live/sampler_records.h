@@ -2,6 +2,7 @@
 #include "model/modules/samplers/live/looper.h"
 #include "model/modules/samplers/live/sampler_ids.h"
 #include "model/modules/samplers/live/zone_voices.h"
+#include "model/modules/samplers/looper/audio_history.h"
 #include "model/music/units.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/values.h"
@@ -79,13 +80,20 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   void setFiles(ArrayList* paths);  // null: none. The type goes with them
   void releaseButtons();
 
-  // For a save, which runs beside the rendering.
-  bool isUnsaved() const { return audio && quarlo_base::currentValue(edits) != savedEdits; }
-  uint32_t edits = 0, savedEdits = 0;  // the first counts up whenever the audio changes
-  uint32_t framesToSave = 0;           // of a take that still runs, those that it has
+  struct StateFile {
+    quarlo_base::PoolText path;
+    bool isTemporary;  // else the user keeps it
+  };
+  using History = music::AudioHistory<StateFile, PoolAllocator>;
+  History history;
+  bool canUndo() const { return isCleared || (isLoop() && history.canUndo()); }
+  bool canRedo() const { return isLoop() && history.canRedo(); }
+  bool isUnsaved() const { return audio && !history.isSaved(); }
+  uint32_t framesToSave = 0;  // of a take that still runs, those that it has
 
-  Ref<String> fileName;  // of older files; only reported
-  Ref<ArrayList> fileNameList, sliceInfoList;
+  Ref<String> fileName;         // of older files; only reported
+  Ref<ArrayList> fileNameList;  // that the project names: changed when audio is loaded or saved, never by undo
+  Ref<ArrayList> sliceInfoList;
   double lengthInSeconds = 5;  // that a recordable buffer has room for
   uint32_t numChannels = 0, bufferType = 0;
   float origSampleRate = music::kDefaultSampleRate;  // of the audio; 0: the engine's
@@ -96,6 +104,7 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<String> midiClipPath;
   Ref<ArrayList> filesBeforeExport;
   bool isBeingExported = false, voicesArePlaying = false, isCleared = false;
+  bool lacksFiles = false;  // some could not be read, so the list is worth more than the audio
 
  protected:
   void initSelf() override { initValues(kFirstBufferParam, kLastBufferParam); }

@@ -213,9 +213,8 @@ void ZoneVoices::noteOff(unsigned channel, float note, unsigned slot) {
 }
 
 void ZoneVoices::trigger(bool on) {
-  const float note = zone_->limitedValue(kBaseNote);
-  if (triggeredNote_ && (!on || triggeredNote_ != note)) noteOff(kTriggerChannel, *triggeredNote_, 0);
-  if (on) noteOn(kTriggerChannel, triggeredNote_.emplace(note), 1, 0);
+  if (triggeredNote_) noteOff(kTriggerChannel, *triggeredNote_, 0);
+  if (on) noteOn(kTriggerChannel, triggeredNote_.emplace(zone_->limitedValue(kBaseNote)), 1, 0);
 }
 
 void ZoneVoices::forceMidiNotesOff() {

@@ -33,6 +33,7 @@ void keepOnSidetrack(RecordHead::Tape& tape, unsigned index) {
 void RecordHead::setTape(const Tape& tape, unsigned length) {
   enter(State::Idle);
   worn_.count = 0;
+  clearedLength_ = 0;
   tape_ = tape;
   tape_.channels = std::min(tape.channels, kMaxChannels);
   length_ = std::min(length, tape.capacity);
@@ -99,7 +100,7 @@ void RecordHead::startOverdub() {
   // No fades here: the input runs on across the seam.
   if (!closeTake(index_)) return enter(State::Overdub);
   finishLayer();
-  lastLayer_.runsOn = true;
+  lastLayer_.runsOn = lastLayer_.isTake = true;
   state_ = State::Overdub;
 }
 
@@ -156,8 +157,16 @@ void RecordHead::clear() {
   const bool wasTaking = takes();
   stop();
   finishedLayers_ = layers;
+  if (!clearedLength_) clearedLength_ = length_;
   length_ = tape_.capacity;
   if (wasTaking) index_ = 0;
+}
+
+void RecordHead::unclear() {
+  if (!isCleared()) return;
+  length_ = std::exchange(clearedLength_, 0);
+  index_ %= length_;
+  jumped_ = true;
 }
 
 // Makes the take the loop. False: it was too short, and all is as before it.
@@ -180,12 +189,14 @@ bool RecordHead::closeTake(unsigned length) {
 void RecordHead::finishLayer() {
   lastLayer_ = {0, length_, tape_.sidetrack.mark()};
   ++finishedLayers_;
+  clearedLength_ = 0;
 }
 
 void RecordHead::endTake(unsigned length) {
   if (closeTake(length)) {
     fadeOutLayer();
     finishLayer();
+    lastLayer_.isTake = true;
   }
   enter(State::Idle);
 }

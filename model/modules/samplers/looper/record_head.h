@@ -31,6 +31,7 @@ class RecordHead {
     unsigned first = 0, end = 0;  // a whole loop, or what was recorded of a sample
     uint64_t mark = 0;            // of the side-track
     bool runsOn = false;          // into an overdub, so its end has no fade
+    bool isTake = false;          // a new loop, in which nothing of the old one is left
   };
   struct Settings {
     bool loop = true;  // else a sample: it keeps its length, and the head stands while it doesn't record
@@ -59,14 +60,16 @@ class RecordHead {
   bool startMultiply();  // false: there is no room for it, and no multiply runs
   void stopMultiply(Quantize quantize, double framesPerBeat, unsigned beatsPerBar);
   void setMultiplyTape(const Tape& tape);  // only that part of it; ends a multiply
-  void stop();   // whatever runs or waits, at once
+  void stop();                             // whatever runs or waits, at once
   void clear();  // the whole buffer is the loop again; no audio is erased and no layer counted
+  void unclear();
 
   void process(const Pass& pass);
 
   State state() const { return state_; }
   unsigned length() const { return length_; }
   unsigned index() const { return index_; }
+  bool isCleared() const { return clearedLength_ && !records(); }  // nothing has been recorded since
   unsigned multiplyCount() const { return state_ == State::Multiply ? index_ / length_ + 1 : 0; }
   unsigned finishedLayers() const { return finishedLayers_; }  // goes up whenever there is something new to save
   const Layer& lastLayer() const { return lastLayer_; }
@@ -111,6 +114,7 @@ class RecordHead {
   Tape tape_;
   State state_ = State::Idle;
   unsigned length_ = 0, index_ = 0, finishedLayers_ = 0, takesBegun_ = 0;
+  unsigned clearedLength_ = 0;  // of the loop that could still be brought back
   Layer lastLayer_;
   unsigned layerStart_ = 0;
   bool loopTake_ = false, backwards_ = false, multiplyEnding_ = false;

@@ -248,7 +248,7 @@ TEST_F(LiveLooper, EveryStrokeOfALearnedKeyUndoesOrClears) {
   beginLooper(1);
   const auto strike = [&](unsigned id) {
     inEngine([&] {
-      MidiEvent* key = MidiEvent::newNoteOnEvent(sampler()->mm(), 0, id == kLoopClear ? 60 : 62, 1);
+      MidiEvent* key = MidiEvent::newNoteOnEvent(sampler()->mm(), 0, float(id % 100), 1);
       sampler()->learnMidiAssignForParam(key, id, 0);
       sampler()->handleEvent(key);
     });
@@ -259,11 +259,29 @@ TEST_F(LiveLooper, EveryStrokeOfALearnedKeyUndoesOrClears) {
     strike(kCurrBufferUndo);
     EXPECT_EQ(peakOf(audioOf(0)), level);
   }
+  command(kAddBuffer);
+  settle();
+  for (const int buffer : {1, 0}) {
+    strike(kNextBuffer);
+    EXPECT_EQ(sampler()->currentBuffer(), buffer);
+  }
   for (int again = 0; again < 2; ++again) {
     take(4800, 0.5f);
     strike(kLoopClear);
     EXPECT_EQ(get(kPlay, kZone), 0);
   }
+}
+
+TEST_F(LiveLooper, ALoopPlaysOnWhenTheClockStarts) {
+  beginLooper(1);
+  take(24000, 0.5f);
+  feed(0);
+  set(kLinkToTransport, kZone, 1);
+  const unsigned lap = head().length();
+  play(lap);
+  const std::vector<float> before = listen(lap);
+  setClock(GrooveClock::kRunState, 1);
+  EXPECT_TRUE(listen(lap) == before);
 }
 
 TEST_P(LiveLooperInBlocks, FeedbackWearsTheLoopDown) {

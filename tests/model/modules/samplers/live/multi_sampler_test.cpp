@@ -110,6 +110,23 @@ TEST_F(LiveSampler, ALoopsPeriodIsItsLengthLessTheCrossFadeAtAnyBlockSize) {
   }
 }
 
+TEST_F(LiveSampler, AZoneIsHeardOnceHoweverOftenItIsStarted) {
+  begin();
+  load(0, {level(0.25f, 4 * kRate)});
+  set(kLinkToTransport, 0, 1);
+  set(kPlay, 0, 1);
+  play(4800);
+  inEngine([&] { session()->getMasterClock()->setParamById(GrooveClock::kRunState, 0, 1); });
+  EXPECT_LE(peakOf(listen(9600)), 0.26f);
+  EXPECT_EQ(tap()->left.back(), 0.25f);
+  inEngine([&] {
+    const auto turned = [&](float value) { return MidiEvent::newCcEvent(sampler()->mm(), 0, 20, value); };
+    sampler()->learnMidiAssignForParam(turned(0), kPlay, 0);
+    for (const float value : {0.6f, 0.7f, 0.8f}) sampler()->handleEvent(turned(value));
+  });
+  EXPECT_EQ(peakOf(listen(9600)), 0.25f);
+}
+
 TEST_F(LiveSampler, JumpsAreFadedAndAOneShotEndsByItself) {
   begin();
   load(0, {ramp()});

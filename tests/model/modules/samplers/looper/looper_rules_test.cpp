@@ -1,35 +1,100 @@
 #include <gtest/gtest.h>
 
+#include "model/modules/samplers/looper/audio_history.h"
 #include "model/modules/samplers/looper/slice_keys.h"
-#include "model/modules/samplers/looper/undo_list.h"
 
 namespace {
 
-TEST(LoopUndoList, ANewStateGoesInBeforeThoseThatCanBeRedone) {
-  music::LoopUndoList<char> list;
-  for (char path : {'A', 'B', 'C'}) list.written(list.reserve(), path);
-  for (std::optional<char> path : {std::optional('B'), {'A'}, {}}) {
-    list.undo();
-    EXPECT_EQ(list.takePathToLoad(), path);
+struct History : music::AudioHistory<char> {
+  State layer() {
+    change(true);
+    return addEntry();
   }
-  list.written(list.reserve(), 'D');
-  EXPECT_EQ(list.position(), 2u);
-  list.redo();
-  EXPECT_EQ(list.takePathToLoad(), 'B');
+  char read() {  // the file that is asked for, which then arrives; 0: none
+    const char* file = takeFileToRead();
+    const char name = file ? *file : 0;
+    if (file) arrived();
+    return name;
+  }
+};
+
+TEST(AudioHistory, ANewStateGoesInBeforeThoseThatCanBeRedone) {
+  History history;
+  for (char file : {'A', 'B', 'C'}) history.written(history.layer(), file);
+  for (char file : {'B', 'A', '\0'}) {
+    history.undo();
+    EXPECT_EQ(history.read(), file);
+  }
+  history.written(history.layer(), 'D');
+  EXPECT_EQ(history.position(), 2u);
+  history.redo();
+  EXPECT_EQ(history.read(), 'B');
 }
 
-TEST(LoopUndoList, AQuickUndoGoesBackOneLayerAndWaitsForItsFile) {
-  music::LoopUndoList<char> list;
-  list.written(list.reserve(), 'A');
-  const uint32_t second = list.reserve(), third = list.reserve();
-  list.undo();
-  EXPECT_FALSE(list.takePathToLoad());
-  list.written(second, 'B');
-  EXPECT_EQ(list.takePathToLoad(), 'B');
-  list.notWritten(third);
-  EXPECT_FALSE(list.takePathToLoad());
-  EXPECT_FALSE(list.canRedo());
-  EXPECT_TRUE(list.canUndo());
+TEST(AudioHistory, AQuickUndoGoesBackOneLayerOnceNothingCanBeLost) {
+  History history;
+  history.written(history.layer(), 'A');
+  const auto second = history.layer(), third = history.layer();
+  history.undo();
+  history.written(second, 'B');
+  EXPECT_FALSE(history.takeFileToRead()) << "the third could not be brought back yet";
+  history.written(third, 'C');
+  EXPECT_EQ(history.read(), 'B');
+
+  const auto fourth = history.layer();
+  history.undo();
+  history.notWritten(fourth);
+  EXPECT_FALSE(history.takeFileToRead());
+  EXPECT_FALSE(history.canUndo() || history.canRedo());
+  EXPECT_TRUE(history.needsEntry()) << "the next layer tries again";
+  history.written(history.addEntry(), 'D');
+  history.undo();
+  EXPECT_EQ(history.read(), 'B');
+}
+
+TEST(AudioHistory, WhatDoesNotArriveChangesNothing) {
+  History history;
+  for (char file : {'A', 'B', 'C'}) history.written(history.layer(), file);
+  for (int press = 0; press < 2; ++press) history.undo();
+  ASSERT_EQ(*history.takeFileToRead(), 'A');
+  history.stay();
+  EXPECT_EQ(history.position(), 3u);
+  history.undo();
+  EXPECT_EQ(history.read(), 'B');
+}
+
+TEST(AudioHistory, AnUndoToTheSavedStateIsSaved) {
+  History history;
+  history.written(history.layer(), 'A');
+  history.wasSaved(history.now());
+  history.written(history.layer(), 'B');
+  EXPECT_FALSE(history.isSaved());
+  history.undo();
+  ASSERT_EQ(history.read(), 'A');
+  EXPECT_TRUE(history.isSaved());
+
+  const auto before = history.now();
+  history.change(true);
+  history.wasSaved(before);  // it was recorded over while it was written
+  history.revert();
+  ASSERT_EQ(history.read(), 'A');
+  EXPECT_FALSE(history.isSaved());
+}
+
+TEST(AudioHistory, AudioFromElsewhereIsLeftAsALayerIs) {
+  History history;
+  history.written(history.layer(), 'A');
+  history.replace(History::Source::Nothing);
+  history.undo();
+  EXPECT_EQ(history.read(), 'A') << "over which a blank buffer was made";
+  history.replace(History::Source::Files);
+  ASSERT_TRUE(history.needsEntry());
+  history.written(history.addEntry(), 'F');
+  history.undo();
+  EXPECT_EQ(history.read(), 'A');
+  history.redo();
+  EXPECT_EQ(history.read(), 'F');
+  EXPECT_TRUE(history.isSaved());
 }
 
 TEST(SliceKeys, TheClipPlaysWhatTheZonesListenTo) {

@@ -1,0 +1,141 @@
+#pragma once
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "model/runtime/base/fields.h"
+
+namespace music {
+
+// What becomes of the audio of a sampler's buffer. Each change makes a new state of it, with a number for life. Memory
+// holds one; the files that the project names hold one, that of the last save; and every layer of a loop leaves one in
+// a file of its own, to which undo and redo can go back.
+//
+// A state is in the list from the moment its layer ends, though its file is written later: so an undo right after the
+// stop goes back by one layer, not by two. Memory leaves a state only once that has its file. What could not be written
+// is not left, since nothing could bring it back.
+template <class File, template <class> class Allocator = std::allocator>
+class AudioHistory {
+ public:
+  using State = uint32_t;  // 0: none
+  struct Entry {
+    State state;
+    std::optional<File> file;  // none: it is still being written
+  };
+  enum class Source { Nothing, Files, Elsewhere };  // the project names all that the first two need
+
+  explicit AudioHistory(const Allocator<Entry>& allocator = {}) : entries_(allocator) {}
+
+  // Memory ------------------------------------------------------------------------------------------------------------
+  void replace(Source source) {  // by audio that is not in the list
+    now_ = ++last_;
+    saved_ = source == Source::Elsewhere ? 0 : now_;
+    isBlank_ = source == Source::Nothing;
+    isLost_ = false;
+    held_ = wanted_ = 0;
+  }
+  void change(bool isRecorded) {  // else it only wears: undo takes it for the same, and silence stays silence
+    if (isRecorded || !isBlank_) now_ = ++last_;
+  }
+  const File* file() const {  // that has just this; null: none
+    const auto entry = find(now_);
+    return entry != entries_.end() && entry->file ? &*entry->file : nullptr;
+  }
+  bool needsEntry() const { return !held_ && !isBlank_; }  // before anything is recorded over it
+
+  // Saving, on any thread ---------------------------------------------------------------------------------------------
+  State now() const { return quarlo_base::currentValue(now_); }
+  bool isSaved() const { return now() == saved_; }
+  void wasSaved(State written) { saved_ = now() == written ? written : 0; }  // else the file may have some of both
+
+  // Undo --------------------------------------------------------------------------------------------------------------
+  // Puts what memory holds in front of the states that can be redone. The number goes with the request to write it.
+  State addEntry() {
+    entries_.insert(entries_.begin() + position_++, {now_, {}});
+    held_ = now_;
+    wanted_ = 0;
+    isBlank_ = isLost_ = false;
+    return held_;
+  }
+  bool written(State state, File file) {  // false: the entry has gone since, and nobody else will delete the file
+    const auto entry = find(state);
+    if (entry == entries_.end()) return false;
+    entry->file = std::move(file);
+    return true;
+  }
+  void notWritten(State state) {
+    const auto entry = find(state);
+    if (entry == entries_.end()) return;
+    if (state == held_ || state == wanted_) stay();
+    if (state == held_) held_ = 0, isLost_ = true;
+    if (entry - entries_.begin() < position_) --position_;
+    entries_.erase(entry);
+  }
+
+  bool canUndo() const { return !isLost_ && position_ > unsigned(isAtEntry()); }
+  bool canRedo() const { return !isLost_ && position_ < size(); }
+  bool canRevert() const { return isAtEntry(); }
+  void undo() {
+    if (canUndo()) goTo(position_ - unsigned(isAtEntry()));
+  }
+  void redo() {
+    if (canRedo()) goTo(position_ + 1);
+  }
+  void revert() {  // in the middle of a layer: to what it is recorded over
+    if (!canRevert()) return;
+    goTo(position_);
+    held_ = 0;
+  }
+  void stay() {  // calls off an undo or redo that has not arrived yet
+    wanted_ = 0;
+    if (const auto entry = find(held_); entry != entries_.end()) position_ = unsigned(entry - entries_.begin()) + 1;
+  }
+
+  // The file that has to be read now, once; null: none. Ask after each of the calls above.
+  const File* takeFileToRead() {
+    const auto held = find(held_);
+    if (wasAsked_ || !wantedFile() || (held != entries_.end() && !held->file)) return nullptr;
+    wasAsked_ = true;
+    return wantedFile();
+  }
+  const File* wantedFile() const {  // null: memory stays as it is, or the file is still being written
+    const auto wanted = find(wanted_);
+    return wanted != entries_.end() && wanted->file ? &*wanted->file : nullptr;
+  }
+  void askAgain() { wasAsked_ = false; }  // it came at the wrong moment
+  void arrived() {                        // it is in memory
+    now_ = held_ = std::exchange(wanted_, 0);
+    isBlank_ = isLost_ = false;
+  }
+
+  unsigned position() const { return position_; }  // of the current entry, from 1; 0: there is none
+  unsigned size() const { return static_cast<unsigned>(entries_.size()); }
+  const auto& entries() const { return entries_; }
+  void clear() {
+    entries_.clear();
+    position_ = 0;
+    held_ = wanted_ = 0;
+  }
+
+ private:
+  auto find(State state) const { return std::ranges::find(entries_, state, &Entry::state); }
+  auto find(State state) { return std::ranges::find(entries_, state, &Entry::state); }
+  bool isAtEntry() const { return held_ || wanted_; }  // else a step back leads to the current one
+  void goTo(unsigned position) {
+    position_ = position;
+    wanted_ = entries_[position - 1].state;
+    wasAsked_ = false;
+  }
+
+  std::vector<Entry, Allocator<Entry>> entries_;
+  unsigned position_ = 0;
+  State now_ = 0, saved_ = 0, last_ = 0;
+  State held_ = 0;    // the entry that memory holds, or is recording over
+  State wanted_ = 0;  // the entry that it waits for
+  bool isBlank_ = true, isLost_ = false, wasAsked_ = false;
+};
+
+}  // namespace music
