@@ -10,6 +10,7 @@
 #include "model/media/recordings/recording_file.h"
 #include "model/rack/document/kalei_file.h"
 #include "platform/files.h"
+#include "platform/system.h"
 
 namespace quarlo_model {
 
@@ -25,14 +26,14 @@ std::string folderOfRecordings(bool undo) {
   return undo ? FileUtils::getTmpSamplesPath() : FileUtils::getAutoRecSamplesPath();
 }
 
-// What a crash has left would else keep undo switched off for good.
-void removeStaleUndoFiles(const std::string& folder) {
+// What crashed programs have left. Their numbers say nothing about another machine's, which may share the folder.
+void removeAbandonedUndoFiles(const std::string& ownFolder) {
   constexpr int64_t kDay = 24 * 60 * 60;
-  for (const std::string& name : platform::entriesOf(folder)) {
-    const std::string path = folder + "/" + name;
-    const platform::FileFacts facts = platform::factsOf(path);
-    if (name.starts_with("Velmora-Buff") && !facts.folder && facts.modified < std::time(nullptr) - kDay)
-      FileUtils::deleteFile(path);
+  const std::string all = ownFolder.substr(0, ownFolder.rfind('/'));
+  for (const std::string& process : platform::entriesOf(all)) {
+    const std::string path = all + "/" + process;
+    if (!platform::isRunning(process) && platform::factsOf(path).modified < std::time(nullptr) - kDay)
+      platform::removeFile(path);
   }
 }
 
@@ -81,13 +82,8 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
   const unsigned channels = audio.getNumChannels();
   const double limit = limitInMegabytes(undo);
   const double needed = std::ceil(megabytes(unsigned(end - start), channels, depth / 8));
-  double used = 0;
-  const auto fits = [&] {
-    used = FileUtils::sizeOfAllFilesInDirectory(folder);
-    return std::ceil(used) + needed <= limit;
-  };
-  if (undo && !fits()) removeStaleUndoFiles(folder);
-  if (!fits()) {
+  if (undo && !std::exchange(hasTidied_, true)) removeAbandonedUndoFiles(folder);
+  if (const double used = FileUtils::sizeOfAllFilesInDirectory(folder); std::ceil(used) + needed > limit) {
     refusals_[undo] = {limit, used};
     service_.tellUser(
         undo ? "Velmor could not save an undo audio file, as it would exceed the allowed limit for undo files.  Undo "

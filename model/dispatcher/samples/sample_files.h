@@ -46,6 +46,7 @@ class SampleFiles {
 
   SampleService& service_;
   std::optional<Refusal> refusals_[2];
+  bool hasTidied_ = false;
 };
 
 }  // namespace quarlo_model

@@ -105,7 +105,9 @@ std::string FileUtils::getFullPathForTmpAudioFile(const std::string& name, std::
   return folder.empty() ? folder : firstFree(folder + safeFileName(name) + "_", extension);
 }
 
-std::string FileUtils::getTmpSamplesPath() { return insideFolder(platform::temporaryFolder(), "Samples"); }
+std::string FileUtils::getTmpSamplesPath() {
+  return insideFolder(platform::temporaryFolder(), "Samples/" + platform::processMark());
+}
 std::string FileUtils::getAutoRecSamplesPath() {
   return insideFolder(platform::musicFolder(), "/Quarlo/Velmora-Samples");
 }

@@ -30,7 +30,7 @@ class FileUtils {
                                                    unsigned number);
   static std::string getFullPathForTmpAudioFile(const std::string& name, std::string_view extension);
 
-  static std::string getTmpSamplesPath();
+  static std::string getTmpSamplesPath();  // of this process alone: what a crash has left takes no room there
   static std::string getAutoRecSamplesPath();
   static std::string getPathnameForDiagnosticReports();
   static std::string getPathnameForCrashReports();

@@ -147,12 +147,14 @@ TEST_F(SampleTest, BuffersAreMadeAndFreed) {
 
 // Files that are written ----------------------------------------------------------------------------------------------
 
-TEST_F(SampleTest, AnUndoFileKeepsEveryBitAndTakesThePlaceOfStaleOnes) {
+TEST_F(SampleTest, AnUndoFileKeepsEveryBitAndTakesThePlaceOfAbandonedOnes) {
   namespace fs = std::filesystem;
-  const std::string folder = FileUtils::getTmpSamplesPath();
-  const std::string stale = folder + "/Velmora-Buff9_stale.aiff", fresh = folder + "/Velmora-Buff9_fresh.aiff";
-  for (const std::string& path : {stale, fresh}) ASSERT_FALSE(platform::writeFile(path, ""));
-  fs::resize_file(stale, 300 << 20);
+  const std::string folder = fs::path(FileUtils::getTmpSamplesPath()).parent_path().string();
+  const std::string stale = folder + "/999999-1", fresh = folder + "/999999-2";
+  for (const std::string& path : {stale, fresh}) {
+    platform::makeFolders(path);
+    ASSERT_FALSE(platform::writeFile(path + "/Velmora-Buff9.aiff", ""));
+  }
   fs::last_write_time(stale, fs::file_time_type::clock::now() - std::chrono::hours(25));
 
   const Ref<MediaBufferAudioNg> buffer = newBuffer(1000);

@@ -1,10 +1,13 @@
-// What becomes of a loop: its layers through undo, a crash, a lost disk, and the limits for files.
+// What becomes of a loop: its layers through undo, a crash, a lost disk, and the limits for files. LOOPER_EVENING in
+// the environment says how often the last test does something.
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
+#include <random>
 
-#include "model/rack/document/kalei_file.h"
 #include "platform/zip.h"
+#include "support/child_process.h"
 #include "support/sampler_fixture.h"
 
 namespace quarlo_module {
@@ -43,29 +46,39 @@ class LoopFiles : public SamplerFixture {
 
   // The program dies, and what it has kept by itself is recovered.
   void crash() {
-    fs::last_write_time(song(), fs::file_time_type::clock::now() - std::chrono::hours(1));
+    autoSave();
+    close();
+    ASSERT_TRUE(recovers());
+  }
+  void autoSave() {
+    fs::last_write_time(song(), fs::file_time_type::clock::now() - std::chrono::hours(1));  // and not in this second
     post([&](MemoryManager* mm) {
       return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlAutoSaveSession, nullptr,
                                            quarlo_base::EntityRef::newEntityRef(mm, session()->getEntityId()));
     });
     settle();
-    close();
-    const std::string recovered = folder / "Recovered" + std::to_string(++crashes_);
-    {
-      const quarlo_base::DomainScope scope(app->getUi());
-      const auto* file = quarlo_model::KaleiFile::newFile(app->getUi().mm(), song());
-      ASSERT_FALSE(platform::unzip(file->getCandidateAutoSaveProjectForRecovery(), recovered));
+  }
+  bool recovers() {  // false: nothing newer than the project was kept
+    const std::string kept = folder / "Song.media/AutoSave/";
+    std::string archive;
+    for (int64_t newest = platform::factsOf(song()).modified + 1; const std::string& name : platform::entriesOf(kept)) {
+      const int64_t time = platform::factsOf(kept + name).modified;
+      if (name.find("-AutoSave") == std::string::npos || !name.ends_with(".zip") || time < newest) continue;
+      newest = time;
+      archive = kept + name;
     }
-    for (const std::string& name : platform::entriesOf(recovered))
+    const std::string unpacked = archive + "-unpacked";
+    if (archive.empty() || platform::unzip(archive, unpacked)) return false;
+    for (const std::string& name : platform::entriesOf(unpacked))
       if (name.ends_with(".kmp"))
         post([&](MemoryManager* mm) {
-          auto* command = ModelEditCommand::newOpenSessionCmd(mm, String::newFromCString(mm, recovered + "/" + name),
+          auto* command = ModelEditCommand::newOpenSessionCmd(mm, String::newFromCString(mm, unpacked + "/" + name),
                                                               ui(), dispatcher(), 0);
           command->setArg(String::newFromCString(mm, song()));
           return command;
         });
     settle();
-    ASSERT_TRUE(sampler());
+    return sampler();
   }
   void reopen() {
     save(song());
@@ -73,9 +86,6 @@ class LoopFiles : public SamplerFixture {
     open(song());
     ASSERT_TRUE(sampler());
   }
-
- private:
-  int crashes_ = 0;
 };
 
 TEST_F(LoopFiles, ARecoveredProjectHasTheSavedLoopWhateverWasUndoneSince) {
@@ -251,6 +261,154 @@ TEST_F(LoopFiles, SavingElsewhereRescuesWhatALostStickHad) {
   close();
   open(song());
   EXPECT_TRUE(audioOf(0) == loop);
+}
+
+// Four loops, and a musician who records, changes his mind, saves, and loses the program again and again.
+class LooperEvening : public LoopFiles {
+ protected:
+  static constexpr unsigned kLoops = 4;
+  struct Loop {  // as he knows it
+    std::vector<Sound> states;
+    size_t current = 0;  // from 1
+    Sound now;
+    bool isCleared = false, isLost = false;
+  };
+  using Loops = std::array<Sound, kLoops>;
+
+  unsigned below(unsigned n) { return unsigned(chance_() % n); }
+  std::string truth() { return folder / "truth"; }
+  void remember() {
+    std::ofstream file(truth() + "~", std::ios::binary);
+    for (const Loop& loop : loops_) {
+      const Sound heard = loop.isCleared ? Sound() : loop.now;
+      const uint64_t size = heard.size();
+      file.write(reinterpret_cast<const char*>(&size), sizeof size);
+      file.write(reinterpret_cast<const char*>(heard.data()), std::streamsize(size * sizeof(float)));
+    }
+    file.close();
+    fs::rename(truth() + "~", truth());
+  }
+  void comeBack() {
+    recovered_ = recovers();
+    if (!recovered_) open(song());
+    ASSERT_TRUE(sampler());
+    std::ifstream file(truth(), std::ios::binary);
+    for (unsigned b = 0; b < kLoops; ++b) {
+      uint64_t size = 0;
+      file.read(reinterpret_cast<char*>(&size), sizeof size);
+      Sound saved(size);
+      file.read(reinterpret_cast<char*>(saved.data()), std::streamsize(size * sizeof(float)));
+      loops_[b].now = audioOf(b);
+      if (size)
+        ASSERT_TRUE(loops_[b].now == saved) << "loop " << b << (recovered_ ? " recovered" : " reopened");
+      else
+        ASSERT_EQ(peakOf(loops_[b].now), 0) << b;
+    }
+  }
+
+  // What the list has got since goes in behind the current state.
+  void follow(unsigned b, std::vector<Sound> news) {
+    Loop& loop = loops_[b];
+    const size_t added = sampler()->getBufferInfo(b)->history.size() - loop.states.size();
+    ASSERT_LE(added, news.size());
+    for (Sound& sound : std::span(news).last(added))
+      loop.states.insert(loop.states.begin() + long(loop.current++), std::move(sound));
+    loop.isLost = !added;
+  }
+  void layer(unsigned b, unsigned button, unsigned frames) {
+    Loop& loop = loops_[b];
+    const float level = 0.25f + float(below(100)) / 400;
+    source()->play([=](unsigned, long frame) { return level * std::sin(float(frame)); });
+    hold(button, frames, b);
+    play(60000 * (button == kMultiply));
+    settle();
+    follow(b, {loop.now, audioOf(b)});
+    loop.now = audioOf(b);
+    loop.isCleared = false;
+  }
+  void clear(unsigned b) {
+    Loop& loop = loops_[b];
+    set(kLoopClear, b, 1);
+    settle();
+    if (sampler()->getBufferInfo(b)->history.size() > loop.states.size()) follow(b, {loop.now});
+    loop.isCleared = true;
+  }
+  void step(unsigned b, unsigned button) {
+    Loop& loop = loops_[b];
+    dispatcherIsHeld = true;
+    for (unsigned presses = 1 + below(2); presses; --presses) {
+      inEngine([&] { sampler()->setIntParamById(button, b, 1); });
+      play(64);
+      if (loop.isCleared && button == kLoopUndo) {
+        loop.isCleared = false;
+      } else if (!loop.isLost && (button == kLoopUndo ? loop.current > 1 : loop.current < loop.states.size())) {
+        loop.current += button == kLoopUndo ? -1 : 1;
+        loop.now = loop.states[loop.current - 1];
+        loop.isCleared = false;
+      }
+    }
+    dispatcherIsHeld = false;
+    settle();
+  }
+  void act() {
+    const unsigned b = below(kLoops), what = below(100);
+    SCOPED_TRACE("loop " + std::to_string(b) + ", what " + std::to_string(what));
+    const auto length = unsigned(audioOf(b).size());
+    if (what < 15) {
+      layer(b, kRecOn, 1500 + below(4000));
+    } else if (what < 35) {
+      layer(b, below(2) ? kOverdub : kReplace, 500 + below(6000));
+    } else if (what < 40) {
+      if (length < 6000) layer(b, kMultiply, length + below(length));
+    } else if (what < 48) {
+      clear(b);
+    } else if (what < 80) {
+      step(b, what < 68 ? kLoopUndo : kLoopRedo);
+    } else if (what < 88) {
+      set(kAutoSave, b, int(below(2)));
+    } else if (what < 94) {
+      save(song());
+      remember();
+    } else {
+      autoSave();
+    }
+    for (unsigned i = 0; i < kLoops; ++i) {
+      ASSERT_EQ(sampler()->getBufferInfo(i)->isCleared, loops_[i].isCleared) << i;
+      if (!loops_[i].isCleared) ASSERT_TRUE(audioOf(i) == loops_[i].now) << i;
+    }
+  }
+
+  std::minstd_rand chance_;
+  std::array<Loop, kLoops> loops_;
+  bool recovered_ = false;
+};
+
+TEST_F(LooperEvening, SlowEachUndoAndEachProjectBringsBackWhatWasThere) {
+  const int total = std::getenv("LOOPER_EVENING") ? std::atoi(std::getenv("LOOPER_EVENING")) : 60;
+  begin();
+  for (unsigned b = 0; b < kLoops; ++b) {
+    if (b) command(kAddBuffer);
+    settle();
+    for (unsigned id : {kRecEnable, kLooperMode}) set(id, b, 1);
+    command(kMakeBlankBuffer, real(1.25f), whole(int(b)));
+  }
+  settle();
+  save(song());
+  remember();
+  close();
+  for (int done = 0, more = 0; done < total; done += more) {
+    SCOPED_TRACE(done);
+    chance_.seed(unsigned(done + 1));
+    chance_.discard(8);
+    more = 10 + int(below(40));
+    ASSERT_TRUE(ChildProcess([&] {
+                  app->getDispatcher().getSettings().set("maxTmpDirAudioSamplesMB", 1 + int(below(4)));
+                  comeBack();
+                  for (int i = 0; i < more && !HasFailure(); ++i) act();
+                  if (HasFailure()) _exit(1);
+                }).succeeds())
+        << "and so the program ended, " << done;
+  }
 }
 
 }  // namespace
