@@ -9,6 +9,7 @@
 #include "pass_timer.h"
 #include "platform/host_time.h"
 #include "platform/jack_client.h"
+#include "support/quiet_log.h"
 
 namespace long_play {
 

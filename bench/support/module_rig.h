@@ -6,6 +6,7 @@
 
 #include "model/rack/module/module_type.h"
 #include "model/rack/port/patchbay.h"
+#include "support/quiet_log.h"
 
 namespace quarlo_model {
 

@@ -1,5 +1,6 @@
 #include "model/runtime/kalei_domain.h"
 
+#include "model/runtime/base/usual_log_level.h"
 #include "model/runtime/base/values.h"
 
 namespace quarlo_model {
@@ -13,7 +14,7 @@ KaleiDomain::~KaleiDomain() {
 void KaleiDomain::setUserPrefs(UserPrefs* prefs) {
   userPrefs_ = prefs;
   setLogLevel(prefs->logLevel == 0   ? quarlo_base::kLogPanic
-              : prefs->logLevel == 1 ? quarlo_base::kLogInfo
+              : prefs->logLevel == 1 ? quarlo_base::usualLogLevel.load()
                                      : quarlo_base::kLogDebug);
 }
 

@@ -8,6 +8,7 @@
 #include "model/rack/document/document_events.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
+#include "support/quiet_log.h"
 #include "support/scratch_folder.h"
 
 // The program without windows and devices, its domains driven by hand on one thread. What the user interface is told

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "model/runtime/base/domain.h"
+#include "support/quiet_log.h"
 
 // Binds a domain to the test's thread, and finds leaks: at the end as many blocks are out as at the start.
 class DomainFixture : public testing::Test {

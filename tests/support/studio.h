@@ -15,6 +15,7 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/property.h"
+#include "support/quiet_log.h"
 
 namespace quarlo_module {
 

@@ -13,6 +13,7 @@
 #include "model/runtime/primitive/param_value_array.h"
 #include "platform/host_time.h"
 #include "platform/sound_file.h"
+#include "support/quiet_log.h"
 #include "support/scratch_folder.h"
 
 // What a fader costs that never rests, each thread's pass by itself: the engine's of 512 frames, the dispatcher's, five

@@ -7,6 +7,7 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/remote_events.h"
 #include "platform/host_time.h"
+#include "support/quiet_log.h"
 #include "support/scratch_folder.h"
 
 // What a pad controller costs: the engine's pass of 64 frames with a sequencer on sixteenths, with its edit page on the

@@ -10,6 +10,7 @@
 #include "model/runtime/base/logger.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/base/trace_log.h"
+#include "model/runtime/base/usual_log_level.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/subscribe.h"
 
@@ -21,6 +22,7 @@ using quarlo_primitive::domainEntity;
 Domain::Domain(MemoryManager& memory, unsigned id)
     : domainId_(id), directory_(id), notifications_(std::make_unique<NotificationManager>(*this)) {
   bind(nullptr, 0, false);  // the one reference is our maker's
+  setLogLevel(usualLogLevel);
   setMemoryManager(&memory);
   memory.setDomain(this);
   const DomainScope scope(*this);  // the directory's table begins in our pools, where it will grow

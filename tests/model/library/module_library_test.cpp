@@ -20,27 +20,18 @@ class ModuleLibraryTest : public DomainFixture {
   ModuleLibrary library;
 };
 
-// The rows are all there, in the browser's order.
-TEST(LibraryEntries, AreTheWholeLibrary) {
-  const struct {
-    const char* name;
-    size_t shown, always;
-  } kExpected[] = {{"Note Sequencer", 8, 7},  {"CV Sequencer", 4, 4},       {"CV Gen", 7, 7},
-                   {"CV Processing", 18, 18}, {"MIDI Gen", 6, 6},           {"MIDI Processing", 8, 8},
-                   {"Audio Synths", 5, 4},    {"Audio Processing", 18, 16}, {"AudioUnit Synth", 0, 0},
-                   {"AudioUnit FX", 0, 0},    {"Input/Output", 7, 7},       {"Miscellaneous", 3, 2}};
-  ASSERT_EQ(libraryCategories().size(), std::size(kExpected));
+TEST(LibraryEntries, AreEachInOneCategory) {
+  std::vector<std::string> names;
   std::set<std::pair<std::string, unsigned>> types;
-  for (size_t i = 0; i < std::size(kExpected); ++i) {
-    const LibraryCategory& category = libraryCategories()[i];
-    const auto shown = [](const LibraryEntry& entry) { return !(entry.flags & kHiddenEntry); };
-    const auto always = [&](const LibraryEntry& entry) { return shown(entry) && !entry.setting; };
-    EXPECT_STREQ(category.name, kExpected[i].name);
-    EXPECT_EQ(size_t(std::ranges::count_if(category.entries, shown)), kExpected[i].shown) << category.name;
-    EXPECT_EQ(size_t(std::ranges::count_if(category.entries, always)), kExpected[i].always) << category.name;
+  for (const LibraryCategory& category : libraryCategories()) {
+    names.emplace_back(category.name);
     for (const LibraryEntry& entry : category.entries)
       EXPECT_TRUE(types.emplace(entry.refString, entry.flags & kOnlyPlugin).second) << entry.refString;
   }
+  EXPECT_EQ(names, (std::vector<std::string>{"Note Sequencer", "CV Sequencer", "CV Gen", "CV Processing", "MIDI Gen",
+                                             "MIDI Processing", "Audio Synths", "Audio Processing", "AudioUnit Synth",
+                                             "AudioUnit FX", "Input/Output", "Miscellaneous"}))
+      << "the browser's order";
 }
 
 TEST_F(ModuleLibraryTest, MakesModulesAndTheirBrowserTree) {

@@ -63,7 +63,6 @@ class DevicePanel : public Studio {
   }
   void makeWindows(const std::string& project = {}) {
     scope = std::make_unique<quarlo_base::DomainScope>(panel->getUi());
-    panel->getUi().setLogLevel(quarlo_base::kLogWarn);
     program = ui::make<KCPanelAppCtlr>(*panel);
     program->ended = [this] { ++numEnds; };
     program->start(project);

@@ -23,7 +23,6 @@ void Studio::startProgram(const std::string& project) {
   application = std::make_unique<quarlo_model::Application>(std::move(around));
   device = std::make_unique<platform::ManualAudio>(application->getEngine(), 2, outputs, kSampleRate);
   scope = std::make_unique<quarlo_base::DomainScope>(application->getUi());
-  application->getUi().setLogLevel(quarlo_base::kLogWarn);
   program = ui::make<KCAppCtlr>(*application);
   program->start(project);
   settle();

@@ -15,6 +15,7 @@
 #include "oc_ctl/transport/kc_transport_ctlr.h"
 #include "support/find_views.h"
 #include "support/qt_app.h"
+#include "support/quiet_log.h"
 #include "support/scratch_folder.h"
 #include "oc_ctl/support/hand.h"
 

@@ -9,7 +9,6 @@ class EvenTime : public SoundFixture, public testing::WithParamInterface<unsigne
   static constexpr double kTempo = 123, kBarSeconds = 4 * 60 / kTempo;
 
   EvenTime() : SoundFixture(48000, GetParam()) {
-    domain->setLogLevel(quarlo_base::kLogWarn);
     clock->setFloatParamById(GrooveClock::kTempo, kTempo);
     clock->setProperty(GrooveClock::kTransLoopMode, 0, Integer::newInteger(mm(), 1), nullptr);
     clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), 2), nullptr);
