@@ -22,11 +22,6 @@ void scale(float* out, const float* in, float gain, size_t count) noexcept {
   for (size_t i = 0; i < count; ++i) out[i] = in[i] * gain;
 }
 
-void subtract(float* out, const float* a, const float* b, size_t count) noexcept {
-#pragma GCC ivdep
-  for (size_t i = 0; i < count; ++i) out[i] = a[i] - b[i];
-}
-
 void multiply(float* out, const float* a, const float* b, size_t count) noexcept {
 #pragma GCC ivdep
   for (size_t i = 0; i < count; ++i) out[i] = a[i] * b[i];

@@ -16,7 +16,6 @@ struct App {
   static void pump();                           // handles what waits
   static void later(std::function<void()>);     // after the event that is being handled, if the tenant is still there
   static void openUrl(const std::string& url);  // in the desktop's program for it; a path opens its folder or file
-  static void beep();
   static Size screenSize();
   static double screenScale();  // pixels to a point
 

@@ -8,12 +8,6 @@
 
 namespace ui {
 
-void ProgressBar::setRange(double low, double high) {
-  low_ = low;
-  high_ = high;
-  setNeedsDisplay();
-}
-
 void ProgressBar::setValue(double value) {
   if (value == value_) return;
   value_ = value;
@@ -41,9 +35,8 @@ void ProgressBar::drawRect(Canvas& canvas, Rect) {
     return canvas.fill(Rect{std::max(from, all.x), all.y, std::min(to, all.maxX()) - std::max(from, all.x), all.h},
                        theme::kAccent);
   }
-  const double share = high_ > low_ ? (value_ - low_) / (high_ - low_) : 0;
   Rect done = bounds().inset(2);
-  done.w *= share > 0 ? std::min(share, 1.0) : 0;
+  done.w *= std::clamp(value_ / 100, 0.0, 1.0);
   if (done.w > 0) canvas.fill(done, theme::kAccent);
 }
 

@@ -9,13 +9,12 @@ class ProgressBar : public View {
   using View::View;
   ~ProgressBar() override;
   void setRunning(bool);  // moves for as long as work goes on whose end isn't known
-  void setRange(double low, double high);
-  void setValue(double);
+  void setValue(double percent);
   double value() const { return value_; }
   void drawRect(Canvas&, Rect) override;
 
  private:
-  double low_ = 0, high_ = 100, value_ = 0, phase_ = 0;
+  double value_ = 0, phase_ = 0;
   std::unique_ptr<Timer> timer_;  // while it runs
 };
 

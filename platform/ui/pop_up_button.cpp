@@ -24,13 +24,6 @@ void PopUpButton::selectIndex(int index) {
   setNeedsDisplay();
 }
 
-bool PopUpButton::selectTag(int tag) {
-  const auto found = std::find_if(items_.begin(), items_.end(), [&](const MenuEntry& e) { return e.tag == tag; });
-  if (found == items_.end()) return false;
-  selectIndex(int(found - items_.begin()));
-  return true;
-}
-
 void PopUpButton::drawRect(Canvas& canvas, Rect) {
   const Rect r = bounds();
   theme::drawFace(canvas, r, enabled() ? theme::kFace : theme::kFace.blended(0.6, theme::kPanel));

@@ -13,12 +13,10 @@ class PopUpButton : public Widget {
 
   void setItems(std::vector<MenuEntry>);            // selects the first
   void setTitles(const std::vector<std::string>&);  // tags are the places
-  const std::vector<MenuEntry>& items() const { return items_; }
   int selectedIndex() const { return selected_; }  // -1: none
   int selectedTag() const;                         // 0 without a choice
   std::string selectedTitle() const;
   void selectIndex(int);
-  bool selectTag(int);  // an unknown tag changes nothing
 
   bool acceptsFirstResponder() const override { return enabled(); }
   void drawRect(Canvas&, Rect) override;

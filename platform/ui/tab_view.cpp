@@ -17,16 +17,6 @@ void TabView::addPage(std::string title, Ref<View> view) {
   setNeedsDisplay();
 }
 
-void TabView::removePage(int index) {
-  if (index < 0 || index >= pageCount()) return;
-  pages_[size_t(index)].view->removeFromSuperview();
-  pages_.erase(pages_.begin() + index);
-  const int next = std::min(selected_ > index ? selected_ - 1 : selected_, pageCount() - 1);
-  selected_ = -1;
-  selectPage(next);
-  setNeedsDisplay();
-}
-
 void TabView::selectPage(int index) {
   if (index == selected_ || index < 0 || index >= pageCount()) return;
   if (selected_ >= 0) pages_[size_t(selected_)].view->setHidden(true);

@@ -13,9 +13,7 @@ class TabView : public Widget {
   using Widget::Widget;
 
   void addPage(std::string title, Ref<View>);
-  void removePage(int index);
   int pageCount() const { return int(pages_.size()); }
-  int selectedIndex() const { return selected_; }  // -1: no pages
   void selectPage(int index);                      // `action` comes when the user selects
   void setShowsTabs(bool);
 

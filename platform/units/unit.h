@@ -71,7 +71,6 @@ class Unit {
   virtual ~Unit() = default;
   const UnitFacts& facts() const { return facts_; }
   unsigned numInputChannels() const { return unsigned(inputs_.size()); }  // of all buses
-  unsigned numOutputChannels() const { return unsigned(outputs_.size()); }
 
   // Any thread --------------------------------------------------------------------------------------------------------
   float param(uint32_t id) const;           // 0 for one that it lacks

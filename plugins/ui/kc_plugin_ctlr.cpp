@@ -1,7 +1,5 @@
 #include "plugins/ui/kc_plugin_ctlr.h"
 
-#include <filesystem>
-
 #include "model/media/files/file_header.h"
 #include "model/modules/sequencers/mono_note.h"
 #include "model/rack/device/audio_device_info.h"
@@ -15,6 +13,7 @@
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/remote/kc_remote_ctlr.h"
 #include "oc_ctl/remote/kc_remote_setup_ctlr.h"
+#include "platform/system.h"
 #include "platform/ui/app.h"
 #include "plugins/core/plugin_ids.h"
 #include "plugins/ui/kc_plugin_rack_ctlr.h"
@@ -30,9 +29,7 @@ KCPluginCtlr::KCPluginCtlr(quarlo_plugin::PluginInstance& instance, ui::Ref<ui::
 KCPluginCtlr::~KCPluginCtlr() = default;
 
 bool KCPluginCtlr::hostNameHas(std::string_view word) {
-  std::error_code failure;
-  const std::string host = std::filesystem::read_symlink("/proc/self/exe", failure).filename();
-  return host.find(word) != std::string::npos;
+  return platform::hostProgramName().find(word) != std::string::npos;
 }
 
 const ModuleMeta* KCKaleidorumPluginCtlr::createPrimaryModuleMeta() {

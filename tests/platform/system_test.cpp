@@ -62,8 +62,6 @@ TEST(Vector, EveryLengthAndInPlace) {
     };
     multiply(out.data(), a.data(), b.data(), count);
     expect(out, 7, [&](size_t i) { return a[i] * b[i]; });
-    subtract(out.data(), out.data(), b.data(), count);
-    expect(out, 7, [&](size_t i) { return a[i] * b[i] - b[i]; });
     scale(out.data(), a.data(), 0.5f, count);
     addScaled(out.data(), b.data(), 2, count);
     add(out.data(), out.data(), count);

@@ -83,8 +83,7 @@ TEST(Controls, ButtonsCheckBoxesAndMenusReportOnlyTheUser) {
   EXPECT_THAT(form.log, ElementsAre("two"));
 
   form.log.clear();
-  EXPECT_TRUE(form.menu->selectTag(20));
-  EXPECT_FALSE(form.menu->selectTag(99));
+  form.menu->selectIndex(2);
   EXPECT_EQ(form.menu->selectedTitle(), "B");
   EXPECT_TRUE(form.log.empty());
   form.test->click(*form.menu, {5, 5});
@@ -197,8 +196,6 @@ TEST(TabView, ShowsOnePage) {
   test.click(*tabs, {70, 110});
   EXPECT_TRUE(first->hidden());
   EXPECT_FALSE(second->hidden());
-  tabs->removePage(1);
-  EXPECT_FALSE(first->hidden());
   EXPECT_EQ(reports, 1);
 }
 

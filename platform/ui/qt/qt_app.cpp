@@ -78,7 +78,6 @@ void App::quit(int code) { QApplication::exit(code); }
 void App::pump() { QApplication::processEvents(); }
 void App::later(std::function<void()> call) { QTimer::singleShot(0, qApp, Tenant::bind(std::move(call))); }
 void App::openUrl(const std::string& url) { QDesktopServices::openUrl(QUrl::fromUserInput(toQt(url))); }
-void App::beep() { QApplication::beep(); }
 
 Size App::screenSize() {
   const QSize size = QGuiApplication::primaryScreen()->size();

@@ -25,7 +25,6 @@ class SurfaceWidget : public QWidget {
 
   void needsDisplay();
   void redraw();  // what has changed, into the picture
-  const QImage& picture() const { return picture_; }
   void edit(TextControl*, const Point* click);
   void textReplaced(TextControl&);
   Point place(QPointF) const;
