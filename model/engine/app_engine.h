@@ -106,7 +106,6 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void closeAllSessions();
   void saveSession(quarlo_event::ModelEditCommand*);
   void sendSave(OfflineCommand*);
-  void saveDone(OfflineCommand*);
   void updateFromPrefs(UserPrefs*);
 
   void handleModelEdit(quarlo_event::ModelEditCommand*);

@@ -44,7 +44,6 @@ class LfoVoice {
   }
 
   double phase() const { return phase_; }
-  double increment() const { return increment_; }
 
  private:
   bool takesSample(const LfoSettings& settings) const;

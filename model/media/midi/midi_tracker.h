@@ -29,7 +29,6 @@ class MidiTracker {
   const std::optional<Last>& getLastNoteModEvent() const { return noteModifier_; }
   const std::optional<Last>& getLastCtlEvent() const { return control_; }
   const std::optional<Last>& getLastProgEvent() const { return program_; }
-  const ChordTracker& getHeldNotes() const { return held_; }  // the last one is the newest
 
  private:
   void readEnds() {

@@ -31,7 +31,6 @@ class SyncFollower {
   void setTempo(double tempo) { tempo_ = tempo; }             // time code carries none
   SyncNotice poll(const platform::BlockTime& time);
 
-  bool isRunning() const { return running_; }
   double tempo() const;
   double beatAt(const platform::BlockTime& time) const;  // holds while stopped, and soon after the ticks end
 

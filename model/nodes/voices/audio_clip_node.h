@@ -34,7 +34,6 @@ class AudioClipNode : public Class<AudioClipNode, Node> {
   void setConstLoopPitch(bool on) { tune(constLoopPitch_, on); }
   void setLoopMode(bool loops) { reader_.setLooping(loops); }
   void setBounds(const music::ClipBounds& bounds) { reader_.setBounds(bounds); }
-  const music::ClipBounds& getBounds() const { return reader_.getBounds(); }
 
   void setVelocitySense(float sense) { velocitySense_ = sense; }
   void calcVelocityAdjust(float velocity);

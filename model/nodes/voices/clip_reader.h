@@ -17,7 +17,6 @@ class ClipReader {
   void setSample(const float* left, const float* right, size_t frames);
   bool hasSample() const { return frames_ > 0; }
   void setBounds(const ClipBounds&);
-  const ClipBounds& getBounds() const { return bounds_; }
   void setLooping(bool on) { looping_ = on; }
 
   // `speed`: frames of the sample for one of the output. `crossFade`: how much of half the loop the seam takes, 0 to 1.

@@ -118,7 +118,6 @@ class Group final : public Class<Group, ModuleStack> {
   double getClockOffset(RenderContext*) const;
   void sequencerLapped(StandardModule*, double beat, RenderContext*) override;
   void setupPresetBoundaryReference();
-  StandardModule* getMasterSeqModule() const { return masterSeqModule_; }
 
   float getTotalTrackDelayMs();
   void setSessionBaseDelayMs(float);
@@ -144,7 +143,6 @@ class Group final : public Class<Group, ModuleStack> {
   void updateSoloStatus() override;
 
   // Presets -----------------------------------------------------------------------------------------------------------
-  const ArrayList* getPresetDetails() const { return presetDetails_; }
   unsigned getNumPresets() const { return unsigned(presetDetails_->size()); }
   PresetDetail* getPresetDetail(size_t n) const { return presetDetails_->get<PresetDetail>(n); }
   PresetDetail* getPresetDetailForPresetId(int presetId) const;

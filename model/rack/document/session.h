@@ -57,9 +57,6 @@ class Session final : public Class<Session, KaleiModelObject> {
   int getMasterClockBeatsPerBar() const;
   void setArrangementEnabled(bool);
   bool getArrangementEnabled() const { return arrangementEnabled_; }
-  bool getTransLoopState() const { return transLoopState_; }
-  double getTransLoopStart() const { return transLoopStart_; }  // counted from 0
-  double getTransLoopEnd() const { return transLoopEnd_; }
 
   float masterVolume = music::kUnityFader, altVolume = music::kUnityFader;
   uint32_t mainRecEnable = 0, altRecEnable = 0;

@@ -81,7 +81,6 @@ class Port : public Class<Port, Object> {
   void setEnableVolume(bool enable) { volumeEnabled_ = enable; }
   void setVolume(float ratio) { volume_ = ratio; }
   float getVolume() const { return volume_; }
-  float getCurrVolume() const { return currVolume_; }
   void setMute(bool mute) { mute_ = mute; }
   bool getMute() const { return mute_; }
 

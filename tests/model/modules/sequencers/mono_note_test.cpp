@@ -39,11 +39,6 @@ class Notes : public SoundFixture {
     wire(player.notes, kNsMidiOutPortID, player.heard, kMidiPort);
     return player;
   }
-  static std::vector<long> framesOf(const std::vector<Listener::Heard>& events) {
-    std::vector<long> frames;
-    for (const auto& event : events) frames.push_back(event.frame);
-    return frames;
-  }
   static std::vector<int> pitchesOf(const std::vector<Listener::Heard>& events) {
     std::vector<int> pitches;
     for (const auto& event : events) pitches.push_back(int(event.data2));
