@@ -275,7 +275,6 @@ Path arcAround(Point centre, double radius, double from, double to, bool clockwi
 }
 
 const Sign kPlay = filled(polygon({{2, 1}, {2, 11}, {11, 6}}));
-const Sign kPlayBack = filled(polygon({{10, 1}, {10, 11}, {1, 6}}));
 const Sign kPause = both(filled(Path::rect({2, 1, 3, 10})), filled(Path::rect({7, 1, 3, 10})));
 const Sign kDot = filled(Path::oval({1, 1, 10, 10}));
 const Sign kRing = drawn({Path::oval({1.5, 1.5, 9, 9})}, 2);

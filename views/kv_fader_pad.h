@@ -6,7 +6,6 @@ class KVFaderPad : public KVGriddedView {
  public:
   explicit KVFaderPad(ui::Rect frame = {});
 
-  void setCurrValueTag(int tag) { _tag = tag; }
   void setTargValueTag(int tag) { _targTag = tag; }
   void setQuantizeTag(int tag) { _quantizeTag = tag; }
   int getNumTags() const override { return 3; }
@@ -17,8 +16,6 @@ class KVFaderPad : public KVGriddedView {
   float maxValue() const { return _maxValue; }
   void setFloatValueForTag(float value, int tag) override;
   void setIntValueForTag(int value, int tag) override { setFloatValueForTag(float(value), tag); }
-  float currValue() const { return _currValue; }
-  float targValue() const { return _targValue; }
 
   int styleScope() const override { return style::FaderPadScope; }
   void drawRect(ui::Canvas&, ui::Rect dirty) override;

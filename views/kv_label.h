@@ -18,7 +18,6 @@ class KVLabel : public KVView {
   void setJustification(int justification);
   void setFontAttrKey(std::string key);  // this named font in place of the view's own
   void setSelected(bool);                // a white frame
-  bool selected() const { return _selected; }
   void setDrawShadow(bool shadow) { _drawShadow = shadow; }
   void setNotifyOnMouseDown(bool notify) { _notifyOnMouseDown = notify; }
   void setUseDelegateImageForDrag(bool use) { _useDelegateImageForDrag = use; }

@@ -24,7 +24,6 @@ class KVPortView : public KVView {
   void setSelected(bool);
   bool selected() const { return _selected; }
   void setLight(Light);
-  Light light() const { return _light; }
 
   std::function<ui::Ref<KVMenu>()> makeMenu;  // each time that it opens
   void setCables(const ui::Ref<KVCableView>& cables) { _cables = cables; }

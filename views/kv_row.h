@@ -12,9 +12,7 @@ class KVRow : public KVView {
   virtual void setNumColsNumRows(int cols, int rows);
   int numCols() const { return _numCols; }
   int numRows() const { return _numRows; }
-  int startStep() const { return _startStep; }
   int endStep() const { return _endStep; }
-  int currStep() const { return _currStep; }
   void setStartStep(int step);
   void setEndStep(int step);
   void setCurrStep(int step);

@@ -8,7 +8,6 @@ class KVStepLabelRow : public KVRow {
   explicit KVStepLabelRow(ui::Rect frame = {});
 
   void setShowCursor(bool show);
-  int cursor() const { return _cursor; }
   ui::Rect startStepRect() const { return columnRect(_startStep); }
   ui::Rect endStepRect() const { return columnRect(_endStep); }
 

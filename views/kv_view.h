@@ -30,7 +30,6 @@ class KVView : public ui::View, public KVStyled, public ViewLog {
   explicit KVView(ui::Rect frame = {});
 
   // Binding
-  int tagIndex() const { return _tagIndex; }
   void setTagIndex(int index) { _tagIndex = index; }
   virtual int getNumTags() const { return 1; }
   virtual int getTagAtIndex(int index) const { return index == 0 ? _tag : 0; }

@@ -6,7 +6,6 @@ class KVXyPad : public KVGriddedView {
  public:
   explicit KVXyPad(ui::Rect frame = {});
 
-  void setCurrXTag(int tag) { _tag = tag; }
   void setCurrYTag(int tag) { _currYTag = tag; }
   void setTargXTag(int tag) { _targXTag = tag; }
   void setTargYTag(int tag) { _targYTag = tag; }

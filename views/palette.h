@@ -9,6 +9,5 @@ bool isPaletteColor(std::string_view key);
 int numPaletteColors();
 
 // Shades of a step grid's columns, by groups of four and of three steps.
-inline constexpr int kNumQuartalGutters = 32, kNumTripletGutters = 62;
 ui::Color quartalGutterColor(int step);
 ui::Color tripletGutterColor(int step);

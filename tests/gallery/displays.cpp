@@ -43,7 +43,7 @@ Sheet displaySheet() {
 
   sheet.row("Pads");
   sheet.add<KVXyPad>({110, 110}, "XY", [](KVXyPad& pad) {
-    pad.setCurrXTag(1);
+    pad.setTag(1);
     pad.setCurrYTag(2);
     pad.setTargXTag(3);
     pad.setTargYTag(4);
@@ -52,7 +52,7 @@ Sheet displaySheet() {
   });
   for (const float value : {0.0f, 0.6f, 1.0f})
     sheet.add<KVFaderPad>({30, 110}, "fader", [&](KVFaderPad& pad) {
-      pad.setCurrValueTag(1);
+      pad.setTag(1);
       pad.setTargValueTag(2);
       pad.setFloatValueForTag(value * 0.8f, 1);
       pad.setFloatValueForTag(value, 2);

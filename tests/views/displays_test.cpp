@@ -61,7 +61,7 @@ TEST(KVXyPad, SetsTargetsAndShowsCurrentValues) {
   auto pad = make<KVXyPad>(Rect{0, 0, 114, 114});
   ReportLog log;
   pad->setDelegate(&log);
-  pad->setCurrXTag(1);
+  pad->setTag(1);
   pad->setCurrYTag(2);
   pad->setTargXTag(3);
   pad->setTargYTag(4);

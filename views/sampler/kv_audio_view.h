@@ -34,7 +34,6 @@ class KVAudioView : public KVGriddedView {
   const std::vector<WaveCache::Extremes>& columns() const { return _columns; }  // as they were drawn last
 
   void setTagFor(Value value, int tag) { _tags[value] = tag; }
-  int tagFor(Value value) const { return _tags[value]; }
   int getNumTags() const override { return 1 + int(taggedValues().size()); }
   int getTagAtIndex(int index) const override;
   void setFloatValueForTag(float value, int tag) override;

@@ -41,7 +41,6 @@ class WaveCache {
   void fill(std::span<Extremes> columns, wave::ZoomRange);
   void fillOverview(std::span<Extremes> columns) const;  // the whole buffer; asks for nothing
 
-  uint32_t length() const { return picture_.length; }
   int serial() const { return serial_; }
   static int calcMaxZoomLevelForLength(uint32_t length);
 
