@@ -108,7 +108,6 @@ void styleSegments(KVMultiButton& buttons, const Control& control) {
   for (const std::string& title : segmentTitles(control.text)) buttons.addItem(title);
   for (const Icon icon : control.icon)
     if (icon != Icon::None) buttons.addIconType(icon);
-  if (control.valueOffset) buttons.setValueOffset(control.valueOffset);
 }
 
 void styleNumberBox(KVNumberBox& box, const Control& control) {

@@ -32,7 +32,6 @@ class KCBindingCtlr : public KCController {
   int moduleId() const { return modelEid().id; }
   const std::string& moduleName() const { return moduleName_; }
   const std::string& refString() const { return refString_; }
-  void setRefString(std::string refString) { refString_ = std::move(refString); }
 
   // Interface files. An outlet that none of them has is answered by a view in no window, and logged once.
   template <class T>

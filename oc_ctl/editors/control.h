@@ -70,7 +70,7 @@ struct Control {
   Tint tint = Tint::None;
   uint16_t options = 0;
   const char* box = nullptr;  // a number box that shows the same value
-  int decimals = 2, valueOffset = 0, numChannels = 1;
+  int decimals = 2, numChannels = 1;
   int count = 1, firstNumber = 1;
   Icon icon[2] = {};    // on and off, or one a segment
   int picture[2] = {};  // on and off
@@ -122,7 +122,6 @@ struct Control {
     changed.picture[1] = off;
     return changed;
   }
-  constexpr Control from(int firstValue) const { return with(&Control::valueOffset, firstValue); }  // of segments
 
   // Numbers
   constexpr Control withBox(const char* outlet, int decimals) const {

@@ -60,7 +60,6 @@ class KCModuleCtlr : public KCBindingCtlr {
   void setBodyVisible(bool visible, bool triggerLayout);
   virtual void setDetailVisible(bool visible);
   bool bodyVisible() const { return bodyVisible_; }
-  bool detailVisible() const { return detailVisible_; }
   virtual bool isResizeable() const { return false; }  // resizeBy() has an effect; the column itself resizes no panel
   virtual void resizeBy(double height) {}              // to that much more than its usual height
   virtual void close();  // the panel is about to go: its windows close

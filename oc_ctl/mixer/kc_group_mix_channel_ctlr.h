@@ -14,7 +14,6 @@ class KCGroupMixChannelCtlr final : public KCGroupMixCtlr {
   KCGroupMixChannelCtlr(KCGroupCtlr&, KCMixerCtlr&);
   void init() override;
 
-  KVItemPicker& presetPicker() const { return *presetPicker_; }
 
   // From the stack's controller, and from the mixer. Mode 0 is the stack's input.
   void setGroupColor(ui::Color) override;

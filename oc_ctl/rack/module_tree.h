@@ -19,7 +19,6 @@ class ModuleTree : public ui::OutlineSource {
   // From the dispatcher's catalogue: of the list with that name, all types that `isKnown`.
   void read(const quarlo_base::ArrayList& catalogue, const std::string& list,
             const std::function<bool(const std::string& refString)>& isKnown);
-  const std::vector<std::shared_ptr<Node>>& folders() const { return root_.children; }
 
   int numberOfChildren(const ui::OutlineItem&) override;
   ui::OutlineItem child(int index, const ui::OutlineItem&) override;
