@@ -82,6 +82,8 @@ void MultiSampler::pressLoopButton(unsigned id, unsigned index, bool on) {
   }
   if (on) getBufferInfo(index)->looper->waveUpdateStart = head.index();
   followHead(index);
+  if (!on && head.isCleared())
+    announce(kPropCleared, index, integer(1));  // the windows took the button for a recording
 }
 
 // A multiply runs forwards, and a new take also at the plain speed.
