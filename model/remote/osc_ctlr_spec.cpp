@@ -76,7 +76,8 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
         std::min(std::max(meta->getMinValueAsFloat(), number->getFloatValue()), meta->getMaxValueAsFloat());
     module->setParamById(
         meta->paramId, item,
-        meta->type == kFloatParam ? ParamValue(value) : ParamValue(quarlo_primitive::clampToInt(value)));
+        meta->type == kFloatParam ? ParamValue(value) : ParamValue(quarlo_primitive::clampToInt(value)),
+        {.origin = Origin::kHand});
   }
 
   void handleOscSetPreset(const OscEvent& event) {

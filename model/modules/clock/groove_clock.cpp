@@ -195,7 +195,7 @@ void GrooveClock::setProperty(unsigned propertyId, int index, Object* value, Obj
 
 // Transport -----------------------------------------------------------------------------------------------------------
 
-void GrooveClock::store(unsigned id, ParamValue value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
+void GrooveClock::store(unsigned id, ParamValue value) { setParamById(id, 0, value, {.notify = false}); }
 
 // The engine tells all who listen before this returns. Only the clock that leads speaks for the transport.
 void GrooveClock::sendEventToEngine(unsigned eventType, unsigned controlFrame) {

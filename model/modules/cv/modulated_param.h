@@ -33,7 +33,8 @@ class ModulatedParam {
   }
   void write(float stored) const {
     module_->setParamById(meta_->paramId, item_,
-                          meta_->type == kIntParam ? ParamValue(music::toWhole(stored)) : ParamValue(stored));
+                          meta_->type == kIntParam ? ParamValue(music::toWhole(stored)) : ParamValue(stored),
+                          {.origin = Origin::kPlayed});
   }
 
  private:

@@ -65,7 +65,7 @@ void MonoNote::handleMidiCcAssign(unsigned id, unsigned index, float value) {
   if (id != kSeqStepValueID) return ModuleType::handleMidiCcAssign(id, index, value);
   const float min = floatValue(kSeqMinValueID), max = floatValue(kSeqMaxValueID);
   setParamById(id, index, std::round(min + (max - min) * music::limitValue(value, 0, 1)),
-               {.refNum = 0, .fromController = true});
+               {.origin = Origin::kController});
   if (getGroup()) getGroup()->setSessionChanged();
 }
 

@@ -38,7 +38,7 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i)
   if (!followRunState(context, b, i)) return writeStep(b, i, currStep(), 0);
   const StepState state = playStep(context, b, i);
   const int step = state.step;
-  if (state.isNew && realtimeRecChords_.numNotes()) withoutSelection([&] { realtimeRecNewStep(step); });
+  if (state.isNew && realtimeRecChords_.numNotes()) realtimeRecNewStep(step);
   if (state.isNew && perfCtlrSubMode_ == kEraseSteps) clearStep(step);
 
   const float gate = b.gate[i] = isSilent(step) ? 0 : gateValue();

@@ -107,10 +107,8 @@ void NoteSequencer::performTransformation(int number, ParamValueArray* args) {
 void NoteSequencer::performParamCell(unsigned lane, int cellLength, float) {
   if (!randomNumberGenerator_) return;
   const music::StepZone zone = activeZone();
-  withoutSelection([&] {
-    for (int i = 0; i < std::min(cellLength, zone.count()); ++i)
-      randomizeParam(lane, unsigned(zone.at(i)), randomNumberGenerator_);
-  });
+  for (int i = 0; i < std::min(cellLength, zone.count()); ++i)
+    randomizeParam(lane, unsigned(zone.at(i)), randomNumberGenerator_);
 }
 
 void NoteSequencer::buildCellTypeA(int length) { performParamCell(kNsVelocityID, length, 0); }

@@ -92,7 +92,7 @@ void NoteSequencer::parseMidiEvents(const ArrayList& events) {
     error("MonoNote.mf_finishCurrStep, invalid step time: %f\n", double(*steps.invalidStepTime));
   if (steps.remainder) error("FinishCurrStep, stRem: %f\n", double(*steps.remainder));
   if (steps.misfit) error("MonoNote.mf_calcStepTime: no fit! time: %f\n", double(*steps.misfit));
-  if (!steps.notes.empty()) withoutSelection([&] { importSteps(steps); });
+  if (!steps.notes.empty()) importSteps(steps);
 }
 
 void NoteSequencer::importSteps(const sequencer::ImportedSteps& steps) {

@@ -23,7 +23,7 @@ void NoteSequencer::recordSteps(RenderContext* context, const StepBuffers& b, un
   for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
     perfCtlrEvents_.emplace_back(cloneOf(event));
   if (perfCtlrEvents_.empty()) return;
-  withoutSelection([&] { stepRecHandleAllEvents(context, currStep(), i); });
+  stepRecHandleAllEvents(context, currStep(), i);
   perfCtlrEvents_.clear();
 }
 
@@ -31,7 +31,7 @@ void NoteSequencer::recordRealtime(RenderContext* context, const StepBuffers& b,
   if (records(kRealtimeRecording)) {
     for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
       realtimeRecEvents_.emplace_back(cloneOf(event));
-    withoutSelection([&] { realtimeRecHandleAllEvents(context, step, b.midiOut, i); });
+    realtimeRecHandleAllEvents(context, step, b.midiOut, i);
   }
   realtimeRecEvents_.clear();
 }

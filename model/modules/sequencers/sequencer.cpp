@@ -68,15 +68,7 @@ void Sequencer::reset() {
   resetSeq();
 }
 
-void Sequencer::loadParamValuesFromModule(StandardModule* source) {
-  withoutSelection([&] { StandardModule::loadParamValuesFromModule(source); });
-}
-
-void Sequencer::setAllParamsToDefault() {
-  withoutSelection([&] { StandardModule::setAllParamsToDefault(); });
-}
-
-void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false, .refNum = 0}); }
+void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false}); }
 
 music::ValueRange Sequencer::stepValueRange() const {
   if (!getModuleMeta()->getParamMetaForParamId(kSeqMinValueID)) return {0, 0};
@@ -195,7 +187,7 @@ void Sequencer::sizeWasSet(int oldSize, int newSize) {
     ParamValue initial = meta.initialValue;
     if (meta.paramId == kSeqStepValueID) initial = music::limitValue(initial.asFloat(), range.min, range.max);
     for (unsigned step = unsigned(std::max(0, oldSize)); int(step) < size; ++step)
-      setParamById(meta.paramId, step, initial, {.notify = false, .refNum = 0});
+      setParamById(meta.paramId, step, initial, {.notify = false});
   });
   if (intValue(kSeqStartStepID) >= size) store(kSeqStartStepID, 0);
   if (intValue(kSeqEndStepID) >= size) store(kSeqEndStepID, size - 1);
@@ -206,23 +198,21 @@ void Sequencer::sizeWasSet(int oldSize, int newSize) {
 void Sequencer::handleMidiCcAssign(unsigned id, unsigned index, float value) {
   if (id != kSeqStartStepID && id != kSeqEndStepID) return StandardModule::handleMidiCcAssign(id, index, value);
   const int step = int(std::round(float(seqSize() - 1) * music::limitValue(value, 0, 1)));
-  setParamById(id, index, step, {.refNum = 0, .fromController = true});
+  setParamById(id, index, step, {.origin = Origin::kController});
   if (getGroup()) getGroup()->setSessionChanged();
 }
 
 // The description that all modules of a type share knows no sequence's length.
 void Sequencer::randomize(float amount) {
   if (!randomNumberGenerator_) return error("StdMod: no rand number generator!\n");
-  withoutSelection([&] {
-    for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
-      const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
-      const bool lane = meta->perStep;
-      if (lane && index != 0) continue;
-      for (int step = 0; step < (lane ? seqSize() : 1); ++step)
-        if (random() < amount && random() * 100 < float(meta->probabilityOfRnd))
-          randomizeParam(id, lane ? unsigned(step) : index, randomNumberGenerator_);
-    }
-  });
+  for (const auto& [id, index] : getModuleMeta()->getRandomizationPairs()) {
+    const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+    const bool lane = meta->perStep;
+    if (lane && index != 0) continue;
+    for (int step = 0; step < (lane ? seqSize() : 1); ++step)
+      if (random() < amount && random() * 100 < float(meta->probabilityOfRnd))
+        randomizeParam(id, lane ? unsigned(step) : index, randomNumberGenerator_);
+  }
 }
 
 void Sequencer::randomizeParam(unsigned id, unsigned index, RandomNumber* generator) {

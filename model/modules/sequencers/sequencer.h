@@ -112,8 +112,6 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   using StandardModule::randomize;
   void randomize(float amount) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
-  void loadParamValuesFromModule(StandardModule* source) override;
-  void setAllParamsToDefault() override;
   void reset() override;
   void locate(double beat) override { locateSeq(beat); }
 
@@ -184,8 +182,6 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void setParamOnOneStep(unsigned lane, int value);
   void setParamOnSomeSteps(float probability, unsigned lane, int value);
 
-  void generateNow() override;
-
   int getARandomStep();
   std::pair<int, int> getTwoRandomSeqSteps();  // now and then the same
   template <class Fits>
@@ -239,30 +235,23 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
       if (meta->perStep) visit(*meta);
   }
   void store(unsigned id, int value);  // with a notice, without a reaction
-  // Edits of many steps move no selected steps along, as an edit of one step by hand does.
   void setStep(unsigned lane, int step, ParamValue value) {
-    setParamById(lane, unsigned(step), value, {.notify = false, .refNum = 0});
+    setParamById(lane, unsigned(step), value, {.notify = false});
   }
   void copyLane(unsigned lane, int from, int to) { setStep(lane, to, getParamById(lane, unsigned(from))); }
   void cacheLane(unsigned lane, int step) { shiftCache_.emplace_back(lane, getParamById(lane, unsigned(step))); }
-  // Moves the same lane of all other selected steps by as much as one of them was moved.
+  // Moves the same lane of all other selected steps by as much as a hand has moved one of them.
   void updateAllSelectedStepsFloat(unsigned lane, int editedStep, float delta, float min, float max);
   void updateAllSelectedStepsInt(unsigned lane, int editedStep, int delta, int min, int max);
   void followSelectedSteps(int editedStep, float delta, music::ValueRange);  // of "StepValue"; they may leave the range
   template <class Visit>
   void forOtherSelectedSteps(int editedStep, Visit visit) {
-    for (int step = 0; !editsAlone_ && step < seqSize(); ++step)
+    for (int step = 0; isByHand(origin()) && step < seqSize(); ++step)
       if (step != editedStep && intValue(kSeqStepSelectID, step)) visit(step);
   }
   void randomizeGate(unsigned lane, unsigned step, RandomNumber*);  // half of them come out as rests
   music::ValueRange stepValueRange() const;
   virtual music::ValueRange customRange(const Preset&) const;  // where "Range" names none
-  template <class Edit>
-  void withoutSelection(Edit edit) {  // values that are drawn for each step move no others
-    const bool before = std::exchange(editsAlone_, true);
-    edit();
-    editsAlone_ = before;
-  }
 
   // Playing: what every type's render is made of.
   void beginSteps(RenderContext*);                             // once a block
@@ -298,7 +287,6 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   bool markSomeSteps(unsigned eventType, SequencerEvent first, unsigned lane);  // false: no such event
   std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
 
-  bool editsAlone_ = false;
   music::LaneShift shift_;
   std::vector<std::pair<unsigned, ParamValue>, PoolAllocator<std::pair<unsigned, ParamValue>>> shiftCache_;
 };

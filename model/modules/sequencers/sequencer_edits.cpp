@@ -64,8 +64,7 @@ void Sequencer::doubleSequence() {
 }
 
 void Sequencer::autoAdjustSeqLength(int steps) {
-  if (seqSize() <= steps)
-    setParamById(kSeqSizeID, 0, music::sizeForSteps(steps), {.refNum = 0, .fromController = true});
+  if (seqSize() <= steps) setParamById(kSeqSizeID, 0, music::sizeForSteps(steps));
 }
 
 void Sequencer::copySeqStep(int from, int to) {
@@ -126,7 +125,7 @@ void Sequencer::updateScaleMode(int mode) {
   setFloatParamById(kSeqMaxValueID, range.max);
   for (int step = 0; step < seqSize(); ++step) {
     const float value = floatValue(kSeqStepValueID, step), limited = music::limitValue(value, range.min, range.max);
-    if (value != limited) setParamById(kSeqStepValueID, unsigned(step), limited, {.refNum = 0, .fromController = true});
+    if (value != limited) setParamById(kSeqStepValueID, unsigned(step), limited);
   }
 }
 
@@ -189,10 +188,6 @@ void Sequencer::randomizeIndexedIntValueByRange(unsigned lane, int step, int cur
 void Sequencer::randomizeGate(unsigned lane, unsigned step, RandomNumber* generator) {
   const bool sounds = generator->getRandomValue() >= 0.5f;
   setFloatParamById(lane, step, sounds ? generator->getRandomValue() : 0);
-}
-
-void Sequencer::generateNow() {
-  withoutSelection([this] { StandardModule::generateNow(); });
 }
 
 }  // namespace quarlo_module

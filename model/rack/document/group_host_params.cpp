@@ -35,7 +35,8 @@ void Group::setAuParamValue(unsigned auParamId, float value) {
   const ParamMeta* meta = module ? param->getKaleidorumParamMeta() : nullptr;
   if (!meta) return;
   module->setParamById(meta->paramId, param->paramIndex,
-                       meta->type == kFloatParam ? ParamValue(value) : ParamValue(quarlo_primitive::clampToInt(value)));
+                       meta->type == kFloatParam ? ParamValue(value) : ParamValue(quarlo_primitive::clampToInt(value)),
+                       {.origin = Origin::kPlayed});
 }
 
 void Group::saveExtraAuPresetData(platform::PropertyList& data) {

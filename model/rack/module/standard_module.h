@@ -41,6 +41,16 @@ class PageRemote;
 class ParamValueTriple;
 class RemoteSurface;
 
+// Who changes a parameter. Only what a musician does there and then moves other values along, such as selected steps.
+enum class Origin : uint8_t {
+  kRule,        // the module: what follows from another change, a take, chance
+  kHand,        // a musician, in a panel or on a pad
+  kController,  // a musician, with a control that the parameter is assigned to: may be recorded as automation
+  kPlayed,      // automation, a modulator, a host
+  kRestored,    // undo and redo, stored settings
+};
+constexpr bool isByHand(Origin origin) { return origin == Origin::kHand || origin == Origin::kController; }
+
 // The base of every module type: it holds the parameter values in presets, the ports, the assignments to controllers,
 // and tells the rest of the system what changed. A type adds its tables (ModuleType) and what it does with a block.
 //
@@ -164,9 +174,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   // The full setter: hooks, automation, notice to subscribers. Values are stored as they are; types clamp in
   // paramWasSet().
   struct SetOptions {
-    bool notify = true;           // run the hooks
-    int64_t refNum = 1;           // comes back with the notice, so that its sender knows its own change
-    bool fromController = false;  // may be recorded as automation
+    bool notify = true;  // run the hooks
+    Origin origin = Origin::kRule;
+    int64_t refNum = 0;  // comes back with the notice, so that its sender knows its own change
   };
   virtual void setParamById(unsigned id, unsigned index, ParamValue value, SetOptions);
   void setParamById(unsigned id, unsigned index, ParamValue value) { setParamById(id, index, value, SetOptions()); }
@@ -187,7 +197,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   virtual void randomizeParam(unsigned id, unsigned index, RandomNumber*);
   RandomNumber* getRandomNumberGenerator() const { return randomNumberGenerator_; }
 
-  // Hooks, for parameters that declare kPfWillSet and kPfNotify.
+  // Hooks, for parameters that declare kPfWillSet and kPfNotify. Within them, origin() tells who made the change; what
+  // they set in turn is a rule's.
+  Origin origin() const { return origin_; }
   virtual void paramWillBeSet(unsigned id, int index, ParamValue value) {}
   virtual void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {}
   virtual void seqSizeChanged(unsigned oldSize, unsigned newSize) {}
@@ -464,6 +476,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   Preset* firstNonNullPreset() const;
   virtual void setIndexedParamChangedOnSetPreset(const ParamMeta*, unsigned prevNum);
 
+  // For overrides of the full setter: calls paramWasSet() with the change's origin in place.
+  void runSetHook(unsigned id, unsigned index, ParamValue oldValue, ParamValue newValue, Origin);
+
   // For overrides of the controllers' hooks. `value` runs from 0 to 1; no number, or no such item, sets nothing.
   void setFromRange(unsigned id, unsigned index, float value, float min, float max);
   using ParamDetails = std::vector<ParamDetail*, PoolAllocator<ParamDetail*>>;
@@ -537,6 +552,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   Ref<Object> compModMeta_;
   Entity* owner_ = nullptr;
   bool metaUpdated_ = false, isRemoteable_ = true;
+  Origin origin_ = Origin::kRule;
   Ref<ArrayList> eventBuffers_;               // a list for each control frame
   Ref<Preset> staticPreset_, defaultPreset_;  // initial values, which files have a place for; nothing plays them
   Ref<ArrayList> presets_;

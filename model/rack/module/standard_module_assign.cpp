@@ -220,7 +220,7 @@ void StandardModule::setFromRange(unsigned id, unsigned index, float value, floa
   if (meta->isIndexed() && index >= numParamItems(id)) return;
   const float scaled = (max - min) * std::clamp(value, 0.f, 1.f) + min;
   setParamById(id, index, meta->type == kIntParam ? ParamValue(int(std::round(scaled))) : ParamValue(scaled),
-               {.refNum = 0, .fromController = true});
+               {.origin = Origin::kController});
 }
 
 void StandardModule::handleMidiCcAssign(unsigned id, unsigned index, float value) {

@@ -87,7 +87,7 @@ void StandardModule::handleParamCommand(ParamChangeCommand* command) {
       const int preset = command->getPresetNum();
       if (preset >= 0 && unsigned(preset) != currPresetNum_ && !moduleIsStatic())
         return setParamByIdForPreset(id, index, unsigned(preset), command->value);
-      return setParamById(id, index, command->value, {.refNum = command->getRefNum()});
+      return setParamById(id, index, command->value, {.origin = Origin::kHand, .refNum = command->getRefNum()});
     }
     case kSetDefaultValue:
       return setDefaultValueForParam(id, index);

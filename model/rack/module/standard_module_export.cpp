@@ -70,7 +70,7 @@ void StandardModule::loadParamValuesFromModule(StandardModule* source) {
   for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if ((meta->flags & kPfNeverCopied) || meta->type == kPortRefListParam) continue;
     for (unsigned i = 0; i < source->numPresetItems(*meta); ++i)
-      setParamById(meta->paramId, i, source->getParamById(meta->paramId, i));
+      setParamById(meta->paramId, i, source->getParamById(meta->paramId, i), {.origin = Origin::kRestored});
   }
 }
 

@@ -31,7 +31,8 @@ void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value,
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
   if (options.notify && meta->has(kPfWillSet)) paramWillBeSet(id, int(index), value);
-  if (options.fromController && meta->has(kPfAssignable) && rtaSupported(id)) rtaCheckParam(id, index, value);
+  if (options.origin == Origin::kController && meta->has(kPfAssignable) && rtaSupported(id))
+    rtaCheckParam(id, index, value);
   const ParamValue old = currPreset_->getParamById(id, index);
   if (meta->has(kPfAllPresets)) {
     rawSetParamForAllPresets(id, index, value);
@@ -39,7 +40,13 @@ void StandardModule::setParamById(unsigned id, unsigned index, ParamValue value,
     currPreset_->setParamById(id, index, value);
   }
   setParamChanged(id, int(index), value, options.refNum);
-  if (options.notify && meta->has(kPfNotify)) paramWasSet(id, int(index), old, value);
+  if (options.notify && meta->has(kPfNotify)) runSetHook(id, index, old, value, options.origin);
+}
+
+void StandardModule::runSetHook(unsigned id, unsigned index, ParamValue oldValue, ParamValue newValue, Origin origin) {
+  const Origin outer = std::exchange(origin_, origin);
+  paramWasSet(id, int(index), oldValue, newValue);
+  origin_ = outer;
 }
 
 void StandardModule::setParamByIdForPreset(unsigned id, unsigned index, unsigned presetNum, ParamValue value) {
@@ -87,7 +94,8 @@ void StandardModule::setDefaultValueForParam(unsigned id, unsigned index) {
 void StandardModule::setAllParamsToDefault() {
   for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
     if ((meta->flags & kPfNeverReset) || meta->type == kPortRefListParam) continue;
-    for (unsigned i = 0; i < numPresetItems(*meta); ++i) setParamById(meta->paramId, i, meta->initialValue);
+    for (unsigned i = 0; i < numPresetItems(*meta); ++i)
+      setParamById(meta->paramId, i, meta->initialValue, {.origin = Origin::kRestored});
   }
 }
 

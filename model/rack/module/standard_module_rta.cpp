@@ -28,7 +28,6 @@ void StandardModule::rtaRecordMoves() {
 }
 
 void StandardModule::rtaRender(RenderContext* context) {
-  constexpr int64_t kPlaybackRefNum = 2;
   rtaRecordMoves();
   if (context->rtaRecState == kRtaEnded) currPreset_->rtaEndRecordings(context->rtaEndTime);  // a host's stop ends one
   if (!context->transportRunning) return;
@@ -40,7 +39,7 @@ void StandardModule::rtaRender(RenderContext* context) {
     ParamValue value;
     if (track->rtaValueAt(beat, value))
       setParamById(track->getParamId(), unsigned(std::max(0, track->getParamIndex())), value,
-                   {.refNum = kPlaybackRefNum});
+                   {.origin = Origin::kPlayed});
   });
 }
 

@@ -112,7 +112,7 @@ float GridRemoteManager::mixerValueOf(const StandardModule& output) const {
 
 void GridRemoteManager::setMixerValue(StandardModule& output, float value) {
   const unsigned index = mixerSubMode_ == MixerSubMode::kAux ? auxIndex_ : 0;
-  output.setParamById(kMixerValues[unsigned(mixerSubMode_)].paramId, index, value, {.fromController = true});
+  output.setParamById(kMixerValues[unsigned(mixerSubMode_)].paramId, index, value, {.origin = Origin::kController});
 }
 
 // A plug-in's stack has no sends.
@@ -142,7 +142,8 @@ void GridRemoteManager::handleMixerGridBtn(GridPad pad) {
   } else if (mixerSubMode_ == MixerSubMode::kPan) {
     setMixerValue(*output, grid_mixer::panForRow(pad.row, mixerValueOf(*output)));
   } else if (pad.row == grid_mixer::kMuteRow) {
-    output->setParamById(GroupOut::kMute, 0, int(!output->getIntParamById(GroupOut::kMute)), {.fromController = true});
+    output->setParamById(GroupOut::kMute, 0, int(!output->getIntParamById(GroupOut::kMute)),
+                         {.origin = Origin::kController});
   } else {
     setMixerValue(*output, grid_mixer::volumeForRow(pad.row));
   }

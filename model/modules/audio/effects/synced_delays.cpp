@@ -40,7 +40,7 @@ void SyncedDelay::recalcDelayLength(const RenderContext& context) {
   if (std::exchange(maxLength_, fit.maxUnits) != fit.maxUnits)
     notifyProperty(kPropMaxDelayLength, quarlo_base::Integer::newInteger(mm(), maxLength_));
   if (std::exchange(lengthWasEdited_, false) && intValue(kLength) > maxLength_)
-    setParamById(kLength, 0, maxLength_, {.notify = false, .refNum = 0});
+    setParamById(kLength, 0, maxLength_, {.notify = false});
   for (AudioDelayNode* line : lines_) {
     if (!line) continue;
     line->setSlew(limitedValue(kSlew));

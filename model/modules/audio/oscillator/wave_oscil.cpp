@@ -92,8 +92,8 @@ void WaveOscil::sampleWasChanged(unsigned wave) {
 void WaveOscil::selectWave(unsigned wave) {
   const bool isAnother = std::exchange(currentWave_, wave) != wave;
   shownOctave_ = {};
-  setParamById(kLoopStart, 0, loopOf(wave).value1.asFloat(), {.notify = false, .refNum = 0});
-  setParamById(kLoopEnd, 0, loopOf(wave).value2.asFloat(), {.notify = false, .refNum = 0});
+  setParamById(kLoopStart, 0, loopOf(wave).value1.asFloat(), {.notify = false});
+  setParamById(kLoopEnd, 0, loopOf(wave).value2.asFloat(), {.notify = false});
   updateCurrentPath();
   if (isAnother) notifyProperty(kAudioWaveNumber, Integer::newInteger(mm(), int(wave)));
   announcePath(wave, 0);

@@ -56,8 +56,7 @@ void FaderBox::setFromController(unsigned id, unsigned fader, float share) {
   if (std::isnan(share)) return;
   const float min = floatValue(kMin, fader);
   const float value = min + (floatValue(kMax, fader) - min) * music::limitValue(share, 0, 1);
-  setParamById(id, fader, intValue(kQuantize, fader) ? std::round(value) : value,
-               {.refNum = 0, .fromController = true});
+  setParamById(id, fader, intValue(kQuantize, fader) ? std::round(value) : value, {.origin = Origin::kController});
   setSessionChanged();
 }
 

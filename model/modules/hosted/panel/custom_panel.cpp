@@ -88,18 +88,18 @@ void CustomPanel::setParamById(unsigned id, unsigned index, ParamValue value, Se
   setParamChanged(id, int(index), value, options.refNum);
   const ControlSpec* control = panelSpec_ ? panelSpec_->getControlSpecWithParam(id) : nullptr;
   if (!control) return;
-  sendParamChangeIfNeeded(*control, value.asFloat());
+  sendParamChangeIfNeeded(*control, value.asFloat(), isByHand(options.origin) ? Origin::kHand : options.origin);
   sendMidiIfNeeded(*control, value.asFloat());
 }
 
-void CustomPanel::sendParamChangeIfNeeded(const ControlSpec& control, float value) {
+void CustomPanel::sendParamChangeIfNeeded(const ControlSpec& control, float value, Origin origin) {
   StandardModule* target = getPatchbay() ? getPatchbay()->findModule(unsigned(control.targetModuleId)) : nullptr;
   const auto id = unsigned(control.targetParamId), index = control.targetIndex();
   const ParamMeta* meta = target ? target->getModuleMeta()->getParamMetaForParamId(id) : nullptr;
   if (!meta || meta->type != kFloatParam || index >= target->numParamItems(id)) return;
   float min = 0, max = 1;
   target->getMinMaxValuesForParam(id, index, meta, &min, &max);
-  target->setParamById(id, index, music::limitValue(value, min, max), {.refNum = 0});
+  target->setParamById(id, index, music::limitValue(value, min, max), {.origin = origin});
 }
 
 // The controller follows the control's travel, whatever range it has for its target.

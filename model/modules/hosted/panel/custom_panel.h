@@ -36,7 +36,7 @@ class CustomPanel final : public ModuleType<CustomPanel, NoteSource> {
  private:
   void createDefaultPanelSpec();
   void setPanelSpec(PanelSpec* spec) { panelSpec_ = cloneOf(spec); }
-  void sendParamChangeIfNeeded(const ControlSpec&, float value);
+  void sendParamChangeIfNeeded(const ControlSpec&, float value, Origin);
   void sendMidiIfNeeded(const ControlSpec&, float value);
 
   Ref<PanelSpec> panelSpec_;

@@ -29,7 +29,7 @@ struct Pads {
     return record ? record->currentValueOf(id) : ParamValue(0);
   }
   void setOf(unsigned id, unsigned zone, ParamValue value) const {
-    sampler.setParamById(id, zone, value, {.fromController = true});
+    sampler.setParamById(id, zone, value, {.origin = Origin::kController});
   }
 
   // Of the current zone.

@@ -146,11 +146,11 @@ void MultiSampler::setParamById(unsigned id, unsigned index, ParamValue value, S
   const ParamValue old = getParamById(id, index);
   SamplerRecord* record = recordFor(id, index);
   if (!record) return setParamChanged(id, int(index), value, options.refNum);
-  if (value.tag != ParamValue::kFloat) value = value.asInt();         // a record holds numbers only
-  if (id == kPlay && options.fromController && value == old) return;  // it moves on, but is no new press
+  if (value.tag != ParamValue::kFloat) value = value.asInt();                        // a record holds numbers only
+  if (id == kPlay && options.origin == Origin::kController && value == old) return;  // it moves on, but is no new press
   record->store(id, value);
   setParamChanged(id, int(index), value, options.refNum);
-  if (options.notify && meta->has(kPfNotify)) paramWasSet(id, int(index), old, value);
+  if (options.notify && meta->has(kPfNotify)) runSetHook(id, index, old, value, options.origin);
 }
 
 void MultiSampler::showRecordParam(unsigned id, unsigned index, ParamValue value) {
@@ -213,7 +213,7 @@ void MultiSampler::moduleParamWasSet(unsigned id, ParamValue value) {
   };
   // A learned key switches its parameter over: left at 1, these would work at every second stroke only.
   constexpr unsigned kMomentary[] = {kCurrBufferUndo, kCurrBufferRedo, kPrevBuffer, kNextBuffer, kPrevZone, kNextZone};
-  if (std::ranges::count(kMomentary, id)) setParamById(id, 0, 0, {.notify = false, .refNum = 0});
+  if (std::ranges::count(kMomentary, id)) setParamById(id, 0, 0, {.notify = false});
   for (const CurrentItemParam::Row& row : CurrentItemParam::kRows)
     if (row.id == id) return setForCurrent(row.target, row.toggles ? std::nullopt : std::optional(value));
 

@@ -105,8 +105,7 @@ void DrumKit::apply(unsigned paramId, unsigned part) {
 
 // "Play" is also a lamp. Lighting it plays nothing.
 void DrumKit::showPlaying(unsigned part, bool plays) {
-  if (bool(intValue(kRunState, part)) != plays)
-    setParamById(kRunState, part, int(plays), {.notify = false, .refNum = 0});
+  if (bool(intValue(kRunState, part)) != plays) setParamById(kRunState, part, int(plays), {.notify = false});
 }
 
 // Lamps go out less often than they light, so that the shortest hit is seen.

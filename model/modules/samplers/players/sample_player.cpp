@@ -91,7 +91,7 @@ void SamplePlayer::keepBoundsInOrder(unsigned moved, unsigned part, float oldVal
                                  : moved == kLoopStart ? music::afterLoopStartMoved(now, old, boundsLinks())
                                                        : music::afterLoopEndMoved(now);
   const auto follow = [&](unsigned id, float music::ClipBounds::*bound) {
-    if (kept.*bound != now.*bound) setParamById(id, part, kept.*bound, {.notify = false, .refNum = 0});
+    if (kept.*bound != now.*bound) setParamById(id, part, kept.*bound, {.notify = false});
   };
   follow(kSampleStart, &music::ClipBounds::sampleStart);
   follow(kLoopStart, &music::ClipBounds::loopStart);

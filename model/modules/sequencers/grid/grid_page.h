@@ -34,8 +34,6 @@ enum GridPageNum : unsigned {
 
 // One controller on one sequencer, for the time of a call.
 struct Pads {
-  enum Origin { kEdited, kPlayed };  // what is played may be recorded as automation
-
   Sequencer& seq;
   GridSurface& grid;
   ModuleRemoteInfo& place;
@@ -46,8 +44,8 @@ struct Pads {
 
   int whole(unsigned id, int index = 0) const { return seq.getIntParamById(id, unsigned(index)); }
   float real(unsigned id, int index = 0) const { return seq.getFloatParamById(id, unsigned(index)); }
-  void set(unsigned id, int index, ParamValue value, Origin origin = kEdited) const {
-    seq.setParamById(id, unsigned(index), value, {.fromController = origin == kPlayed});
+  void set(unsigned id, int index, ParamValue value, Origin origin = Origin::kHand) const {
+    seq.setParamById(id, unsigned(index), value, {.origin = origin});
   }
   void setIfOther(unsigned id, int value) const {
     if (whole(id) != value) set(id, 0, value);

@@ -75,12 +75,12 @@ class IntervalPage final : public DegreePage {
     const int interval = semitoneMeant(pads, pad) + 12 * octaveOf(pads);
     widenRangeFor(pads, interval);
     if (float(interval) != pads.real(kSeqStepValueID, step)) {
-      pads.set(kSeqStepValueID, step, float(interval), Pads::kPlayed);
+      pads.set(kSeqStepValueID, step, float(interval), Origin::kController);
     } else if (sounds(pads, step)) {
-      return pads.set(kNsMuteStepID, step, 1, Pads::kPlayed);
+      return pads.set(kNsMuteStepID, step, 1, Origin::kController);
     }
-    if (pads.real(kNsGateLenID, step) == 0) pads.set(kNsGateLenID, step, 0.5f, Pads::kPlayed);
-    if (pads.whole(kNsMuteStepID, step)) pads.set(kNsMuteStepID, step, 0, Pads::kPlayed);
+    if (pads.real(kNsGateLenID, step) == 0) pads.set(kNsGateLenID, step, 0.5f, Origin::kController);
+    if (pads.whole(kNsMuteStepID, step)) pads.set(kNsMuteStepID, step, 0, Origin::kController);
   }
 
   // No pad lies above the seventh: where that is minor, the one below it makes it major.

@@ -105,16 +105,16 @@ GridColors SeqCtlPage::paint(const Pads& pads) const {
 
 void SeqCtlPage::press(const Pads& pads, GridPad pad) const {
   if (pad.row == kDirectionRow && pad.column < std::size(kDirectionPads))
-    pads.set(kSeqDirectionID, 0, int(pad.column), Pads::kPlayed);
+    pads.set(kSeqDirectionID, 0, int(pad.column), Origin::kController);
   if (pad.row == kFirstRateRow || pad.row == kLastRateRow)
-    pads.set(kSeqClockDivModeID, 0, clockDivForRowAndCol(int(pad.row), int(pad.column)), Pads::kPlayed);
+    pads.set(kSeqClockDivModeID, 0, clockDivForRowAndCol(int(pad.row), int(pad.column)), Origin::kController);
   command(pads, pad, true);
 }
 
 void SeqCtlPage::command(const Pads& pads, GridPad pad, bool pressed) const {
   const CommandPad& command = kCommandPads[pad.column];
   if (pad.row != kCommandRow || command.needs & ~commands_) return;
-  pads.set(command.paramId, 0, int(pressed), Pads::kPlayed);
+  pads.set(command.paramId, 0, int(pressed), Origin::kController);
   pads.grid.updateGridBtn(pad.row, pad.column, pressed ? command.colors.lit : command.colors.dim);
 }
 

@@ -253,11 +253,13 @@ TEST_F(Notes, EditsKeepTheZone) {
 TEST_F(Notes, SelectedStepsMoveTogether) {
   MonoNote* notes = sequencer();
   for (unsigned step : {2, 5, 9}) notes->setIntParamById(kSeqStepSelectID, step, 1);
-  notes->setFloatParamById(kNsGateLenID, 9, 0.9f);
-  notes->setFloatParamById(kNsGateLenID, 2, 0);
-  notes->setFloatParamById(kNsGateLenID, 5, 0.2f);
+  for (unsigned step : {2, 5, 9}) notes->setFloatParamById(kNsGateLenID, step, 0.9f);
+  notes->setParamById(kNsGateLenID, 2, 0.f, {.origin = Origin::kHand});
+  notes->setParamById(kNsGateLenID, 5, 0.2f, {.origin = Origin::kController});
   EXPECT_FLOAT_EQ(notes->getFloatParamById(kNsGateLenID, 2), 0.2f);
   EXPECT_FLOAT_EQ(notes->getFloatParamById(kNsGateLenID, 9), 0.2f) << "0.9, down to 0 with step 2, up with step 5";
+  notes->setParamById(kNsGateLenID, 5, 0.8f, {.origin = Origin::kPlayed});
+  EXPECT_FLOAT_EQ(notes->getFloatParamById(kNsGateLenID, 9), 0.2f) << "no hand did it";
   command(notes, kSeqNormalizeTiming);
   EXPECT_EQ(notes->getFloatParamById(kNsGateLenID, 9), 0.9f) << "a command for all steps moves none twice";
 }

@@ -26,7 +26,7 @@ class SaveWhilePlaying : public ProjectFixture {
         memory.endHold();
         hold = false;
       }
-      witness(stack)->setParamById(Witness::kVolume, 0, float(n % 100) / 100, {.fromController = true});
+      witness(stack)->setParamById(Witness::kVolume, 0, float(n % 100) / 100, {.origin = Origin::kController});
       if (n % 7 == 0) stack->swapMidiClip(MidiClip::newMidiClip(mm(), 16));
       render();
       ++passes;
