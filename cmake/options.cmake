@@ -35,7 +35,10 @@ endif()
 if(SANITIZE)
   add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
   if(SANITIZE MATCHES undefined)              # half of its time goes into what AddressSanitizer or the processor tells
-    add_compile_options(-fno-sanitize=null,alignment,object-size,vptr,return,nonnull-attribute)
+    add_compile_options(-fno-sanitize=null,alignment,object-size,return,nonnull-attribute)
+    if(NOT BUILD_WINDOWS)                     # most casts to a more special class are theirs
+      add_compile_options(-fno-sanitize=vptr)
+    endif()
   endif()
   add_link_options(-fsanitize=${SANITIZE})
   add_compile_definitions(SANITIZED=1)

@@ -1,7 +1,8 @@
 // Read by the address sanitizer, unused in other builds. Descriptions of modules are made once and live as long as the
 // process; a type that changes a text of another's description leaves the old one behind. The sound server's client
-// library keeps a database open. FluidSynth loses the names of a DLS file's instruments, and LV2's example
-// metronome its wave.
+// library keeps a database open. FluidSynth loses the names of a DLS file's instruments, LV2's example
+// metronome its wave, and fontconfig, which the windows draw with, a pattern.
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
-  return "leak:declareModule\nleak:quarlo_model::ModuleMeta::clone\nleak:libdb\nleak:libglib-2.0\nleak:metro.so\n";
+  return "leak:declareModule\nleak:quarlo_model::ModuleMeta::clone\nleak:libdb\nleak:libglib-2.0\nleak:metro.so\n"
+         "leak:libfontconfig\n";
 }
