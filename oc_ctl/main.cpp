@@ -1,4 +1,7 @@
+#include <unistd.h>
+
 #include <cstdio>
+#include <filesystem>
 #include <optional>
 
 #include "model/media/files/kalei_file_utils.h"
@@ -8,6 +11,7 @@
 #include "platform/log_file.h"
 #include "platform/memory.h"
 #include "platform/settings.h"
+#include "platform/termination.h"
 #include "platform/ui/app.h"
 #include "views/kv_view_classes.h"
 #include "views/kv_view_manager.h"
@@ -26,7 +30,7 @@ struct Launch {
 
   // The windows of an engine here, or of one in a mixing host.
   template <class Controller, class Application>
-  int run(Application& application) {
+  int run(Application& application, const std::function<void()>& keepWork = {}) {
     application.start();
     const quarlo_base::DomainScope scope(application.getUi());
     status("Initializing UI");
@@ -37,6 +41,12 @@ struct Launch {
     progress.cancelModalAndHide();
     controller->startTicking();
     controller->start(project);
+    std::optional<platform::Termination> termination;
+    if (keepWork)
+      termination.emplace([&] {
+        keepWork();
+        ui::App::onMainThread([&] { controller->end(); });
+      });
     return ui::App::run();
   }
 };
@@ -57,7 +67,7 @@ int main(int argc, char** argv) {
   addKVViewClasses();
   KVViewManager::instance().makePortIcons();
 
-  Launch launch{argc > 1 ? argv[1] : ""};
+  Launch launch{argc > 1 ? std::filesystem::absolute(argv[1]).lexically_normal() : ""};
   if (platform::Settings().flag("EnableReWire").value_or(true)) {
     launch.status("Checking For ReWire");
     if (const auto panel = quarlo_model::PanelApplication::attach(ui::App::pump))
@@ -66,5 +76,10 @@ int main(int argc, char** argv) {
   if (!platform::lockAllMemory()) quarlo_base::print("The program's memory is not locked: the system sets a limit.\n");
   quarlo_model::Application application(quarlo_model::Surroundings::ofThisMachine("Kaleidorum"),
                                         [&launch](const char* text) { launch.status(text); });
-  return launch.run<KCAppCtlr>(application);
+  const auto keepWork = [&application] { application.keepWork(std::chrono::seconds(2)); };
+  ui::App::beforeDisplayLoss([keepWork] {
+    keepWork();
+    _exit(1);
+  });
+  return launch.run<KCAppCtlr>(application, keepWork);
 }

@@ -169,11 +169,14 @@ bool socketAddress(std::string_view signature, sockaddr_un& address) {
   return true;
 }
 
-bool sameUser(int socket) {
-  ucred peer{};
+ucred peerOf(int socket) {
+  ucred peer{0, uid_t(-1), gid_t(-1)};
   socklen_t size = sizeof peer;
-  return getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+  getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size);
+  return peer;
 }
+
+bool sameUser(int socket) { return peerOf(socket).uid == geteuid(); }
 
 bool hungUp(int socket) {
   char byte;
@@ -260,6 +263,8 @@ class Device final : public Channel {
     return listen(listening_.get(), 4) == 0;
   }
 
+  int peerProcess() const override { return peerOf(panel_.get()).pid; }
+
   ChannelState state() override {
     if (panel_ && hungUp(panel_.get())) {
       connection_ = 0;
@@ -293,6 +298,8 @@ class Panel final : public Channel {
            connect(device_.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
            sameUser(device_.get());
   }
+
+  int peerProcess() const override { return peerOf(device_.get()).pid; }
 
   ChannelState state() override {
     if (device_ && !connection_) {

@@ -18,6 +18,8 @@ class PanelChannel {
   static std::unique_ptr<PanelChannel> attach(std::string_view signature);  // null: nobody created it
   virtual ~PanelChannel() = default;
 
+  virtual int peerProcess() const = 0;  // 0: nobody is there
+
   // Lets panels in and notices when the other end is gone: one thread calls it regularly. A device waits for the next
   // panel; an attached panel's channel stays broken.
   virtual ChannelState state() = 0;

@@ -26,6 +26,10 @@ class Application {
   void createSession(const std::string& name);
   void openSession(const std::string& path);
 
+  // Any thread but the engine's and the dispatcher's: what is not saved yet is auto-saved now. If the engine does not
+  // answer within that time, the dispatcher does it alone. False: it could not be done, or not in that time again.
+  bool keepWork(std::chrono::milliseconds patience);
+
   // What the user interface has been told since the last call goes to its entities, and what they said leaves.
   void pass();
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <future>
 #include <vector>
 
 #include "model/dispatcher/instance_domains.h"
@@ -124,18 +125,44 @@ void Dispatcher::startSampleThread() {
   sampleThread_ = std::make_unique<PassThread>(std::chrono::milliseconds(2), [this] { samples_->pass(); });
 }
 
+void Dispatcher::postCall(std::function<void()> call) {
+  const std::lock_guard lock(callsMutex_);
+  calls_.push_back(std::move(call));
+}
+
 void Dispatcher::callBetweenPasses(const std::function<void()>& call) {
-  std::unique_lock lock(callsMutex_);
-  calls_.push_back(&call);
-  callsDone_.wait(lock, [&] { return std::ranges::find(calls_, &call) == calls_.end(); });
+  const auto done = std::make_shared<std::promise<void>>();
+  std::future<void> end = done->get_future();
+  postCall([&call, done] {
+    call();
+    done->set_value();
+  });
+  end.wait();
 }
 
 void Dispatcher::runCalls() {
-  const std::lock_guard lock(callsMutex_);
-  if (calls_.empty()) return;
-  for (const auto* call : calls_) (*call)();
-  calls_.clear();
-  callsDone_.notify_all();
+  std::vector<std::function<void()>> calls;
+  {
+    const std::lock_guard lock(callsMutex_);
+    calls.swap(calls_);
+  }
+  for (const auto& call : calls) call();
+}
+
+// Should it come to life meanwhile, its events wait.
+bool Dispatcher::keepWorkOf(Engine& engine, Session& session) {
+  if (engine.secondsOfSilence() < Engine::kStandstillSeconds) return false;
+  const std::unique_lock events(engine.getConnectionMutex(), std::try_to_lock);
+  if (!session.getChanged()) return true;
+  offline_ = true;
+  bool kept = false;
+  try {
+    kept = session.olh_autoSaveSession(this, true);
+  } catch (const std::exception& failure) {
+    error("Dispatcher, no auto-save: %s\n", failure.what());
+  }
+  offline_ = false;
+  return kept;
 }
 
 void Dispatcher::setEngine(Engine& engine) {

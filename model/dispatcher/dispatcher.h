@@ -1,5 +1,4 @@
 #pragma once
-#include <condition_variable>
 #include <functional>
 #include <memory>
 
@@ -76,9 +75,13 @@ class Dispatcher final : SampleServiceMemory, public KaleiDomain {
   void startSampleThread();  // without it, the work on samples is done at the end of each pass
   void addExtraEvent(Event* event, Domain* source) { extraEvents_.add(event, source); }  // any thread; as a queue does
 
-  // For links to domains that come and go: runs it between two passes, and returns when it is done. Any other thread,
-  // while passes run.
+  // Runs it between two passes. Any other thread, while passes run. The second returns when it is done: for links to
+  // domains that come and go.
+  void postCall(std::function<void()>);
   void callBetweenPasses(const std::function<void()>&);
+
+  // Auto-saves a project whose engine stands still, perhaps in a hosted unit. False: it does not, or the disk failed.
+  bool keepWorkOf(Engine&, Session&);
 
   void handleEvent(Event*) override;
   bool handlingOfflineEvent() override { return offline_; }
@@ -155,8 +158,7 @@ class Dispatcher final : SampleServiceMemory, public KaleiDomain {
   bool offline_ = false;
 
   std::mutex callsMutex_;
-  std::condition_variable callsDone_;
-  std::vector<const std::function<void()>*> calls_;
+  std::vector<std::function<void()>> calls_;
 };
 
 }  // namespace quarlo_model

@@ -77,10 +77,18 @@ Session* readProject(Dispatcher& dispatcher, const std::string& path) {
   return nullptr;
 }
 
+// A file may have been renamed since it was saved.
+void takePlaceOf(Session* session, const std::string& path) {
+  if (path.empty()) return session->setPathName(nullptr);
+  session->setPathName(String::newFromCString(session->mm(), path));
+  session->name = String::newFromCString(session->mm(), FileUtils::getFileNameNoExt(path));
+}
+
 // Repairs what older files hold, and finds the media beside the file.
-void wasLoaded(Dispatcher& dispatcher, Entity* document, const std::string& path) {
+void wasLoaded(Dispatcher& dispatcher, Entity* document, const std::string& path, const std::string& recovered = "") {
   MemoryManager* mm = dispatcher.mm();
   auto* message = FileMessage::newFileMsg(mm, kFileWasLoaded, dispatcher.getEntityId(), document->getEntityId());
+  if (!recovered.empty()) message->setRecoveredFile(KaleiFile::newFile(mm, recovered));
   message->setKaleiFile(KaleiFile::newFile(mm, path));
   message->setPathName(String::newFromCString(mm, path));
   document->handleEvent(message);
@@ -91,7 +99,7 @@ void wasLoaded(Dispatcher& dispatcher, Entity* document, const std::string& path
 Session* readSession(Dispatcher& dispatcher, const std::string& path) {
   Session* session = readProject(dispatcher, path);
   if (!session) return nullptr;
-  session->setPathName(String::newFromCString(dispatcher.mm(), path));
+  takePlaceOf(session, path);
   wasLoaded(dispatcher, session, path);
   return session;
 }
@@ -99,8 +107,8 @@ Session* readSession(Dispatcher& dispatcher, const std::string& path) {
 Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, const std::string& path) {
   Session* session = readProject(dispatcher, file);
   if (!session) return nullptr;
-  session->setPathName(path.empty() ? nullptr : String::newFromCString(dispatcher.mm(), path));
-  wasLoaded(dispatcher, session, path.empty() ? file : path);  // its media lie beside the project
+  takePlaceOf(session, path);
+  wasLoaded(dispatcher, session, path.empty() ? file : path, file);  // most of its media lie beside the project
   session->setChanged(true);
   return session;
 }

@@ -222,6 +222,11 @@ MasterClock* AppEngine::masterClock(const Session& session) const {
 void AppEngine::checkAutoSaveTimer() {
   constexpr float kIntervalMs = 300000;
   autoSaveMs_ += msOfPass();
+  if (keeping_ == Keeping::Asked && !getModelLock()) {
+    const bool needed = !sessions_.empty() && sessions_[0]->getChanged();
+    keeping_ = needed ? Keeping::Saving : Keeping::Nothing;
+    if (needed) return autoSave();
+  }
   if (autoSaveMs_ >= kIntervalMs && autoSaveIsDue(getRenderContext()->transportRunning)) autoSave();
 }
 

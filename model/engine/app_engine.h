@@ -67,6 +67,10 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void shutdown() override;
 
+  // Any thread: what is not saved yet is auto-saved as soon as possible, whatever the preferences say.
+  void keepWork() { keeping_ = Keeping::Asked; }
+  bool hasKeptWork() const { return keeping_ == Keeping::Nothing; }
+
   size_t getNumSessions() const { return sessions_.size(); }
   Session* getSession(size_t index) const { return index < sessions_.size() ? sessions_[index].get() : nullptr; }
 
@@ -127,6 +131,8 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
 
   RenderLoad load_;
   float autoSaveMs_ = 0, metersMs_ = 0;
+  enum class Keeping { Nothing, Asked, Saving };
+  std::atomic<Keeping> keeping_{Keeping::Nothing};
 
   HostTimeEstimate hostTime_;
   bool hostPlayed_ = false;

@@ -109,8 +109,13 @@ void AppEngine::finishOfflineCommand(OfflineCommand* command) {
           sendMessage(StandardMessage::newStandardMsg(mm(), kSessionSaved, getEntityId(), getDispatcherEid()));
         return;
       }
+      if (const auto* session = dynamic_cast<Session*>(command->getEntity()))  // what changed since is not in the file
+        command->setValue(Integer::newInteger(mm(), session->getChanged()));
       command->setTargetEid(getUiDomainEid());
       return sendCommand(command);
+    case kOlAutoSaveSession:
+      keeping_ = Keeping::Nothing;
+      break;
     case kOlSetupSessionForRender:
       autoSaveMs_ = 0;
       if (auto* session = dynamic_cast<Session*>(command->getEntity())) getRemotes().addSession(session);

@@ -108,6 +108,10 @@ void Engine::introduce() {
                                               Integer::newInteger(mm(), kDomainRuns)));
 }
 
+double Engine::secondsOfSilence() const {
+  return double(platform::hostTime() - lastPassNs_.load(std::memory_order_relaxed)) * 1e-9;
+}
+
 void Engine::idle() {
   constexpr uint64_t kStandstillNs = 200'000'000;
   if (!runsWhenIdle_ || domainState != kDomainRuns) return;

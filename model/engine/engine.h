@@ -54,6 +54,10 @@ class Engine : public EngineDomain {
   static unsigned bufferSizeForRequestedSize(unsigned frames);
   static unsigned eventsPerPass(unsigned frames);
 
+  // Any thread: since the last pass began. A hosted unit that does not return holds up the whole engine.
+  double secondsOfSilence() const;
+  static constexpr double kStandstillSeconds = 1;
+
   // For a plug-in or device whose host may stop calling: the render thread and the idle run exclude each other by
   // trying this. Nobody ever waits for it.
   std::mutex& getMutex() { return mutex_; }

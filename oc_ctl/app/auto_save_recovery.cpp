@@ -2,10 +2,6 @@
 
 #include <unistd.h>
 
-#include <chrono>
-#include <filesystem>
-
-#include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/kalei_file.h"
 #include "model/runtime/base/memory_manager.h"
 #include "platform/files.h"
@@ -14,43 +10,32 @@
 #include "platform/zip.h"
 
 using quarlo_model::KaleiFile;
-using quarlo_model::KaleiFileUtils;
 
-namespace {
-
-std::string newestArchive(const std::string& projectPath) {
-  return KaleiFile::newFile(quarlo_base::currentMemory, projectPath)->getCandidateAutoSaveProjectForRecovery();
+static KaleiFile& fileOf(const std::string& projectPath) {
+  return *KaleiFile::newFile(quarlo_base::currentMemory, projectPath);
 }
 
-}  // namespace
-
-AutoSave findAutoSave(const std::string& projectPath) {
-  const std::string archive = newestArchive(projectPath);
+AutoSave findAutoSave(const std::string& projectPath, const std::string& program) {
+  const std::string archive = fileOf(projectPath).getCandidateAutoSaveProjectForRecovery(program);
   if (archive.empty()) return {};
-  return {archive, platform::localTime("%d %b %Y, %H:%M", platform::factsOf(archive).modified)};
+  return {projectPath, archive, platform::localTime("%d %b %Y, %H:%M", platform::factsOf(archive).modified)};
 }
 
-// What is not newer than its project is no candidate.
-void dismissAutoSaves(const std::string& projectPath) {
-  namespace fs = std::filesystem;
-  const std::chrono::seconds projectTime(platform::factsOf(projectPath).modified);
-  const auto time = std::chrono::file_clock::from_sys(std::chrono::sys_seconds(projectTime));
-  std::string last;
-  for (std::string archive = newestArchive(projectPath); !archive.empty() && archive != last;
-       archive = newestArchive(projectPath)) {
-    std::error_code failure;
-    fs::last_write_time(archive, time, failure);
-    if (failure) return;
-    last = archive;
-  }
-}
-
-std::string unpackAutoSave(const AutoSave& save) {
+std::string recoverAutoSave(const AutoSave& save, const std::string& program) {
   static int number = 0;
   const std::string folder =
       platform::temporaryFolder() + "Recovered-" + std::to_string(getpid()) + "-" + std::to_string(++number);
   if (platform::unzip(save.archive, folder)) return "";
-  for (const std::string& name : platform::entriesOf(folder))
-    if (KaleiFileUtils::isKalProjectFile(name)) return folder + "/" + name;
+  for (const std::string& name : platform::entriesOf(folder)) {
+    if (platform::factsOf(folder + "/" + name).folder) continue;  // its media
+    fileOf(save.project).handOverAutoSave(save.archive, program);
+    return folder + "/" + name;
+  }
   return "";
+}
+
+void refuseAutoSave(const AutoSave& save) { fileOf(save.project).handOverAutoSave(save.archive, ""); }
+
+void dismissAutoSaves(const std::string& projectPath, const std::string& program) {
+  for (const std::string& path : {projectPath, std::string()}) fileOf(path).dismissAutoSavesOf(program);
 }

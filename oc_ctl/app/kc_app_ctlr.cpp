@@ -21,16 +21,19 @@
 #include "oc_ctl/remote/kc_remote_ctlr.h"
 #include "oc_ctl/tracks/kc_tracks_ctlr.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "platform/system.h"
 #include "platform/ui/app.h"
 #include "platform/ui/timer.h"
 
 using namespace quarlo_model;
 
 KCAppCtlr::KCAppCtlr(Application& application)
-    : KCAppCtlr(application.getUi(), application.getDispatcher().getSettings(), &application.getDispatcher()) {}
+    : KCAppCtlr(application.getUi(), application.getDispatcher().getSettings(), &application) {}
 
-KCAppCtlr::KCAppCtlr(quarlo_base::Domain& ui, platform::Settings settings, Dispatcher* dispatcher)
-    : KCMainCtlr(ui, std::move(settings)), dispatcher_(dispatcher) {}
+KCAppCtlr::KCAppCtlr(quarlo_base::Domain& ui, platform::Settings settings, Application* application)
+    : KCMainCtlr(ui, std::move(settings)),
+      application_(application),
+      dispatcher_(application ? &application->getDispatcher() : nullptr) {}
 
 KCAppCtlr::~KCAppCtlr() {
   if (dispatcher_) dispatcher_->getUnitHelper().setWindowFactory({});
@@ -67,6 +70,8 @@ void KCAppCtlr::start(const std::string& path) {
     showNavigator();  // the menu needs a window
 }
 
+std::string KCAppCtlr::engineProgram() const { return platform::processMark(); }
+
 void KCAppCtlr::checkInstallation() {
   if (const std::string trouble = Installation(settings()).checkInstallation(); !trouble.empty())
     showInfoMessage(trouble, "Installation");
@@ -88,7 +93,7 @@ void KCAppCtlr::handleDomainEvents() {
 void KCAppCtlr::handleEvent(Event* event) {
   if (const auto* command = dynamic_cast<const OfflineCommand*>(event)) {
     if (command->getEventType() == kOlSaveSession || command->getEventType() == kOlSaveSessionDone)
-      saveFinished(command->getEventType() == kOlSaveSessionDone);
+      saveFinished(command->getEventType() == kOlSaveSessionDone, intOf(command->getValue()));
     return;
   }
   if (event->getEventType() == kShutdownDone) return ended ? ended() : void();
@@ -127,6 +132,7 @@ void KCAppCtlr::animate(int blinkPhase) {
   if (!session_) return;
   session_->animate(blinkPhase);
   updateMenu();
+  watchEngine();
 }
 
 float KCAppCtlr::tempo() const { return session_ ? session_->transportCtlr().tempo() : music::kDefaultTempo; }

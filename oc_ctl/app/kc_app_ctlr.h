@@ -1,6 +1,6 @@
 #pragma once
+#include <deque>
 #include <map>
-#include <optional>
 
 #include "model/dispatcher/application.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
@@ -35,6 +35,7 @@ class KCAppCtlr : public KCMainCtlr {
   void openProject(const std::string& path);
   void closeProject();
   void quit();
+  void end();  // at once, without a question
   using Done = std::function<void(bool saved)>;
   void saveProject(const Done& done = {});
   void saveProjectAs(const Done& done = {});
@@ -49,8 +50,9 @@ class KCAppCtlr : public KCMainCtlr {
   bool sessionRecordOK() const override { return session_ && !projectPath_.empty(); }
 
  protected:
-  KCAppCtlr(quarlo_base::Domain& ui, platform::Settings, quarlo_model::Dispatcher*);  // null: in another process
+  KCAppCtlr(quarlo_base::Domain& ui, platform::Settings, quarlo_model::Application*);  // null: in another process
   bool isQuitting() const { return quitting_; }
+  virtual std::string engineProgram() const;  // the process that plays and auto-saves, by its platform::processMark()
 
  private:
   void protoTreesChanged() override;
@@ -60,19 +62,23 @@ class KCAppCtlr : public KCMainCtlr {
   void editPreferences();
   void editPatchbay();
 
+  void watchEngine();
+  void engineStandsStill();
   void closeThen(const std::function<void()>& next);
   void closeNow();
   void openNow(const std::string& file, const std::string& path);
   void openFailed(int64_t refNum);
   bool offerRecovery(const std::string& path);  // true: the kept state opens in the project's place
   void saveTo(const std::string& path, const Done&);
-  void saveFinished(bool saved);
+  void beginSave();
+  void saveFinished(bool saved, bool engineHasChanges);
   void addRecentProjectPath(const std::string& path);
   std::vector<std::string> getRecentProjectPaths() const;
   void readRecentProjects();
 
   ui::Ref<KCSessionCtlr> session_;
   std::unique_ptr<ProjectNavigator> navigator_;
+  quarlo_model::Application* const application_;
   quarlo_model::Dispatcher* const dispatcher_;  // for its list of audio devices, and its helper
   std::unique_ptr<KCPrefsCtlr> prefsCtlr_;
   ui::Ref<KCPatchbayCtlr> patchbayCtlr_;
@@ -84,11 +90,13 @@ class KCAppCtlr : public KCMainCtlr {
   std::vector<std::string> recentProjects_;  // those that still exist, the last one first
   struct Save {
     std::string path;
-    uint64_t numEdits;
     Done done;
+    uint64_t numEdits = 0;  // when it began
   };
-  std::optional<Save> save_;  // on its way
+  std::deque<Save> saves_;            // the first one is on its way
+  std::function<void()> closesThen_;  // the user closes the project, as soon as they are through
   std::string menuState_;
   std::unique_ptr<ui::Timer> endTimer_;
   bool quitting_ = false;
+  bool engineHangs_ = false, workIsKept_ = false;
 };

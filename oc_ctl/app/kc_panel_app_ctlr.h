@@ -13,6 +13,8 @@ class KCPanelAppCtlr final : public KCAppCtlr {
   void animate(int blinkPhase) override;
   void handleEvent(quarlo_base::Event*) override;
 
+  std::string engineProgram() const override { return panel_.getDeviceProgram(); }
+
  private:
   struct WindowOfUnit {
     std::unique_ptr<quarlo_model::UnitStandIn> unit;

@@ -226,9 +226,9 @@ void KCSessionCtlr::registerUndoableCommand(const UndoableEdit& edit, const std:
   rackCtlr_->registerUndoableCommand(edit, description);
 }
 
-void KCSessionCtlr::wasSaved(uint64_t numEditsThen) {
-  edited_ = numEdits_ != numEditsThen;
-  if (edited_) setIntProperty(kSessionChanged, 1);  // saving has cleared it
+void KCSessionCtlr::saveEnded(uint64_t numEditsThen, bool engineHasChanges) {
+  if (numEdits_ != numEditsThen && !engineHasChanges) setIntProperty(kSessionChanged, 1);  // saving has cleared it
+  edited_ = engineHasChanges || numEdits_ != numEditsThen;
   window_->setEdited(edited_);
 }
 

@@ -50,7 +50,8 @@ class KCSessionCtlr : public KCController {
   void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;  // the rack keeps them
   bool edited() const { return edited_; }
   uint64_t numEdits() const { return numEdits_; }
-  void wasSaved(uint64_t numEditsThen);
+  // A save has ended: what was edited then, and whether the engine knows of something that is not in the file.
+  void saveEnded(uint64_t numEditsThen, bool engineHasChanges);
 
   void handleEvent(quarlo_base::Event*) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;

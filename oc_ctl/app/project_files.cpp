@@ -26,7 +26,9 @@ namespace {
 constexpr const char *kRecentProjects = "RecentProjects", *kExtension = "kmp";
 constexpr double kLongestShutdownSeconds = 3;
 
-std::string nameOf(const std::string& path) { return std::filesystem::path(path).stem(); }
+std::string nameOf(const std::filesystem::path& path) {  // which may have points of its own
+  return KaleiFileUtils::isKalProjectFile(path.string()) ? path.stem() : path.filename();
+}
 }  // namespace
 
 // Opening -------------------------------------------------------------------------------------------------------------
@@ -45,7 +47,8 @@ void KCAppCtlr::openProject() {
 }
 
 void KCAppCtlr::openProject(const std::string& path) {
-  if (!platform::factsOf(path).exists && findAutoSave(path).archive.empty()) {  // what is open stays so
+  if (!platform::factsOf(path).exists &&
+      findAutoSave(path, engineProgram()).archive.empty()) {  // what is open stays so
     readRecentProjects();
     if (!session_) showNavigator();
     return showInfoMessage("The project " + path + " could not be found.", "Open Project");
@@ -71,21 +74,26 @@ void KCAppCtlr::openFailed(int64_t refNum) {
   if (!session_ && opening_.empty() && !quitting_) showNavigator();
 }
 
+// What is neither taken nor refused is offered again the next time. Behind what is refused may lie the work of another
+// program that crashed.
 bool KCAppCtlr::offerRecovery(const std::string& path) {
-  const AutoSave kept = findAutoSave(path);
-  if (kept.archive.empty()) return false;
-  const std::string project = path.empty() ? "an unsaved project" : "\"" + nameOf(path) + "\"";
-  const bool wanted = showConfirmMessage("The program ended unexpectedly. It kept a newer state of " + project +
-                                             " from " + kept.time + ". Do you want to go on from there?",
-                                         "Recover Project", "Recover", "Don't Recover") == Confirmation::Ok;
-  const std::string file = wanted ? unpackAutoSave(kept) : "";
-  if (wanted && file.empty()) showInfoMessage("The kept state could not be read.", "Recover Project");
-  if (file.empty()) {
-    dismissAutoSaves(path);
-    return false;
+  std::string refused;
+  for (AutoSave kept; kept = findAutoSave(path, engineProgram()), !kept.archive.empty() && kept.archive != refused;
+       refused = kept.archive) {
+    const std::string project = path.empty() ? "an unsaved project" : "\"" + nameOf(path) + "\"";
+    const Confirmation answer =
+        showConfirmMessage("The program ended unexpectedly. It kept a newer state of " + project + " from " +
+                               kept.time + ". Do you want to go on from there?",
+                           "Recover Project", "Recover", "Don't Recover");
+    if (answer == Confirmation::Closed) return false;
+    if (answer == Confirmation::Ok) {
+      if (const std::string file = recoverAutoSave(kept, engineProgram()); !file.empty())
+        return openNow(file, path), true;
+      showInfoMessage("The kept state could not be read.", "Recover Project");
+    }
+    refuseAutoSave(kept);
   }
-  openNow(file, path);
-  return true;
+  return false;
 }
 
 std::vector<std::string> KCAppCtlr::getRecentProjectPaths() const { return settings().texts(kRecentProjects); }
@@ -106,7 +114,8 @@ void KCAppCtlr::addRecentProjectPath(const std::string& path) {
 // Saving --------------------------------------------------------------------------------------------------------------
 
 void KCAppCtlr::saveProject(const Done& done) {
-  projectPath_.empty() ? saveProjectAs(done) : saveTo(projectPath_, done);
+  const std::string path = saves_.empty() ? projectPath_ : saves_.back().path;
+  path.empty() ? saveProjectAs(done) : saveTo(path, done);
 }
 
 void KCAppCtlr::saveProjectAs(const Done& done) {
@@ -120,34 +129,52 @@ void KCAppCtlr::saveProjectAs(const Done& done) {
   saveTo(path, done);
 }
 
+// One after the other.
 void KCAppCtlr::saveTo(const std::string& path, const Done& done) {
-  if (!session_ || save_) return done ? done(false) : void();
-  session_->endEditing();
-  session_->rackCtlr().willBeSavedToPath(path);
-  save_ = Save{path, session_->numEdits(), done};
-  sendCommand(OfflineCommand::newOfflineCmd(mm(), uiDomainEid(), engineEid(), engineEid(), kOlSaveSession,
-                                            String::newFromCString(mm(), path), nullptr));
+  if (engineHangs_) engineStandsStill();
+  if (!session_ || engineHangs_) return done ? done(false) : void();
+  saves_.push_back({path, done});
+  if (saves_.size() == 1) beginSave();
 }
 
-// Only what is on disk counts as saved.
-void KCAppCtlr::saveFinished(bool saved) {
-  if (!save_) return;
-  const Save save = std::exchange(save_, {}).value();
-  if (saved && session_) {
-    if (projectPath_.empty()) dismissAutoSaves("");
-    projectPath_ = save.path;
-    session_->setName(nameOf(save.path));
-    session_->wasSaved(save.numEdits);
-    addRecentProjectPath(save.path);
+void KCAppCtlr::beginSave() {
+  if (!session_) return saves_.clear();
+  Save& save = saves_.front();
+  session_->endEditing();
+  session_->rackCtlr().willBeSavedToPath(save.path);
+  save.numEdits = session_->numEdits();
+  sendCommand(OfflineCommand::newOfflineCmd(mm(), uiDomainEid(), engineEid(), engineEid(), kOlSaveSession,
+                                            String::newFromCString(mm(), save.path), nullptr));
+}
+
+// Only what is on disk counts as saved, and the engine knows best whether that is all.
+void KCAppCtlr::saveFinished(bool saved, bool engineHasChanges) {
+  if (saves_.empty()) return;
+  const Save save = std::move(saves_.front());
+  saves_.pop_front();
+  if (session_) {
+    if (saved) {
+      projectPath_ = save.path;
+      session_->setName(nameOf(save.path));
+      addRecentProjectPath(save.path);
+    }
+    session_->saveEnded(save.numEdits, engineHasChanges || !saved);
   }
+  if (!saves_.empty()) beginSave();
   // The event that tells of it is still being handled.
   if (save.done) ui::App::later([done = save.done, saved] { done(saved); });
+  if (saves_.empty() && closesThen_) ui::App::later([this, next = std::exchange(closesThen_, {})] { closeThen(next); });
 }
 
 // Closing -------------------------------------------------------------------------------------------------------------
 
 void KCAppCtlr::closeThen(const std::function<void()>& next) {
   if (!session_) return next();
+  if (engineHangs_) return engineStandsStill();
+  if (!saves_.empty()) {
+    closesThen_ = next;
+    return;
+  }
   session_->endEditing();
   if (!session_->edited()) {
     closeNow();
@@ -158,12 +185,10 @@ void KCAppCtlr::closeThen(const std::function<void()>& next) {
   switch (quitChangesCtlr_->runModalWithMessage("Save Changes to " + name + "?")) {
     case KCQuitChangesCtlr::Answer::Save:
       return saveProject([this, next](bool saved) {
-        if (!saved || !session_) return;
-        closeNow();
-        next();
+        if (saved) closeThen(next);
       });
     case KCQuitChangesCtlr::Answer::Discard:
-      dismissAutoSaves(projectPath_);
+      dismissAutoSaves(projectPath_, engineProgram());
       closeNow();
       return next();
     case KCQuitChangesCtlr::Answer::Cancel:
@@ -184,16 +209,42 @@ void KCAppCtlr::closeProject() {
 }
 
 void KCAppCtlr::quit() {
-  KCRemoteSetupCtlr* controllers = remoteSetupCtlr() && remoteSetupCtlr()->visible() ? remoteSetupCtlr() : nullptr;
-  if (quitting_ || (controllers && controllers->checkSaveCurrSpec())) return;
-  closeThen([this, controllers] {
-    quitting_ = true;
-    if (controllers) controllers->stop();
-    navigator_->hide();
-    sendCommand(
-        quarlo_base::Command::newCmd(mm(), eid(), engineEid(), isReWirePanel() ? kPanelShutdown : kShutdown, 0));
-    endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, [this] {
-      if (ended) ended();
-    });
+  if (quitting_ || (remoteSetupCtlr() && remoteSetupCtlr()->visible() && remoteSetupCtlr()->checkSaveCurrSpec()))
+    return;
+  if (!engineHangs_) return closeThen([this] { end(); });
+  if (workIsKept_ || showConfirmMessage("Your changes since the last save would be lost.", "Quit", "Quit", "Cancel") ==
+                         Confirmation::Ok)
+    end();
+}
+
+void KCAppCtlr::end() {
+  if (std::exchange(quitting_, true)) return;
+  if (remoteSetupCtlr() && remoteSetupCtlr()->visible()) remoteSetupCtlr()->stop();
+  navigator_->hide();
+  sendCommand(quarlo_base::Command::newCmd(mm(), eid(), engineEid(), isReWirePanel() ? kPanelShutdown : kShutdown, 0));
+  endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, [this] {
+    if (ended) ended();
   });
+}
+
+// A plug-in that hangs
+// --------------------------------------------------------------------------------------------------
+
+// It costs the sound, and what the engine should do. A short standstill mends itself.
+void KCAppCtlr::watchEngine() {
+  constexpr double kPatienceSeconds = 10;
+  const bool hangs = application_ && !quitting_ && application_->getEngine().secondsOfSilence() > kPatienceSeconds;
+  if (std::exchange(engineHangs_, hangs) || !hangs) return;
+  ui::App::later([this] { engineStandsStill(); });
+}
+
+void KCAppCtlr::engineStandsStill() {
+  closesThen_ = nullptr;
+  workIsKept_ = application_->keepWork(std::chrono::milliseconds(0));
+  showInfoMessage(workIsKept_
+                      ? "The sound has stopped, and nothing can be saved: a plug-in may hang. Your work is kept. "
+                        "Quit Kaleidorum and start it again. It will offer to go on from there."
+                      : "The sound has stopped, and nothing can be saved: a plug-in may hang. Your last changes "
+                        "could not be kept either. Is the disk full?",
+                  "Engine");
 }

@@ -29,7 +29,7 @@ class HashMap;
 
 using quarlo_primitive::entityId;
 
-enum class Confirmation { Ok, Cancel };                         // closing the dialog is Cancel
+enum class Confirmation { Ok, Cancel, Closed };                 // closed: by the window's frame, without an answer
 enum class BrowseMode { Modules, Stacks, Audio, Midi, Files };  // what the library's browser shows
 
 // Something that the user did. A command that can't make the one that takes it back comes with it.

@@ -55,7 +55,8 @@ Confirmation KCMessageCtlr::runModalWithMessage(const std::string& message) {
   cancel->setTitle(cancelTitle_);
   cancel->setHidden(std::exchange(cancelHidden_, false));
   panel->setTitle(title_);
-  return runPanel(*panel) == Ok ? Confirmation::Ok : Confirmation::Cancel;
+  const int code = runPanel(*panel);
+  return code == Ok ? Confirmation::Ok : code == Closed ? Confirmation::Closed : Confirmation::Cancel;
 }
 
 // Progress ------------------------------------------------------------------------------------------------------------

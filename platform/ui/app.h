@@ -13,8 +13,11 @@ struct App {
   static bool running();
   static int run();  // until quit
   static void quit(int code = 0);
-  static void pump();                           // handles what waits
-  static void later(std::function<void()>);     // after the event that is being handled, if the tenant is still there
+  static void pump();                        // handles what waits
+  static void later(std::function<void()>);  // after the event that is being handled, if the tenant is still there
+  static void onMainThread(std::function<void()>);  // as soon as it can; from any thread
+  // The window system has gone, and Qt is about to end the process: `last` runs first, on whatever thread finds out.
+  static void beforeDisplayLoss(std::function<void()> last);
   static void openUrl(const std::string& url);  // in the desktop's program for it; a path opens its folder or file
   static Size screenSize();
   static double screenScale();  // pixels to a point

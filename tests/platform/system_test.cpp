@@ -25,6 +25,21 @@ TEST(System, KnowsItselfAndTheTime) {
   EXPECT_EQ(localTime("%d%b%y-%H%M%S", 1741353901), "07Mar25-142501");
 }
 
+TEST(System, TellsAProcessFromALaterOneOfItsNumber) {
+  const std::string self = processMark();
+  EXPECT_TRUE(self.starts_with(std::to_string(getpid()) + "-")) << self;
+  EXPECT_TRUE(isRunning(self));
+  EXPECT_FALSE(isRunning(self + "1"));
+  EXPECT_FALSE(isRunning(""));
+  const pid_t child = fork();
+  if (child == 0) _exit(0);
+  siginfo_t ended;
+  waitid(P_PID, id_t(child), &ended, WEXITED | WNOWAIT);
+  EXPECT_EQ(processMark(child), "") << "it has ended, though nobody has asked how";
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(processMark(child), "");
+}
+
 TEST(Memory, PagesThatCantBeLockedAreUsable) {
   EXPECT_TRUE(ChildProcess([] {
                 const rlimit none{0, 0};

@@ -1,5 +1,7 @@
 #include "model/dispatcher/application.h"
 
+#include <future>
+
 #include "model/runtime/events/model_edit.h"
 
 namespace quarlo_model {
@@ -55,6 +57,24 @@ void Application::start() {
     core_.dispatcher.getMidi().getSystem().lookForServer();
   });
   recorderThread_ = std::make_unique<PassThread>(milliseconds(5), [this] { core_.recorder.pass(); });
+}
+
+bool Application::keepWork(std::chrono::milliseconds patience) {
+  using std::chrono::steady_clock;
+  AppEngine& engine = getEngine();
+  engine.keepWork();
+  for (const auto end = steady_clock::now() + patience; steady_clock::now() < end;) {
+    if (engine.hasKeptWork()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+  const auto kept = std::make_shared<std::promise<bool>>();
+  std::future<bool> answer = kept->get_future();
+  getDispatcher().postCall([this, kept] {
+    Session* session = getEngine().getSession(0);
+    kept->set_value(!session || getDispatcher().keepWorkOf(getEngine(), *session));
+  });
+  constexpr std::chrono::seconds kLongestSave(5);
+  return answer.wait_for(kLongestSave) == std::future_status::ready && answer.get();
 }
 
 void Application::send(std::function<Command*()> make) {

@@ -10,6 +10,7 @@
 #include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/property.h"
 #include "model/runtime/events/standard.h"
+#include "platform/system.h"
 
 namespace quarlo_model {
 
@@ -28,7 +29,8 @@ PanelApplication::PanelApplication(std::unique_ptr<platform::PanelChannel> chann
     : channel_(std::move(channel)),
       pipe_(*channel_),
       ui_(uiMemory_, quarlo_base::kUiDomain),
-      standIn_(standInMemory_, quarlo_base::kDispatcherDomain) {
+      standIn_(standInMemory_, quarlo_base::kDispatcherDomain),
+      deviceProgram_(platform::processMark(channel_->peerProcess())) {
   const DomainScope scope(standIn_);
   registerClasses();
   describeModuleTypes();

@@ -27,7 +27,8 @@ class PanelApplication {
   void exchange();  // without it, a test carries them by hand
 
   Domain& getUi() { return ui_; }
-  bool isOfOurBuild() const;  // else each would misread what the other says
+  const std::string& getDeviceProgram() const { return deviceProgram_; }  // the host's platform::processMark()
+  bool isOfOurBuild() const;                                              // else each would misread what the other says
 
   // Any thread.
   bool isDeviceGone() const { return state_ == platform::ChannelState::broken; }
@@ -43,6 +44,7 @@ class PanelApplication {
   quarlo_base::MemoryManager uiMemory_, standInMemory_;
   Domain ui_;
   KaleiDomain standIn_;
+  const std::string deviceProgram_;
   std::optional<float> deviceBuild_;     // none: it has not greeted us yet
   std::set<std::string> typesOfDevice_;  // that only the device can describe
   std::atomic<platform::ChannelState> state_{platform::ChannelState::waiting};

@@ -4,11 +4,8 @@
 #include <charconv>
 
 #include "model/media/files/file_names.h"
-#include "model/media/files/file_utils.h"
-#include "model/media/files/kalei_file_utils.h"
 #include "platform/files.h"
 #include "platform/system.h"
-#include "platform/zip.h"
 
 namespace quarlo_model {
 
@@ -101,58 +98,6 @@ std::string KaleiFile::getAutoSaveSampleFileName(std::string_view name, const st
   const std::string begin =
       safeFileName(std::string(name)) + "-Buff" + std::to_string(buffer) + "_" + platform::localTime("%d-%m-%Y") + "_";
   return firstFree(folder, [&](int n) { return begin + std::to_string(n) + "." + extensionFor(fileType); });
-}
-
-// Backups and auto-saves ----------------------------------------------------------------------------------------------
-
-std::string KaleiFile::datedPath(const std::string& path, const char* purpose) const {
-  const std::string folder = getAutoSavePath();
-  if (folder.empty()) return "";
-  const std::string begin = folder + "/" + std::string(withoutExtension(fileNameOf(path))) + "-" +
-                            platform::localTime("%d%b%y-%H%M%S"),
-                    end = std::string("-") + purpose;
-  std::string stem = begin + end;
-  for (int n = 2; platform::factsOf(stem + ".zip").exists; ++n) stem = begin + "_" + std::to_string(n) + end;
-  return stem + "." + std::string(extensionOf(path));
-}
-
-std::string KaleiFile::getBackupPathForSession(const std::string& path) const { return datedPath(path, "Backup"); }
-std::string KaleiFile::getAutoSavePathForSession() const { return datedPath(path_, "AutoSave"); }
-
-bool KaleiFile::zip(bool withMediaFolder) const {
-  const std::string archive = std::string(withoutExtension(path_)) + ".zip";
-  const std::error_code failure = platform::zipFile(archive, path_, withMediaFolder ? basicGetMediaPath() : "");
-  if (failure) error("KaleiFile.zip, %s: %s\n", archive.c_str(), failure.message().c_str());
-  return !failure;
-}
-
-std::vector<std::string> KaleiFile::autoSaves() const {
-  struct Archive {
-    std::string path;
-    int64_t modified;
-  };
-  std::vector<Archive> archives;
-  // Projects that were never saved share a folder.
-  const std::string untitled = path_.empty() ? KaleiFileUtils::getAutoSavePathForUntitledSession() : "";
-  const std::string folder = path_.empty() ? untitled.substr(0, untitled.rfind('/')) : getAutoSavePath();
-  for (const std::string& name : platform::entriesOf(folder))
-    if (const std::string path = folder + "/" + name; extensionOf(name) == "zip")
-      archives.push_back({path, platform::factsOf(path).modified});
-  std::stable_sort(archives.begin(), archives.end(), [](auto& a, auto& b) { return a.modified > b.modified; });
-  std::vector<std::string> paths;
-  for (Archive& archive : archives) paths.push_back(std::move(archive.path));
-  return paths;
-}
-
-void KaleiFile::cleanUpAutosaveFiles(size_t keep) const {
-  const std::vector<std::string> archives = autoSaves();
-  for (size_t i = keep; i < archives.size(); ++i) FileUtils::deleteFile(archives[i]);
-}
-
-std::string KaleiFile::getCandidateAutoSaveProjectForRecovery() const {
-  const std::vector<std::string> archives = autoSaves();
-  if (archives.empty() || getModificationTime() >= platform::factsOf(archives[0]).modified) return "";
-  return archives[0];
 }
 
 }  // namespace quarlo_model

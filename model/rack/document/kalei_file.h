@@ -50,19 +50,24 @@ class KaleiFile : public Class<KaleiFile, Object> {
   std::string autoRelateAudioFilePath(const std::string& path) const { return autoRelateAudioFilePath(path, path_); }
   static std::string autoRelateAudioFilePath(const std::string& path, const std::string& baseProject);
 
-  // Backups and auto-saves.
-  std::string getBackupPathForSession(const std::string& path) const;
-  std::string getAutoSavePathForSession() const;
-  bool zip(bool withMediaFolder) const;  // Song.zip beside Song.kmp
+  // Backups and auto-saves: auto_saves.cpp. Path "" stands for the projects that were never saved. Programs go by their
+  // platform::processMark().
+  std::string getBackupPathForSession() const;
+  std::string getAutoSavePathForSession() const;  // of this program; "": there is no folder for it
+  bool zip(bool withMediaFolder) const;           // Song.zip beside Song.kmp
   void cleanUpAutosaveFiles(size_t keep) const;
-  std::string getCandidateAutoSaveProjectForRecovery() const;  // "": none is newer than the project
+  // The newest work that is not in the project's file, of that program or of one that has ended; "": there is none.
+  std::string getCandidateAutoSaveProjectForRecovery(const std::string& program) const;
+  void dismissAutoSavesOf(const std::string& program, const std::string& except = {}) const;  // they become backups
+  // That work is another program's from now on, or nobody's (""); all else that its own program kept is dismissed.
+  void handOverAutoSave(const std::string& archive, const std::string& heir) const;
 
  private:
   static std::string mediaPathFor(std::string_view projectPath);
   std::string folder(const char* name) const;
   std::string recordingName(std::string_view name, unsigned take, const char* extension) const;
-  std::string datedPath(const std::string& path, const char* purpose) const;
-  std::vector<std::string> autoSaves() const;  // archives, the newest first
+  std::string datedPath(std::string_view purpose) const;
+  std::string archiveFolder() const;
 
   std::string path_;
 };

@@ -216,8 +216,7 @@ void Session::setPathName(String* path) {
 }
 
 std::string Session::getAutoSavePath() const {
-  const std::string path = pathName_ ? KaleiFile::newFile(mm(), pathName_->view())->getAutoSavePathForSession() : "";
-  return path.empty() ? KaleiFileUtils::getAutoSavePathForUntitledSession() : path;
+  return KaleiFile::newFile(mm(), pathName_ ? pathName_->view() : "")->getAutoSavePathForSession();
 }
 
 std::string Session::sessionNameForSessionBundle(std::string_view path) {

@@ -101,10 +101,10 @@ class Session final : public Class<Session, KaleiModelObject> {
   void setIntProperty(unsigned propertyId, int value) override;  // kGroupSoloState only
 
   bool olh_setupForRendering(Domain* offlineDomain, ArrayList* messages, entityId ui, EngineContext*, int64_t refNum);
-  // The old file stays until the new one is whole. False: the file is as it was, and the project still counts as
-  // changed.
-  bool olh_saveSession(Domain* offlineDomain, const std::string& path, bool autoSave);
-  bool olh_autoSaveSession(Domain* offlineDomain);
+  // The old file stays until the new one is whole. False: the file is as it was, and the project, which still counts as
+  // changed, belongs to its old one.
+  bool olh_saveSession(Domain* offlineDomain, const std::string& path, bool autoSave, bool unitsMayHang = false);
+  bool olh_autoSaveSession(Domain* offlineDomain, bool unitsMayHang = false);  // see FileMessage
   bool olh_duplicateGroup(Domain* offlineDomain, entityId);
 
  protected:

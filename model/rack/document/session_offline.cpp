@@ -1,5 +1,6 @@
 // What the dispatcher does with a project while the engine holds the model still.
 #include "model/media/files/file_header.h"
+#include "model/media/files/file_names.h"
 #include "model/media/files/file_utils.h"
 #include "model/rack/document/kalei_file.h"
 #include "model/rack/document/project_file.h"
@@ -9,6 +10,7 @@
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/offline_command.h"
 #include "platform/files.h"
+#include "platform/system.h"
 
 namespace quarlo_model {
 
@@ -102,11 +104,9 @@ bool Session::olh_duplicateGroup(Domain* domain, entityId id) {
 
 // Saving --------------------------------------------------------------------------------------------------------------
 
-namespace {
-// The file that is about to be replaced goes into an archive first: what is offered for recovery is newer than the
-// project.
-void backUp(const KaleiFile& file) {
-  const std::string backup = file.getBackupPathForSession(file.getFilePath());
+// The file that is about to be replaced goes into an archive first.
+static void backUp(const KaleiFile& file) {
+  const std::string backup = file.getBackupPathForSession();
   const std::error_code failure = backup.empty() ? std::make_error_code(std::errc::no_such_file_or_directory)
                                                  : platform::copyFile(file.getFilePath(), backup);
   if (!failure && KaleiFile::newFile(file.mm(), backup)->zip(true)) {
@@ -115,20 +115,28 @@ void backUp(const KaleiFile& file) {
     file.error("Session.saveSession, no backup: %s\n", failure.message().c_str());
   }
 }
-}  // namespace
 
-bool Session::olh_autoSaveSession(Domain* domain) {
+// The archive holds the project and what the modules put into the media folder that belongs to it.
+bool Session::olh_autoSaveSession(Domain* domain, bool unitsMayHang) {
+  MemoryManager* mm = domain->getMemoryManager();
   const std::string path = getAutoSavePath();
-  if (!path.empty()) return olh_saveSession(domain, path, true);
-  domain->error(">>OLH Session autoSaveSession, no folder\n");
-  return false;
+  if (path.empty()) {
+    domain->error(">>OLH Session autoSaveSession, no folder\n");
+    return false;
+  }
+  const KaleiFile* file = KaleiFile::newFile(mm, path);
+  const bool written = olh_saveSession(domain, path, true, unitsMayHang), kept = written && file->zip(true);
+  if (written && !kept) return false;  // it lies there all the same
+  for (const std::string& loose : {path, file->basicGetMediaPath()}) platform::removeFile(loose);
+  const KaleiFile* project = KaleiFile::newFile(mm, pathName_ ? pathName_->view() : "");
+  if (kept) project->dismissAutoSavesOf(platform::processMark(), std::string(withoutExtension(path)) + ".zip");
+  return kept;
 }
 
-bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave) {
+bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave, bool unitsMayHang) {
   MemoryManager* mm = domain->getMemoryManager();
   const KaleiFile* file = KaleiFile::newFile(mm, path);
-  if (autoSave && platform::factsOf(path).exists)
-    domain->error(">>OLH Session saveSession to %s AUTOSAVE file already exists!\n", path.c_str());
+  const Ref<String> oldName = name, oldPath = pathName_, oldPrevPath = prevPathName_;
   if (!autoSave) {
     if (platform::factsOf(path).exists) backUp(*file);
     if (const std::string newName = sessionNameForSessionBundle(path); !newName.empty())
@@ -142,6 +150,7 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   message->setPathName(cloneOf(pathName_));
   message->setPrevPathName(cloneOf(prevPathName_));
   message->setAutosave(autoSave);
+  message->setUnitsMayHang(unitsMayHang);
   handleEvent(message);
 
   const bool wasChanged =
@@ -152,15 +161,20 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
     domain->userError("File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
                       path.c_str(), failure);
     changed_ = changed_ || wasChanged || !autoSave;
+    if (!autoSave) {  // it is still the project of the old file: takes and auto-saves go there
+      name = oldName;
+      pathName_ = oldPath;
+      prevPathName_ = oldPrevPath;
+    }
     return false;
   }
   message->setEventType(kFileWasSaved);
   handleEvent(message);
-  if (autoSave) {
-    if (file->zip(false)) FileUtils::deleteFile(path);
-  } else {
-    constexpr int kAutosavesKept = 15;
-    file->cleanUpAutosaveFiles(kAutosavesKept);
+  if (!autoSave) {
+    constexpr int kArchivesKept = 15;
+    for (const std::string_view place : {oldPath ? oldPath->view() : "", std::string_view()})
+      KaleiFile::newFile(mm, place)->dismissAutoSavesOf(platform::processMark());
+    file->cleanUpAutosaveFiles(kArchivesKept);
   }
   return true;
 }

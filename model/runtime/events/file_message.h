@@ -41,8 +41,17 @@ class FileMessage : public Class<FileMessage, Message> {
   void setPathName(String* path) { pathName_ = path; }
   String* getPrevPathName() const { return prevPathName_; }  // of the project, before "save as"
   void setPrevPathName(String* path) { prevPathName_ = path; }
+  // After a crash: where the kept project was unpacked, with what else its archive held. It takes the place of the one
+  // that getKaleiFile() names. Null: the project was opened as usual.
+  Object* getRecoveredFile() const { return recoveredFile_; }  // a KaleiFile
+  void setRecoveredFile(Object* file) { recoveredFile_ = file; }
+  // What modules write into the media folder of the message's KaleiFile goes into the auto-save's archive.
   bool isAutosave() const { return autosave_; }
   void setAutosave(bool autosave) { autosave_ = autosave; }
+  // The engine stands still, perhaps in a hosted unit: none is asked for anything, or the dispatcher would hang as
+  // well.
+  bool getUnitsMayHang() const { return unitsMayHang_; }
+  void setUnitsMayHang(bool may) { unitsMayHang_ = may; }
   // A copy is written for elsewhere: what a module changes in itself for kFileWillBeSaved, it changes back when
   // kFileWasSaved comes, since the open project goes on with its own files.
   bool isExport() const { return export_; }
@@ -52,9 +61,9 @@ class FileMessage : public Class<FileMessage, Message> {
   void setFailure(int failure) { failure_ = failure; }
 
  private:
-  Ref<Object> kaleiFile_;
+  Ref<Object> kaleiFile_, recoveredFile_;
   Ref<String> pathName_, prevPathName_;
-  bool copyAudioFiles_ = false, autosave_ = false, export_ = false;
+  bool copyAudioFiles_ = false, autosave_ = false, export_ = false, unitsMayHang_ = false;
   int failure_ = 0;
 };
 

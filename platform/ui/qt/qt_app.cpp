@@ -8,6 +8,7 @@
 #include <QTimer>
 #include <QUrl>
 #include <clocale>
+#include <mutex>
 
 #include "platform/ui/app.h"
 #include "platform/ui/qt/qt_canvas.h"
@@ -77,6 +78,23 @@ int App::run() { return QApplication::exec(); }
 void App::quit(int code) { QApplication::exit(code); }
 void App::pump() { QApplication::processEvents(); }
 void App::later(std::function<void()> call) { QTimer::singleShot(0, qApp, Tenant::bind(std::move(call))); }
+void App::onMainThread(std::function<void()> call) {
+  QMetaObject::invokeMethod(qApp, std::move(call), Qt::QueuedConnection);
+}
+
+// Qt tells nobody but the reader of its warnings.
+void App::beforeDisplayLoss(std::function<void()> last) {
+  static std::function<void()> call;
+  static std::once_flag called;
+  static QtMessageHandler print;
+  call = std::move(last);
+  print = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    print(type, context, text);
+    if (text.contains("connection broke") || text.contains("connection experienced a fatal error"))
+      std::call_once(called, call);
+  });
+}
+
 void App::openUrl(const std::string& url) { QDesktopServices::openUrl(QUrl::fromUserInput(toQt(url))); }
 
 Size App::screenSize() {

@@ -1,7 +1,9 @@
 #include <QApplication>
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QGridLayout>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -46,6 +48,25 @@ std::vector<std::string> run(QFileDialog& dialog) {
   return chosen;
 }
 
+// Qt takes any point in a name for the beginning of its extension. It asks about the file that will be written.
+class SaveDialog final : public QFileDialog {
+ public:
+  SaveDialog(const QString& title, const QString& folder, const QString& extension)
+      : QFileDialog(dialogOwner(), title, folder, "(*" + extension + ")"), extension_(extension) {}
+
+ private:
+  void accept() override {
+    auto* field = findChild<QLineEdit*>("fileNameEdit");
+    const QString name = field ? field->text() : "";
+    const QStringList typed = selectedFiles();
+    if (!name.isEmpty() && !name.endsWith(extension_, Qt::CaseInsensitive) && !typed.isEmpty() &&
+        !QFileInfo(typed.first()).isDir())
+      field->setText(name + extension_);
+    QFileDialog::accept();
+  }
+  const QString extension_;
+};
+
 QPointer<QColorDialog> colorPanel;
 
 }  // namespace
@@ -59,10 +80,9 @@ std::vector<std::string> openFiles(std::string title, std::vector<std::string> e
 
 std::string saveFile(std::string title, std::string name, std::string extension, std::string folder,
                      Ref<View> accessory) {
-  QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder), filterFor({extension}));
+  SaveDialog dialog(toQt(title), toQt(folder), "." + toQt(extension));
   dialog.setOption(QFileDialog::DontUseNativeDialog);  // before the layout is touched
   dialog.setAcceptMode(QFileDialog::AcceptSave);
-  dialog.setDefaultSuffix(toQt(extension));
   dialog.selectFile(toQt(name));
   Ref<Window> inside;
   if (auto* grid = qobject_cast<QGridLayout*>(dialog.layout()); grid && accessory) {

@@ -5,7 +5,9 @@
 #include <filesystem>
 
 #include "platform/files.h"
+#include "platform/system.h"
 #include "platform/zip.h"
+#include "support/child_process.h"
 #include "support/domain_fixture.h"
 #include "support/test_files.h"
 
@@ -22,6 +24,10 @@ class KaleiFiles : public DomainFixture {
     std::filesystem::create_directories(std::filesystem::path(folder + name).parent_path());
     EXPECT_FALSE(platform::writeFile(folder + name, content));
     return folder + name;
+  }
+  static void touch(const std::string& path, int64_t seconds) {
+    const utimbuf times{seconds, seconds};
+    utime(path.c_str(), &times);
   }
   const std::string folder = testing::TempDir() + "kalei_file_" + std::to_string(getpid());
 };
@@ -82,17 +88,60 @@ TEST_F(KaleiFiles, NothingIsWrittenOutsideTheMediaFolder) {
   EXPECT_EQ(platform::filesBelow(folder + "/Copy.media").size(), 0u);
 }
 
-TEST_F(KaleiFiles, AutoSavesAreCleanedUpAndOffered) {
-  const std::string path = put("/Song.kmp", "song");
+// No clock decides: a laptop that also runs another system may have been hours ahead, and copies have the time of the
+// copying.
+TEST_F(KaleiFiles, OnlyWorkThatTheProjectLacksIsOffered) {
+  put("/Song.kmp", "song");
   const KaleiFile* song = file("/Song.kmp");
-  EXPECT_EQ(song->getCandidateAutoSaveProjectForRecovery(), "");
-  const int64_t now = platform::factsOf(path).modified;
-  for (int age = 0; age < 20; ++age) {
-    const std::string archive = put("/Song.media/AutoSave/" + std::to_string(age) + ".zip");
-    const utimbuf times{now - age, now - age + 1};
-    utime(archive.c_str(), &times);
-  }
-  EXPECT_EQ(song->getCandidateAutoSaveProjectForRecovery(), folder + "/Song.media/AutoSave/0.zip");
+  const std::string me = platform::processMark();
+  const auto offered = [&](const std::string& program = "1-1") {
+    const std::string archive = song->getCandidateAutoSaveProjectForRecovery(program);
+    return archive.substr(archive.rfind('/') + 1);
+  };
+  const auto keep = [&](int64_t seconds) {
+    const std::string path = song->getAutoSavePathForSession();
+    const std::string archive = path.substr(0, path.size() - 4) + ".zip";
+    platform::writeFile(archive, "x");
+    touch(archive, seconds);
+    return archive.substr(archive.rfind('/') + 1);
+  };
+  const int64_t now = platform::factsOf(song->getFilePath()).modified;
+  put("/Song.media/AutoSave/Song-27Dec26-101500-Backup.zip");
+  EXPECT_EQ(offered(), "");
+  const std::string kept = keep(now - 5000);
+  EXPECT_EQ(offered(), "") << "its program still runs";
+  EXPECT_EQ(offered(me), kept);
+
+  ChildProcess([&] { keep(now - 4000); }).succeeds();
+  const std::string crashed = offered();
+  EXPECT_NE(crashed, "");
+  put("/Song.kmp", "saved since");
+  EXPECT_EQ(offered(me), "");
+  put("/Song.kmp", "song");
+
+  song->handOverAutoSave(song->getAutoSavePath() + "/" + crashed, me);
+  EXPECT_EQ(offered(), "");
+  EXPECT_NE(offered(me), kept) << "the newer one";
+  song->dismissAutoSavesOf(me);
+  EXPECT_EQ(offered(me), "");
+  EXPECT_EQ(platform::entriesOf(song->getAutoSavePath()).size(), 3u) << "nothing is deleted";
+}
+
+TEST_F(KaleiFiles, OldAutoSavesAreFoundToo) {
+  const std::string song = put("/Song.kmp", "song");
+  const auto offered = [&] { return file("/Song.kmp")->getCandidateAutoSaveProjectForRecovery(""); };
+  const std::string archive = put("/Song.media/AutoSave/Song-27Dec20-101500_2-AutoSave.zip");
+  const int64_t written = 1609064100;  // in the time zone of the name, give or take a day
+  touch(song, written - 100'000);
+  EXPECT_EQ(offered(), archive);
+  touch(song, written + 100'000);
+  EXPECT_EQ(offered(), "") << "the folder was copied: the archive's file is newer, but not what it holds";
+}
+
+TEST_F(KaleiFiles, OnlySoManyArchivesStay) {
+  const int64_t now = platform::factsOf(put("/Song.kmp")).modified;
+  for (int age = 0; age < 20; ++age) touch(put("/Song.media/AutoSave/" + std::to_string(age) + ".zip"), now - age);
+  const KaleiFile* song = file("/Song.kmp");
   song->cleanUpAutosaveFiles(15);
   EXPECT_EQ(platform::entriesOf(song->getAutoSavePath()).size(), 15u);
   EXPECT_TRUE(platform::factsOf(folder + "/Song.media/AutoSave/14.zip").exists);

@@ -172,7 +172,7 @@ TEST_F(ProjectFiles, ReplacedFilesGoIntoAnArchive) {
   ASSERT_NE(archive, "");
   ASSERT_FALSE(platform::unzip(archive, path("old")));
   EXPECT_EQ(contentOf(platform::filesBelow(path("old"))[0]), first);
-  EXPECT_EQ(KaleiFile::newFile(mm(), path("Song.kmp"))->getCandidateAutoSaveProjectForRecovery(), "");
+  EXPECT_EQ(KaleiFile::newFile(mm(), path("Song.kmp"))->getCandidateAutoSaveProjectForRecovery(""), "");
 }
 
 TEST_F(ProjectFiles, AutoSavesChangeNothing) {
