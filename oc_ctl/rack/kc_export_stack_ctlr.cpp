@@ -2,6 +2,8 @@
 
 #include "oc_ctl/dialogs/km_filename_formatter.h"
 #include "oc_ctl/rack/stack_library.h"
+#include "platform/files.h"
+#include "platform/ui/buttons.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_button.h"
 #include "views/kv_menu_button.h"
@@ -11,19 +13,21 @@ using ui::TextField;
 using ui::TextView;
 
 namespace {
-constexpr int kNewCategoryTag = -2;
+constexpr int kNewCategoryTag = -2, kCategoryTag = -3;
+
+std::string orElse(const std::string& text, const char* otherwise) { return text.empty() ? otherwise : text; }
 }  // namespace
 
-KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library, const StackExport& proposed)
-    : KCDialog("ExportStackProto", "panel"), library_(library) {
-  for (const char* outlet : {"nameField", "newCategoryField"}) KMFilenameFormatter::attachTo(*out<TextField>(outlet));
-  out<TextField>("authorField")->setText(proposed.author);
-  out<TextView>("descrField")->setText(KVStackListItem::readableText(proposed.description));
+KCExportStackCtlr::KCExportStackCtlr(StackLibrary& library) : KCDialog("ExportStackProto", "panel"), library_(library) {
+  for (const char* outlet : {"nameField", "newCategoryField"})
+    KMFilenameFormatter::attachTo(*out<TextField>(outlet), [this] { runExistsCheck(); });
   const auto tempo = out<KVNumberBox>("origBpmNumBox");
   tempo->setMode(KVView::Decimal);
   tempo->setMinValue(5);
   tempo->setMaxValue(500);
-  tempo->setFloatValue(proposed.origBpm);
+  const auto categories = out<KVMenuButton>("categoryMenu");
+  categories->setTag(kCategoryTag);
+  categories->setDelegate(this);
   const auto button = out<KVButton>("newCategoryButton");
   button->setTag(kNewCategoryTag);
   button->setDelegate(this);
@@ -40,9 +44,12 @@ void KCExportStackCtlr::showCategories() {
   if (!button->selectItemWithTitle(chosen)) button->selectItemWithTag(0);
 }
 
-bool KCExportStackCtlr::runModalWithName(const std::string& stackName) {
-  out<TextField>("nameField")->setText(stackName);
+bool KCExportStackCtlr::runExportOf(const StackExport& proposed) {
+  out<TextField>("nameField")->setText(proposed.stackName);
   out<TextField>("nameField")->selectAll();
+  out<TextField>("authorField")->setText(proposed.author);
+  out<TextView>("descrField")->setText(KVStackListItem::readableText(proposed.description));
+  out<KVNumberBox>("origBpmNumBox")->setFloatValue(proposed.origBpm);
   showCategories();
   out<KVButton>("newCategoryButton")->setIntValue(0);
   viewChangedIntValue(kNewCategoryTag, 0);
@@ -50,21 +57,29 @@ bool KCExportStackCtlr::runModalWithName(const std::string& stackName) {
 }
 
 void KCExportStackCtlr::viewChangedIntValue(int tag, int value) {
-  if (tag != kNewCategoryTag) return;
-  out<KVMenuButton>("categoryMenu")->setHidden(value == 1);
-  const auto field = out<TextField>("newCategoryField");
-  field->setHidden(value != 1);
-  if (value == 1) field->selectAll();
+  if (tag == kNewCategoryTag) {
+    out<KVMenuButton>("categoryMenu")->setHidden(value == 1);
+    const auto field = out<TextField>("newCategoryField");
+    field->setHidden(value != 1);
+    if (value == 1) field->selectAll();
+  }
+  runExistsCheck();
+}
+
+void KCExportStackCtlr::runExistsCheck() {
+  const bool exists = platform::factsOf(StackLibrary::exportPathForStack(stackName(), category())).exists;
+  out<TextField>("warningField")->setHidden(!exists);
+  out<ui::PushButton>("okBtn")->setTitle(exists ? "Overwrite" : "OK");
 }
 
 // What was entered ----------------------------------------------------------------------------------------------------
 
-std::string KCExportStackCtlr::stackName() { return out<TextField>("nameField")->text(); }
-std::string KCExportStackCtlr::author() { return out<TextField>("authorField")->text(); }
+std::string KCExportStackCtlr::stackName() { return orElse(out<TextField>("nameField")->text(), "Unnamed"); }
+std::string KCExportStackCtlr::author() { return orElse(out<TextField>("authorField")->text(), "None"); }
 float KCExportStackCtlr::origBpm() { return out<KVNumberBox>("origBpmNumBox")->floatValue(); }
 
 std::string KCExportStackCtlr::description() {
-  return KVStackListItem::storableStringValueFrom(out<TextView>("descrField")->text());
+  return orElse(KVStackListItem::storableStringValueFrom(out<TextView>("descrField")->text()), " ");
 }
 
 std::vector<std::string> KCExportStackCtlr::tags() {
@@ -78,7 +93,8 @@ std::vector<std::string> KCExportStackCtlr::tags() {
 }
 
 std::string KCExportStackCtlr::category() {
-  if (out<KVButton>("newCategoryButton")->intValue())
-    return KCController::directoryNameFromString(out<TextField>("newCategoryField")->text());
-  return out<KVMenuButton>("categoryMenu")->selectedItemTitle();
+  const bool isNew = out<KVButton>("newCategoryButton")->intValue() != 0;
+  return orElse(isNew ? KCController::directoryNameFromString(out<TextField>("newCategoryField")->text())
+                      : out<KVMenuButton>("categoryMenu")->selectedItemTitle(),
+                "Stacks");
 }

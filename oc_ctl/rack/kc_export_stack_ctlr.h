@@ -13,10 +13,11 @@ struct StackExport {
   float origBpm = music::kDefaultTempo;
 };
 
+// Asks for it. It warns of a stack that would be replaced.
 class KCExportStackCtlr : public KCDialog, private ViewDelegate {
  public:
-  KCExportStackCtlr(StackLibrary&, const StackExport& proposed);
-  bool runModalWithName(const std::string& stackName);  // true after OK
+  explicit KCExportStackCtlr(StackLibrary&);
+  bool runExportOf(const StackExport& proposed);  // whether OK was pressed
 
   std::string stackName();
   std::string author();
@@ -28,5 +29,6 @@ class KCExportStackCtlr : public KCDialog, private ViewDelegate {
  private:
   void viewChangedIntValue(int tag, int value) override;
   void showCategories();
+  void runExistsCheck();
   StackLibrary& library_;
 };

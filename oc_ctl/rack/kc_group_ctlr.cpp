@@ -1,6 +1,5 @@
 #include "oc_ctl/rack/kc_group_ctlr.h"
 
-#include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/document_events.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/domain.h"
@@ -299,33 +298,28 @@ void KCGroupCtlr::updateGroupName(const std::string& name, ui::Color color) {
 
 void KCGroupCtlr::exportGroup() {
   auto& library = mainCtlr()->stackLibrary();
-  if (!exportStackCtlr_) {
-    const std::string author = author_.empty() ? mainCtlr()->settings().text("UserName").value_or("") : author_;
-    exportStackCtlr_ =
-        std::make_unique<KCExportStackCtlr>(library, StackExport{groupName(), author, comment_, mainCtlr()->tempo()});
-  }
+  if (!exportStackCtlr_) exportStackCtlr_ = std::make_unique<KCExportStackCtlr>(library);
   auto& dialog = *exportStackCtlr_;
-  if (!dialog.runModalWithName(groupName())) return;
-  const auto orElse = [](const std::string& text, const char* otherwise) { return text.empty() ? otherwise : text; };
-  const std::string name = orElse(dialog.stackName(), "Unnamed"), category = orElse(dialog.category(), "Stacks"),
-                    description = orElse(dialog.description(), " ");
-  updateGroupName(name, groupColor_);
+  const std::string author = author_.empty() ? mainCtlr()->settings().text("UserName").value_or("") : author_;
+  if (!dialog.runExportOf({groupName(), author, comment_, mainCtlr()->tempo()})) return;
+  const std::string category = dialog.category();
+  updateGroupName(dialog.stackName(), groupColor_);
   setTextProperty(kPropCategory, category);
-  setTextProperty(quarlo_model::kPropAuthor, orElse(dialog.author(), "None"));
-  setTextProperty(quarlo_model::kPropComment, description);
+  setTextProperty(quarlo_model::kPropAuthor, dialog.author());
+  setTextProperty(quarlo_model::kPropComment, dialog.description());
   setFloatProperty(kPropOrigBpm, dialog.origBpm());
   ArrayList* tags = ArrayList::newArray(mm(), 4);
   for (const std::string& tag : dialog.tags()) tags->add(String::newFromCString(mm(), tag));
   setProperty(kPropTags, nullptr, tags);
   setDocEdited(true);
   if (category != StackLibrary::kNoCategory) library.addUserCategoryIfNeeded(category);
-  exportGroupWithName(name, category == StackLibrary::kNoCategory ? "" : category, description);
+  exportGroupWithName(dialog.stackName(), category, dialog.description());
 }
 
 void KCGroupCtlr::exportGroupWithName(const std::string& name, const std::string& category,
                                       const std::string& description) {
   ArrayList* file = ArrayList::newArray(mm(), 2);
-  file->add(String::newFromCString(mm(), KaleiFileUtils::libraryExportPathForStack(category, name)));
+  file->add(String::newFromCString(mm(), StackLibrary::exportPathForStack(name, category)));
   file->add(String::newFromCString(mm(), description));
   sendOfflineCommand(kOlExportGroup, 0, file, quarlo_base::EntityRef::newEntityRef(mm(), modelEid()));
   mainCtlr()->stackLibrary().setNeedReload();

@@ -218,7 +218,7 @@ void KCRackCtlr::duplicateGroup() {
 }
 
 void KCRackCtlr::confirmDeleteGroup() {
-  if (!current_ || current_->groupType() == kClockStack) return;  // without it nothing would play
+  if (!current_ || current_ == groups_.front()) return;  // without its clock nothing would play
   confirmController()->runModalWithMessage(
       "Delete Stack \"" + current_->groupName() + "\"?\n(This operation cannot be undone.)", "Delete Stack",
       KCConfirmationCtlr::OkAndCancel, [this, group = current_->groupEid()] {

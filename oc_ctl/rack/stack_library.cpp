@@ -10,6 +10,10 @@
 using quarlo_model::KaleiFileUtils;
 namespace fs = std::filesystem;
 
+std::string StackLibrary::exportPathForStack(const std::string& name, const std::string& category) {
+  return KaleiFileUtils::libraryExportPathForStack(category == kNoCategory ? "" : category, name);
+}
+
 void StackLibrary::reloadIfNeeded() {
   if (!std::exchange(needReload_, false)) return;
   categories_.clear();

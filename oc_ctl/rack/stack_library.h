@@ -16,6 +16,8 @@ class StackLibrary {
   static constexpr const char* kNoCategory = "None";  // of the stacks that lie in the user's folder itself
   explicit StackLibrary(quarlo_base::MemoryManager* mm) : mm_(mm) {}
 
+  static std::string exportPathForStack(const std::string& name, const std::string& category);
+
   void setNeedReload() { needReload_ = true; }
   void reloadIfNeeded();
   const std::vector<std::string>& categories() const { return categories_; }  // the program's first

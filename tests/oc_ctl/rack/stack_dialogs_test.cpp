@@ -262,18 +262,57 @@ TEST_F(StackDialogs, ANewStackWithoutANameGetsTheProposedOne) {
 TEST_F(StackDialogs, StacksOfAnotherProject) {
   const std::string song = folder.path() + "/Song.kmp";
   saveProjectAs(song);
-  hand.nameFileInDialog(song);
-  hand.inNextDialog([&](ui::Window& window) {
-    if (!pictures().empty()) window.picture()->save(pictures() + "/stacks-of-project.png");
-    auto* list = allIn<ui::ScrollView>(*window.contentView())[0]->documentView().get();
-    hand.click(*list, {20, list->frame().h - 30});
-    for (auto* button : allIn<ui::PushButton>(*window.contentView()))
-      if (button->title() == "OK") return button->press();
-  });
-  session().importGroup();
-  for (int i = 0; i < 5; ++i) settle();
+  const auto importStack = [&](double fromTop) {
+    hand.nameFileInDialog(song);
+    hand.inNextDialog([=, this](ui::Window& window) {
+      if (!pictures().empty()) window.picture()->save(pictures() + "/stacks-of-project.png");
+      auto* list = allIn<ui::ScrollView>(*window.contentView())[0]->documentView().get();
+      hand.click(*list, {20, list->frame().h - fromTop});
+      for (auto* button : allIn<ui::PushButton>(*window.contentView()))
+        if (button->title() == "OK") return button->press();
+    });
+    session().importGroup();
+    for (int i = 0; i < 5; ++i) settle();
+  };
+  importStack(30);
   EXPECT_EQ(rack().numGroups(), 3);
   EXPECT_EQ(stack().groupName(), "Stack 1");
+
+  // Another clock is a stack like any other.
+  importStack(10);
+  ASSERT_EQ(rack().numGroups(), 4);
+  EXPECT_EQ(stack().groupName(), "Clock");
+  hand.pressInDialog("OK");
+  rack().confirmDeleteGroup();
+  settle();
+  EXPECT_EQ(rack().numGroups(), 3);
+}
+
+TEST_F(StackDialogs, AnExportWarnsOfTheStackThatItWouldReplace) {
+  const auto button = [](ui::View& dialog) {
+    return firstIn<ui::PushButton>(dialog, [](auto& push) { return push.title() != "Cancel"; })->title();
+  };
+  const auto tempo = [](ui::View& dialog) { return allIn<KVNumberBox>(dialog).front()->floatValue(); };
+  inDialog("", [&](ui::View& dialog) { EXPECT_EQ(button(dialog), "OK"); });
+  stack().exportGroup();
+  settle();
+  const std::string file = KaleiFileUtils::getBrowserPathForUserStacks() + "/Stack 1.kstk";
+  ASSERT_TRUE(std::filesystem::exists(file));
+
+  session().transportCtlr().out<KVNumberBox>("_bpmNumBox").setActiveValue(90);
+  settle();
+  inDialog(
+      "export-over",
+      [&](ui::View& dialog) {
+        EXPECT_EQ(tempo(dialog), 90);
+        EXPECT_EQ(button(dialog), "Overwrite");
+        type(*fields(dialog)[0], "Other");
+        EXPECT_EQ(button(dialog), "OK");
+        type(*fields(dialog)[0], "Stack 1");
+        EXPECT_EQ(button(dialog), "Overwrite");
+      },
+      "Cancel");
+  stack().exportGroup();
 }
 
 TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
