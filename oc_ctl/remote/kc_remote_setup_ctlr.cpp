@@ -241,15 +241,18 @@ void KCRemoteSetupCtlr::readAllSpecs() {
   editSpecAtIndex(setups_.empty() ? -1 : 0);
 }
 
-const ControllerSpec* KCRemoteSetupCtlr::setupForName(const std::string& name) const {
-  const auto found = std::ranges::find_if(
-      setups_, [&](const Setup& setup) { return setup.spec->name->equals(std::string_view(name)); });
-  return found == setups_.end() ? nullptr : found->spec.get();
+// One that was renamed and not yet saved still runs, and has its file, under its former name.
+bool KCRemoteSetupCtlr::nameIsTaken(const std::string& name, const ControllerSpec* bySomebodyElseThan) const {
+  return std::ranges::any_of(setups_, [&](const Setup& setup) {
+    return setup.spec.get() != bySomebodyElseThan &&
+           (name == setup.spec->name->view() || name == setup.runsAs ||
+            name == std::filesystem::path(textOf(setup.spec->filePath)).stem());
+  });
 }
 
 std::string KCRemoteSetupCtlr::newUniqueName(const std::string& base) const {
   for (int n = 1;; ++n)
-    if (const std::string name = base + "_" + std::to_string(n); !setupForName(name)) return name;
+    if (const std::string name = base + "_" + std::to_string(n); !nameIsTaken(name)) return name;
 }
 
 unsigned KCRemoteSetupCtlr::nextOscPortNum() const {
@@ -431,15 +434,14 @@ void KCRemoteSetupCtlr::nameChanged() {
 
 bool KCRemoteSetupCtlr::checkCurrSpecNameIsUnique() {
   const std::string name = out<TextField>("specNameField")->text();
-  const ControllerSpec* other = setupForName(name);
-  if (!name.empty() && (!other || other == currSpec())) return true;
+  if (!name.empty() && !nameIsTaken(name, currSpec())) return true;
   mainCtlr()->showInfoMessage("Each controller must have a unique name!", kErrorTitle);
   return false;
 }
 
 void KCRemoteSetupCtlr::updateCurrSpecInMemory() {
   const std::string name = out<TextField>("specNameField")->text();
-  if (!currSpec() || name.empty() || setupForName(name)) return;
+  if (!currSpec() || name.empty() || nameIsTaken(name, currSpec())) return;
   currSpec()->name = String::newFromCString(mm(), name);
   const auto item = out<KVListView>("allSpecsListView")->listItemAtIndex(currIndex_);
   if (item) item->setTitle(name);

@@ -52,7 +52,7 @@ class KCRemoteSetupCtlr : public KCController, public KCDialog {
   // The list of set-ups
   void readAllSpecs();
   ControllerSpec* currSpec() const { return currIndex_ < 0 ? nullptr : setups_[size_t(currIndex_)].spec.get(); }
-  const ControllerSpec* setupForName(const std::string&) const;
+  bool nameIsTaken(const std::string&, const ControllerSpec* bySomebodyElseThan = nullptr) const;
   std::string newUniqueName(const std::string& base) const;
   unsigned nextOscPortNum() const;
   void addSetupOfType(unsigned type);

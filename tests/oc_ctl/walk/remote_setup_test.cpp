@@ -219,6 +219,29 @@ TEST_F(RemoteSetup, NamesAndOscPortsAreTheirOwn) {
   EXPECT_EQ(application->getDispatcher().getRemotes().size(), 0u);
 }
 
+// Renamed, but not saved so: its file and its running controller still have the former name.
+TEST_F(RemoteSetup, ARenamedSetupKeepsItsFile) {
+  startAndOpen();
+  add("Generic MIDI");
+  press("Save");
+  const std::string first = setups() + "/Generic_MIDI_1.qcs";
+  const auto stored = platform::readFile(first, 1 << 20);
+  typeName("Old");
+  hand.pressInDialog("Don't Save");
+  add("Generic MIDI");
+  EXPECT_EQ(names(), (Names{"Old", "Generic_MIDI_2"}));
+  typeName("Generic_MIDI_1");
+  hand.pressInDialog("Ok");  // there is one already
+  press("Save");
+  EXPECT_EQ(platform::readFile(first, 1 << 20), stored);
+  typeName("New");
+  press("Save");
+  hand.click(*firstSetup());
+  press("Save");
+  for (const char* name : {"Old", "New"}) EXPECT_TRUE(isStored(name)) << name;
+  EXPECT_FALSE(isStored("Generic_MIDI_1"));
+}
+
 TEST_F(RemoteSetup, OscIsLearnedBeforeTheSetupIsSaved) {
   startAndOpen();
   add("OSC Transport");
