@@ -141,8 +141,10 @@ class VfRemoteManager final : public Class<VfRemoteManager, RemoteManager> {
   void handleRemoteCommand(const StandardMessage* message) {
     const auto* key = message ? dynamic_cast<Integer*>(message->getArg()) : nullptr;
     const auto* value = message ? dynamic_cast<Float*>(message->getValue()) : nullptr;
-    if (auto* sampler = as<MultiSampler>(getCurrModule()); sampler && key && value)
-      press(*sampler, key->getIntValue(), std::clamp(value->getFloatValue(), 0.f, 1.f));
+    auto* sampler = as<MultiSampler>(getCurrModule());
+    if (!sampler || !key || !value) return;
+    press(*sampler, key->getIntValue(), std::clamp(value->getFloatValue(), 0.f, 1.f));
+    sampler->setSessionChanged();
   }
 
   static void press(MultiSampler& sampler, int key, float value) {

@@ -17,7 +17,7 @@ using quarlo_base::Integer;
 using quarlo_module::GroupOut;
 
 namespace {
-constexpr unsigned kStacksInBank = 8;    // also where the device has controls for four
+constexpr unsigned kStacksInBank = 8;                       // also where the device has controls for four
 constexpr float kHighestPosition = midi::kHighestDataByte;  // of the main outputs' knobs
 
 enum MixerParam : unsigned {  // parameters of a stack's output, and numbers for all else that a control does
@@ -143,6 +143,11 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
   void set(Group& stack, MixerParam param, unsigned element, float value) {
     StandardModule* out = stack.getGroupOutModule();
     if (!out) return;
+    if (param == kPrevPreset || param == kNextPreset) {
+      if (std::abs(value) > 0.5f) stepPreset(stack, param == kNextPreset ? 1 : -1);
+      return;
+    }
+    stack.setSessionChanged();
     const float position = std::clamp(value, 0.f, 1.f);
     const bool otherState = value == MixerCtlrSpec::kOtherState;  // the main outputs' buttons know nothing else
     switch (param) {
@@ -172,9 +177,7 @@ class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager>
         return toggle(*out, kGroupAudioRecEnable, value);
       case kExitLoop:
         return toggle(stack, kGroupPlaylistExitLoop, value);
-      case kPrevPreset:
-      case kNextPreset:
-        if (std::abs(value) > 0.5f) stepPreset(stack, param == kNextPreset ? 1 : -1);
+      default:
         return;
     }
   }

@@ -150,28 +150,21 @@ void PerfRemoteManager::notifyMode() { notifyDispatch(kRmPerfMode, nullptr, Inte
 
 // Keys ----------------------------------------------------------------------------------------------------------------
 
-void PerfRemoteManager::pressKey(int key, bool pressed) {
-  auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule());
-  if (!sequencer) return;
+namespace {
+void edit(Sequencer& sequencer, int key, bool pressed) {
   const auto pulse = [&](unsigned id) {
-    sequencer->setIntParamById(id, 1);
-    sequencer->setIntParamById(id, 0);
+    sequencer.setIntParamById(id, 1);
+    sequencer.setIntParamById(id, 0);
   };
   switch (key) {
-    case PerfKey::kModeOff:
-    case PerfKey::kModeRealtimeRec:
-    case PerfKey::kModeStepRec:
-    case PerfKey::kModeTranspose:
-    case PerfKey::kModeThru:
-      return setCurrentMode(key, false);
     case PerfKey::kClear:
       return pulse(kSeqClearSeqID);
     case PerfKey::kErase:
-      return sequencer->setPerfCtlrSubMode(pressed);
+      return sequencer.setPerfCtlrSubMode(pressed);
     case PerfKey::kMute:
-      return sequencer->setIntParamById(kNsMainMuteID, sequencer->getIntParamById(kNsMainMuteID) == 0);
+      return sequencer.setIntParamById(kNsMainMuteID, sequencer.getIntParamById(kNsMainMuteID) == 0);
     case PerfKey::kInvert:
-      return sequencer->setIntParamById(kSeqInvertID, 1);
+      return sequencer.setIntParamById(kSeqInvertID, 1);
     case PerfKey::kDouble:
       return pulse(kSeqDoubleSeqID);
     case PerfKey::kShiftLeft:
@@ -186,6 +179,20 @@ void PerfRemoteManager::pressKey(int key, bool pressed) {
       return pulse(kNsEvolveYID);
     case PerfKey::kEvolveZ:
       return pulse(kNsEvolveZID);
+  }
+}
+}  // namespace
+
+void PerfRemoteManager::pressKey(int key, bool pressed) {
+  auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule());
+  if (!sequencer) return;
+  switch (key) {
+    case PerfKey::kModeOff:
+    case PerfKey::kModeRealtimeRec:
+    case PerfKey::kModeStepRec:
+    case PerfKey::kModeTranspose:
+    case PerfKey::kModeThru:
+      return setCurrentMode(key, false);
     case PerfKey::kPrevPreset:
     case PerfKey::kNextPreset:
       if (getCurrGroup()) stepPreset(*getCurrGroup(), key == PerfKey::kNextPreset ? 1 : -1);
@@ -194,6 +201,8 @@ void PerfRemoteManager::pressKey(int key, bool pressed) {
       if (getCurrGroup()) getCurrGroup()->dupPresetAndNotify();
       return;
   }
+  edit(*sequencer, key, pressed);
+  sequencer->setSessionChanged();
 }
 
 // The keyboard --------------------------------------------------------------------------------------------------------
@@ -214,10 +223,10 @@ void PerfRemoteManager::playKeyboard(const Control& control) {
       if (note) sequencer->addPerfCtlrEvent(event);
       return;
     case PerfKey::kModeTranspose:
-      if (type == kNoteOn)
-        sequencer->setIntParamById(
-            kNsSemitoneOffsetID, std::clamp(int(control.thirdWord) - midi::kMiddleC, -kMostSemitones, kMostSemitones));
-      return;
+      if (type != kNoteOn) return;
+      sequencer->setIntParamById(kNsSemitoneOffsetID,
+                                 std::clamp(int(control.thirdWord) - midi::kMiddleC, -kMostSemitones, kMostSemitones));
+      return sequencer->setSessionChanged();
     case PerfKey::kModeThru:
       played_.track(event);
       return sequencer->addPerfCtlrEvent(event);

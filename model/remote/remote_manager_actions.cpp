@@ -92,7 +92,9 @@ void RemoteManager::stepPreset(Group& stack, int step) {
 void RemoteManager::setEngineProperty(unsigned propertyId, Object* value) {
   quarlo_base::Domain* domain = getDomain();
   domain->setProperty(propertyId, 0, value, nullptr);
-  domain->notifyPropertyChanged(domain->getEntityId(), propertyId, nullptr, value);
+  domain->notifyPropertyChanged(domain->getEntityId(), propertyId, nullptr,
+                                domain->getProperty(propertyId, 0, nullptr));
+  if (session_) session_->setChangedWithNotify();
 }
 
 // A knob's position from 0 to 127, or the steps of one without ends: up below 65, else down.

@@ -52,7 +52,9 @@ class TrRemoteManager final : public Class<TrRemoteManager, RemoteManager> {
     StandardModule* clock = getSession() ? getSession()->getMasterClock() : nullptr;
     if (key == TransportKey::kGroove) {
       const float percent = std::clamp(value, 0.f, 1.f) * 100;
-      return clock ? clock->setFloatParamById(GrooveClock::kGrooveAmount, percent) : setGrooveAmount(percent);
+      if (!clock) return setGrooveAmount(percent);
+      clock->setFloatParamById(GrooveClock::kGrooveAmount, percent);
+      return clock->setSessionChanged();
     }
     if (key == TransportKey::kRtaRecord && pressed) return toggleRtaRecording();
     if (!clock) return;

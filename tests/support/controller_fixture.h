@@ -36,6 +36,12 @@ class ControllerFixture : public ApplicationFixture {
     run();
   }
 
+  bool edits(std::vector<uint8_t> message) {  // closing the project will ask
+    session()->setChanged(false);
+    play(message);
+    return session()->getChanged();
+  }
+
   static ControllerSpec* newSetup(MemoryManager* mm, unsigned type, const char* name) {
     ControllerSpec* spec = quarlo_model::newControllerSpec(mm, type);
     spec->name = spec->uuid = String::newFromCString(mm, name);

@@ -207,6 +207,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   }
 
   // Recording
+  void markIfRecorded(const EventList& keys);  // the project has something to save
   void recordSteps(RenderContext*, const StepBuffers&, unsigned frame);
   void recordRealtime(RenderContext*, const StepBuffers&, unsigned frame, int step);
   void sendThru(const StepBuffers&, unsigned frame);

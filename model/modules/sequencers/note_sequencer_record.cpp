@@ -18,11 +18,16 @@ void NoteSequencer::followRecordingSwitches() {
   if (!echoedNotes_.empty()) realtimeRecAllNotesOff();
 }
 
+void NoteSequencer::markIfRecorded(const EventList& keys) {
+  if (std::ranges::any_of(keys, [](const auto& event) { return event->isNoteOnEquivalent(); })) setSessionChanged();
+}
+
 void NoteSequencer::recordSteps(RenderContext* context, const StepBuffers& b, unsigned i) {
   if (!records(kStepRecording)) return;
   for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
     perfCtlrEvents_.emplace_back(cloneOf(event));
   if (perfCtlrEvents_.empty()) return;
+  markIfRecorded(perfCtlrEvents_);
   stepRecHandleAllEvents(context, currStep(), i);
   perfCtlrEvents_.clear();
 }
@@ -31,6 +36,7 @@ void NoteSequencer::recordRealtime(RenderContext* context, const StepBuffers& b,
   if (records(kRealtimeRecording)) {
     for (MidiEvent* event = b.midiIn[i]; event; event = event->getNextEvent())
       realtimeRecEvents_.emplace_back(cloneOf(event));
+    markIfRecorded(realtimeRecEvents_);
     realtimeRecHandleAllEvents(context, step, b.midiOut, i);
   }
   realtimeRecEvents_.clear();

@@ -57,6 +57,10 @@ TEST_F(MixerControllers, FadersAndButtonsMoveTheMix) {
 
   play({0xB0, 41, 127});  // there is no next preset
   EXPECT_EQ(session()->getGroup(1)->getCurrPresetNum(), 0u);
+
+  for (const std::vector<uint8_t>& message :
+       {std::vector<uint8_t>{0xB0, 10, 32}, {0x90, 36, 100}, {0xB0, 40, 127}, {0xB0, 7, 64}, {0x90, 50, 100}})
+    EXPECT_TRUE(edits(message)) << int(message[1]);
 }
 
 // The stacks of a bank keep their volumes until their faders have come back to where they were left.

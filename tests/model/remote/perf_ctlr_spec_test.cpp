@@ -100,6 +100,18 @@ TEST_F(PerformanceControllers, KeysWorkTheSequencerInFocus) {
   EXPECT_EQ(value(kMute), 1);
 }
 
+TEST_F(PerformanceControllers, WhatTheyChangeIsToBeSaved) {
+  EXPECT_TRUE(edits({0x90, Key::kMute, 100}));
+  press(Key::kModeTranspose);
+  session()->setChanged(false);
+  playKeyboard({0x90, 72, 100});
+  EXPECT_TRUE(session()->getChanged());
+  press(Key::kModeStepRec);
+  session()->setChanged(false);
+  playKeyboard({0x90, 64, 100});
+  EXPECT_TRUE(session()->getChanged());
+}
+
 TEST_F(PerformanceControllers, KnobsMoveTheStackInFocus) {
   learnVolume(1, kKnob);
   press(Key::kStack + 1);

@@ -41,7 +41,7 @@ TEST_F(TransportControllers, ButtonsRunTheClock) {
   }
   play({0x90, 36, 100});
   EXPECT_EQ(dynamic_cast<MasterClock*>(clock())->getCurrBeat(), 0);
-  play({0xB0, 22, 64});
+  EXPECT_TRUE(edits({0xB0, 22, 64}));
   EXPECT_NEAR(clock()->getFloatParamById(quarlo_module::GrooveClock::kGrooveAmount), 100 * 64 / 127.0, 1e-3);
 }
 
