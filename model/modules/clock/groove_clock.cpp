@@ -262,12 +262,13 @@ void GrooveClock::showPosition(double beat) {
 void GrooveClock::setTempoAndBeat(float tempo, double beat, RenderContext*, unsigned clockEvent) {
   if (floatValue(kTempo) != tempo) setFloatParamById(kTempo, tempo);
   if (clockEvent == kClockHostStands) return;
+  const bool starts = clockEvent == kClockStart || (clockEvent == kClockHostRuns && !isRunning());  // or joins it
   const double before = currBeat_;
   const bool jumps = beat > before + 1 || beat < before - 1;
   if (clockEvent != kClockStop) {
     currBeat_ = beat;
     store(kRawBeat, float(beat));
-    if (jumps || clockEvent == kClockStart) previousFrameBeat_ = beat;
+    if (jumps || starts) previousFrameBeat_ = beat;
   }
   if (const int bar = music::barPosition(beat, beatsPerBar()).bar; bar != currBar_) {
     currBar_ = bar;
@@ -279,7 +280,7 @@ void GrooveClock::setTempoAndBeat(float tempo, double beat, RenderContext*, unsi
     sendEventToEngine(kClockLocate);
   }
   if (clockEvent == kClockStop) stop();
-  if (clockEvent == kClockStart) start();
+  if (starts) start();
 }
 
 void GrooveClock::handleEvent(Event* event) {

@@ -99,6 +99,10 @@ TEST_F(GrooveClockModule, ASlaveFollowsTheMaster) {
 }
 
 TEST_F(GrooveClockModule, FollowsAHost) {
+  clock->setTempoAndBeat(100, 9.5, context, kClockHostRuns);
+  EXPECT_TRUE(clock->isRunning()) << "it joins a host that plays already";
+  clock->setTempoAndBeat(100, 9.5, context, kClockStop);
+  takeClockEvents();
   clock->setTempoAndBeat(100, 10, context, kClockStart);
   takeClockEvents();
   clock->setTempoAndBeat(100, 10.5, context, kClockHostRuns);
