@@ -247,6 +247,11 @@ TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
   EXPECT_EQ(typeOf(0), "Maj");
   EXPECT_THAT(labelsOf(0), ElementsAre(60, 64, 67));
   EXPECT_THAT(firstChord(), ElementsAre(60, 64, 67));
+
+  const std::string natural = panel.stepCtlr(0).voiceLabel(0).stringValue();
+  hand.choose(panel.out<KVMenuButton>("_semitoneMenu"), "1");
+  EXPECT_THAT(firstChord(), ElementsAre(61, 65, 68));
+  EXPECT_NE(panel.stepCtlr(0).voiceLabel(0).stringValue(), natural);
 }
 
 TEST_F(SequencerPanels, SlowALongRowOfChordsShowsWhatEachPresetHolds) {

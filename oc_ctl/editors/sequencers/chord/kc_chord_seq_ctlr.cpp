@@ -133,8 +133,8 @@ void KCChordSeqCtlr::updateChordLabelForVoice(int voice, int step) {
   const float offset = knownValue(ChordSeq::kAdjustedNote1 + voice, step).asFloat();
   char text[32] = "";
   if (offset > music::kNoChordNote) {
-    const float note =
-        12 * knownValue(kNsBasePitchOctaveID).asFloat() + knownValue(kNsBasePitchNoteID).asFloat() + offset;
+    const float note = 12 * knownValue(kNsBasePitchOctaveID).asFloat() + knownValue(kNsBasePitchNoteID).asFloat() +
+                       knownValue(kNsSemitoneOffsetID).asFloat() + knownValue(kSeqStepValueID, step).asFloat() + offset;
     const std::string name = music::isPlayable(note) ? K2NoteNameFromNum(int(note)) : "--";
     std::snprintf(text, sizeof text, offset >= 10 ? "%d : %s" : " %d : %s", music::toWhole(offset), name.c_str());
   }
@@ -163,9 +163,11 @@ void KCChordSeqCtlr::updateParamId(int id, int step, ParamValue value, int ignor
     if (step < 0 || step >= music::StepZone::kMaxSize) warn("updateChordFamily, no chordStepCtlr at index: %d\n", step);
   } else if (id == ChordSeq::kArpMode) {
     updateArpMode(value.asInt());
-  } else if (id == kNsBasePitchNoteID || id == kNsBasePitchOctaveID) {
+  } else if (id == kNsBasePitchNoteID || id == kNsBasePitchOctaveID || id == kNsSemitoneOffsetID) {
     for (int each = 0; each < int(chordStepCtlrs_.size()); ++each)
       for (int voice = 0; voice < KCChordStepCtlr::kVoices; ++voice) updateChordLabelForVoice(voice, each);
+  } else if (id == kSeqStepValueID && hasPanel) {  // a recorded key has moved the chord
+    for (int voice = 0; voice < KCChordStepCtlr::kVoices; ++voice) updateChordLabelForVoice(voice, step);
   } else if (const int voice = id - int(ChordSeq::kAdjustedNote1);
              hasPanel && voice >= 0 && voice < KCChordStepCtlr::kVoices) {
     updateChordLabelForVoice(voice, step);
