@@ -21,6 +21,11 @@ class ClockWatcher {
 
   // False for the first reading: there is nothing to compare it with.
   bool isNewBeat() const { return previous_ > kNone && whole(current_) != whole(previous_); }
+  // What follows another module on the same clock comes a few readings after the beat.
+  bool isOnBeat() const {
+    constexpr double kLateReadings = 8;
+    return isNewBeat() || current_ - double(whole(current_)) < kLateReadings * (current_ - previous_);
+  }
   bool isInPreroll() const { return inPreroll_; }
   double getCurrBeat() const { return current_; }
   long long getCurrBeatInt() const { return whole(current_); }
@@ -41,6 +46,7 @@ class ClockWatcher {
     value_ = overshoot > 0 ? overshoot : 0;
     length_ = length;
   }
+  void advanceTimer(double beats) { value_ += beats; }
   void locate(float beat, float timerLength, float timerValue, bool fired) {
     place(timerLength, timerValue, fired);
     current_ = beat;

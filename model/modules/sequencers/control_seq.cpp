@@ -159,6 +159,11 @@ void ControlSeq::aimGlideAnew() {
                   std::clamp(stepTimer_.getTimerValue() / stepTimer_.getTimerLength(), 0.0, 1.0));
 }
 
+void ControlSeq::locateClocks(double beat, const music::LocatedStep& at) {
+  ModuleType::locateClocks(beat, at);
+  glide_.startStep(stepValue(at.step), stepValue(run_.nextStep), at.length, beat - at.offset);
+}
+
 void ControlSeq::render(RenderContext* context) {
   const unsigned frames = context->controlFrames;
   const Buffers b{beatsOf(context, kSeqClockInPortID), cvOf(context, kSeqTriggerInPortID),
@@ -186,7 +191,7 @@ void ControlSeq::renderFrame(RenderContext* context, const Buffers& b, unsigned 
   const int step = currStep();
   b.trigger[i] = isNew && !stepIsOver();
   b.stepNumber[i] = float(step);
-  if (!playsSteps()) {
+  if (!running_) {
     b.cv[i] = stepValue(step);
     return;
   }

@@ -54,6 +54,7 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
 
   void render(RenderContext*) override;
+  void locateClocks(double beat, const music::LocatedStep&) override;
 
   const SequencerGrid& gridPages() const override;
   bool gr_needsGridButtonTimer() const override { return true; }

@@ -13,15 +13,14 @@ void GateGenerator::basicReset(double stepTime, double gateTime, unsigned divide
   gateStepValue_ = gateStepValue;
 }
 
-void GateGenerator::reset(double stepTime, double gateTime, unsigned divide, double gateStepValue) {
+void GateGenerator::reset(double stepTime, double gateTime, unsigned divide, double gateStepValue, double elapsed) {
   basicReset(stepTime, gateTime, divide, gateStepValue);
-  gateTimer_.setTimer(calcTimeForStep());
-}
-
-void GateGenerator::locate(double stepTime, double gateTime, unsigned divide, double gateStepValue, float beat,
-                           float position, bool fired) {
-  basicReset(stepTime, gateTime, divide, gateStepValue);
-  gateTimer_.locate(beat, static_cast<float>(calcTimeForStep()), position, fired);
+  double length = calcTimeForStep();
+  for (; elapsed >= length && currStepIndex_ + 1 < 2 * divide_; length = calcTimeForStep()) {
+    elapsed -= length;
+    ++currStepIndex_;
+  }
+  gateTimer_.locate(0, float(length), float(elapsed), false);
 }
 
 void GateGenerator::reset() {

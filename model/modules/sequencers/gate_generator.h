@@ -8,11 +8,9 @@ namespace quarlo_model {
 // Opens and closes the gate within a step. All times in beats.
 class GateGenerator {
  public:
-  // A new step. The value shapes swing and arpeggio patterns.
-  void reset(double stepTime, double gateTime, unsigned divide, double gateStepValue);
+  // A new step, or one that began a while ago. The value shapes swing and arpeggio patterns.
+  void reset(double stepTime, double gateTime, unsigned divide, double gateStepValue, double elapsed = 0);
   void basicReset(double stepTime, double gateTime, unsigned divide, double gateStepValue);  // the timer runs on
-  void locate(double stepTime, double gateTime, unsigned divide, double gateStepValue, float beat, float position,
-              bool fired);
   void reset();
 
   void readClock(double beat);

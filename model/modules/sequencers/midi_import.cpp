@@ -18,6 +18,8 @@ constexpr struct {
 constexpr float kRounding = 1e-5f;      // beats; the same gap measured in steps of two lengths differs by less
 constexpr double kBar = 4;              // beats
 constexpr float kShortestGate = 0.01f;  // a gate of 0 would silence the step
+constexpr float kStruckAgain = 0.9f;    // a longer one would tie the key to the next step
+constexpr double kHeld = 1e9;           // beats: as long as the step, whatever that is
 constexpr double kTogether = 0.01;      // beats; notes of one chord
 constexpr double kSameStep = 0.7;       // a note sooner than this part of a step belongs to the step before it
 
@@ -95,6 +97,7 @@ void importSteps(std::span<const FileNote> notes, double lastBeat, double groove
 
   double start = notes[0].beat;  // of the open step, on the grid that the first note sets
   double groove = 0;
+  std::array<double, ImportedSteps::kMaxSteps> lengths{};  // of the notes of each step
   for (size_t first = 0; first < notes.size() && out.numSteps < ImportedSteps::kMaxSteps;) {
     double end = notes[first].end;
     size_t next = first;
@@ -113,17 +116,35 @@ void importSteps(std::span<const FileNote> notes, double lastBeat, double groove
 
     const int index = out.numSteps;
     fill(onGrid);
-    ImportedSteps::Step& step = out.steps[size_t(index)];
-    step.groove = float(groove);
-    // As long as the step will play: its groove and that of its neighbour move its ends.
-    const double shift = (groove - (out.numSteps == index + 1 ? nextGroove : 0)) * grooveRange;
-    const double length = stepsFor(step.stepLen) * double(beatsPerStep) * (1 + shift);
-    const bool held = !last && end >= stop;
-    step.gate = held ? 1 : std::clamp(float((end - notes[first].beat) / length), kShortestGate, 1.0f);
+    out.steps[size_t(index)].groove = float(groove);
+    lengths[size_t(index)] = !last && end >= stop ? kHeld : std::max(0.0, end - notes[first].beat);
 
     start += onGrid;
     groove = nextGroove;
     first = next;
+  }
+
+  // Between steps of unequal length a groove would change how long the sequence is.
+  for (int i = out.numSteps - 1; i > 0; --i)
+    if (out.steps[size_t(i)].stepLen != out.steps[size_t(i - 1)].stepLen) out.steps[size_t(i)].groove = 0;
+
+  const auto notesOf = [&](int step) {
+    return std::ranges::equal_range(out.notes, step, {}, &ImportedSteps::Note::step);
+  };
+  const auto opensAgain = [&](int step) {  // a key of this step begins the next one too
+    const auto nextNotes = notesOf((step + 1) % out.numSteps);
+    return std::ranges::any_of(notesOf(step), [&](const ImportedSteps::Note& note) {
+      return std::ranges::find(nextNotes, note.number, &ImportedSteps::Note::number) != nextNotes.end();
+    });
+  };
+  for (int i = 0; i < out.numSteps; ++i) {
+    if (notesOf(i).empty()) continue;
+    ImportedSteps::Step& step = out.steps[size_t(i)];
+    // As long as the step will play: its groove and that of its neighbour move its ends.
+    const float nextGroove = i + 1 < out.numSteps ? out.steps[size_t(i + 1)].groove : 0;
+    const double length =
+        stepsFor(step.stepLen) * double(beatsPerStep) * (1 + (step.groove - nextGroove) * grooveRange);
+    step.gate = std::clamp(float(lengths[size_t(i)] / length), kShortestGate, opensAgain(i) ? kStruckAgain : 1.0f);
   }
 }
 

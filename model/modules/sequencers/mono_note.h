@@ -99,6 +99,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   float velocityTotalForStep(int step) const { return 0.5f; }  // files hold no dynamics
   float pitchOffsetForNoteNum(float noteNum) const { return noteNum - float(intValue(kNsBaseNoteNumID)); }
   void importNotes(const sequencer::ImportedSteps&) override;
+  int importKey(const sequencer::ImportedSteps&);  // the first note, which becomes the base of all steps
 
   // Edits and evolution: mono_note_edits.cpp -------------------------------------------------------------------------
   virtual void clearStep(int step);
@@ -127,6 +128,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void sendStepControllers(const Buffers&, unsigned frame, int step);
   void writeStep(const Buffers&, unsigned frame, int step, float humanize);
   std::array<float, 3> controllerValues(int step) const;
+  void recordShortKey(const HeldNote&);
   void endOwnNotes(RenderContext*, unsigned frame);
 
   float lastCcValueSent_[3] = {-1, -1, -1}, lastAftertouchSent_ = 0;

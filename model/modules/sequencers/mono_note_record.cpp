@@ -66,10 +66,25 @@ void MonoNote::realtimeRecOverrideCurrStep(RenderContext* context, const HeldNot
 void MonoNote::realtimeRecProcessNoteOffs(RenderContext* context, int step, MidiEvent** out, unsigned frame) {
   for (const Ref<MidiEvent>& event : realtimeRecEvents_) {
     if (!event->isNoteOffEquivalent()) continue;
-    realtimeRecNoteOff(context, step, frame);
-    realtimeRecChords_.noteOff(event);
+    const auto& keys = realtimeRecChords_.getNoteList();
+    const auto key = std::ranges::find(keys, clampToInt(event->getNoteNum()), &HeldNote::pitch);
+    if (key != keys.end()) {  // else it went down before the recording, or another took its place
+      key->step >= 0 ? realtimeRecNoteOff(context, step, frame) : recordShortKey(*key);
+      realtimeRecChords_.noteOff(event);
+    }
     echoKey(event, out, frame);
   }
+}
+
+// A key that was let go before its step begins.
+void MonoNote::recordShortKey(const HeldNote& note) {
+  constexpr float kShortGate = 0.5f;  // it was held for less than half a step
+  bool isNextStep = false;
+  const int step = getStepNumForRealtimeRec(&isNextStep);
+  if (!isNextStep) return;
+  handleRealtimeMidiEvent(note, step);
+  setFloatParamById(kNsGateLenID, unsigned(step), kShortGate);
+  untieStepBefore(step);
 }
 
 void MonoNote::handleRealtimeRecording(std::span<const Ref<MidiEvent>> events) {
@@ -139,12 +154,16 @@ void MonoNote::writeNoteOffsToMidiFile(KMidiFile& file, int step, double beat) c
   file.writeMidiEvent(MidiEvent::newNoteOffEvent(mm(), 0, pitchTotalForStep(step), velocityTotalForStep(step)), beat);
 }
 
-// The first note becomes the base of all intervals.
-void MonoNote::importNotes(const sequencer::ImportedSteps& steps) {
+int MonoNote::importKey(const sequencer::ImportedSteps& steps) {
   const int base = music::toWhole(steps.notes[0].number);
   setIntParamById(kNsSemitoneOffsetID, 0);
   setIntParamById(kNsBasePitchOctaveID, base / 12);
   setIntParamById(kNsBasePitchNoteID, base % 12);
+  return base;
+}
+
+void MonoNote::importNotes(const sequencer::ImportedSteps& steps) {
+  const int base = importKey(steps);
   for (const sequencer::ImportedSteps::Note& note : steps.notes) {
     const int interval = music::toWhole(note.number) - base;
     if (const int needed = music::rangeForInterval(interval); needed > intValue(kSeqRangeID))

@@ -109,7 +109,7 @@ void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent**
   if (f.quantizeMode > 0)
     f.pitch = music::limitValue(music::quantizePitch(f.pitch, f.quantizeMode, f.root), 0, midi::kHighestNote);
   const bool own = &sounding == &soundingNotes_;
-  if (own && f.gate > 0 && f.legato && f.pitch != lastNotePitch_)
+  if (own && f.gate > 0 && f.legato && int(f.pitch) != int(lastNotePitch_))
     f.noteOn = f.noteOff = true;  // a gate that stays open while the pitch moves
   if (!f.noteOn && !f.noteOff) return;
 

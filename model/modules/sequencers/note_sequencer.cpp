@@ -76,6 +76,10 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
     updateAllSelectedStepsFloat(id, index, newValue.asFloat() - oldValue.asFloat(), min, max);
   };
   switch (id) {
+    case kSeqRunModeID:
+    case kSeqMidiTransposeID:
+      if (oldValue.asInt() != newValue.asInt()) midiInChords_.clear();  // it may not hear them being let go
+      return;
     case kSeqRangeID:
       return updateScaleMode(newValue.asInt());
     case kNsMainMuteID:
@@ -85,7 +89,6 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
       debug("NoteSeq set curr step: %d\n", run_.nextStep);
       gateResetPending_ = true;
       prevGateIn_ = 0;
-      repeatCounter_ = music::toWhole(floatValue(kNsStepRepeatID, run_.nextStep));
       return resetSeqStepOnly();
     case kNsTimingEditModeID:
       debug("NoteSeq, timing edit mode set: %d\n", newValue.asInt());

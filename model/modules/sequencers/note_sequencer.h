@@ -92,7 +92,6 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   };
   // One control frame of a sequencer that runs. A `divideOverride` above 0 takes the place of the step's own.
   StepState runSequencer(RenderContext*, int divideOverride, unsigned frame);
-  virtual double calcStepTime(int step, unsigned frame);  // the groove moves on with it
   virtual double getMaxGrooveStepPercent() const { return music::kMaxGrooveShift; }
   // Both answer the run state asked for by now.
   int updateRunState(RenderContext*, unsigned frame, int playMode, int requested) override;
@@ -105,13 +104,9 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   virtual void resetSeqStepOnly();
   void resetGateGenerator();  // times the current step anew
   virtual void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength);
-  void locateSeq(double beat) override;
-  void locateIsToNewStep(double beat, int oldStep, int newStep, float position) override;
-  void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
-  virtual void locateAllGateGenerators(double stepTime, double gateTime, int divide, float gateLength, float beat,
-                                       float position, bool onStepStart);
-  double getLengthOfStep(int step) const override;
+  void locateClocks(double beat, const music::LocatedStep&) override;
   float getStepLengthMult(int step) const;
+  double plainLengthOf(int step) const;  // in beats, without the groove
   void renderHumanizeLfos(RenderContext*);
 
   using SoundingNote = music::SoundingNote;
@@ -186,7 +181,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void renderStopped(RenderContext*, const StepBuffers&);  // in place of the frames
   void endBlock(RenderContext*, const StepBuffers&);
   void runStateChanged(RenderContext*, unsigned frame, int playMode) override;
-  virtual void forgetHeldKeys() { midiInChords_.clear(); }  // as the sequence starts over
+  double beginStep(music::StepRun&, const music::StepRules&, float humanize) override;
 
   float gateValue() const { return stepTimer_.isInPreroll() ? 0 : gateGenerator_.getGateValue(); }
   bool isMuted() const { return intValue(kNsMainMuteID) || getTimelineMute(); }
@@ -216,8 +211,6 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void echoKey(const MidiEvent*, MidiEvent** out, unsigned frame);
 
   quarlo_model::GateGenerator gateGenerator_;
-  double prevGroove_ = 0;
-  int repeatCounter_ = 1;
   float prevGateIn_ = 0;
   bool gateResetPending_ = false;  // the next frame ends the note that sounds
   bool panicPending_ = false, notesOffPending_ = false;
@@ -241,7 +234,8 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
     int divide;
     float gateLength;
   };
-  StepTimes plainTimes();
+  StepTimes timesOf(int step, double beats, int divideOverride = 0) const;
+  float humanizedTiming(unsigned frame) const;
   void leaveNotes();
   void letKeysGo();
   void fallSilent(RenderContext*, unsigned frame);

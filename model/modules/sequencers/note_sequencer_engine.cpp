@@ -70,7 +70,7 @@ void NoteSequencer::renderHumanizeLfos(RenderContext* context) {
 // Once a control frame -----------------------------------------------------------------------------------------------
 
 bool NoteSequencer::followRunState(RenderContext* context, const StepBuffers& b, unsigned i) {
-  stepTimer_.readClock(b.clock[i]);
+  readStepClock(b.clock[i]);
   gateGenerator_.readClock(b.clock[i]);
   autoEvolveCheckFlags(*context, i);
 
@@ -115,44 +115,48 @@ NoteSequencer::StepState NoteSequencer::runSequencer(RenderContext* context, int
   }
   const bool ends = stepTimer_.getTimerFired() || triggerStarted_;
   if (!ends || !intValue(kSeqRunStateID)) return {currStep(), false};
-  if (--repeatCounter_ <= 0) {
-    if (random() < floatValue(kNsRandomJumpID, unsigned(currStep()))) run_.nextStep = pickRandomStep();
-    seqRunStep();
-    if (!intValue(kSeqRunStateID)) return {currStep(), false};
-    repeatCounter_ = music::toWhole(floatValue(kNsStepRepeatID, unsigned(currStep())));
-  }
+  if (run_.repeatsLeft <= 0 && random() < floatValue(kNsRandomJumpID, unsigned(currStep())))
+    run_.nextStep = pickRandomStep();
+  const double stepTime = seqRunStep(humanizedTiming(frame));
   const int step = currStep();
-  const double stepTime = calcStepTime(step, frame);
+  if (!intValue(kSeqRunStateID)) return {step, false};
   notifyGroupIfNewLap(step, stepTimer_.getCurrBeat(), context);
   stepTimer_.resetTimerNewTime(stepTime);
-
-  float adjust = floatValue(kNsGateAdjustID);
-  if (const float depth = floatValue(kNsHumanizeID); depth > 0 && humanize_.isRendered())
-    adjust *= 1 - std::fabs(depth * music::kHumanizedTiming * humanize_.at(0));
-  const float gate = music::adjustedGate(floatValue(kNsGateLenID, step), adjust);
-  const float lane = floatValue(kNsDivideID, step);
-  resetGateGenerator(stepTime, music::gateTimeOfStep(gate, stepTime),
-                     music::divideCount(divideOverride > 0 ? float(divideOverride) : lane), gate);
+  const StepTimes times = timesOf(step, stepTime, divideOverride);
+  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength);
   return {step, true};
+}
+
+float NoteSequencer::humanizedTiming(unsigned frame) const {
+  const float depth = floatValue(kNsHumanizeID);
+  return depth > 0 && humanize_.isRendered() ? humanize_.at(frame) * depth * music::kHumanizedTiming : 0;
+}
+
+NoteSequencer::StepTimes NoteSequencer::timesOf(int step, double beats, int divideOverride) const {
+  const float adjust = floatValue(kNsGateAdjustID) * (1 - std::fabs(humanizedTiming(0)));
+  const float gate = music::adjustedGate(floatValue(kNsGateLenID, step), adjust);
+  const float divide = divideOverride > 0 ? float(divideOverride) : floatValue(kNsDivideID, step);
+  return {beats, music::gateTimeOfStep(gate, beats), music::divideCount(divide), gate};
 }
 
 float NoteSequencer::getStepLengthMult(int step) const {
   return music::stepLengthFactor(floatValue(kNsStepLenID, step), intValue(kNsStepLengthModeID) == kStepLengthByTable);
 }
 
-double NoteSequencer::calcStepTime(int step, unsigned frame) {
-  float groove = floatValue(kNsGrooveID, run_.nextStep);
-  if (const float depth = floatValue(kNsHumanizeID); depth > 0 && humanize_.isRendered())
-    groove += humanize_.at(frame) * depth * music::kHumanizedTiming;
-  groove = music::limitValue(groove, -1, 1);
-  const double plain = music::limitValue(beatsPerStep() * getStepLengthMult(step), 0.001f, 16000);
-  return music::grooveStepTime(plain, groove, std::exchange(prevGroove_, groove), getMaxGrooveStepPercent());
+double NoteSequencer::plainLengthOf(int step) const {
+  return music::limitValue(beatsPerStep() * getStepLengthMult(step), 0.001f, 16000);
 }
 
-double NoteSequencer::getLengthOfStep(int step) const {
-  if (getSkipValue(step)) return 0;
-  const float repeats = floatValue(kNsStepRepeatID, step);
-  return beatsPerStep() * getStepLengthMult(step) * std::max(1, music::toWhole(repeats));
+double NoteSequencer::beginStep(music::StepRun& run, const music::StepRules& rules, float humanize) {
+  if (run.repeatsLeft > 0) {
+    run.repeat();
+  } else {
+    Sequencer::beginStep(run, rules, humanize);
+    run.repeatsLeft = music::toWhole(floatValue(kNsStepRepeatID, run.step)) - 1;
+  }
+  const float groove = music::limitValue(floatValue(kNsGrooveID, run.nextStep) + humanize, -1, 1);
+  return music::grooveStepTime(plainLengthOf(run.step), groove, std::exchange(run.groove, groove),
+                               getMaxGrooveStepPercent());
 }
 
 // Run modes ----------------------------------------------------------------------------------------------------------
@@ -202,62 +206,39 @@ void NoteSequencer::letKeysGo() {
 
 // Resets and locates -------------------------------------------------------------------------------------------------
 
-NoteSequencer::StepTimes NoteSequencer::plainTimes() {
-  const int step = intValue(kSeqCurrStepID);
-  const float gate = floatValue(kNsGateLenID, step);
-  const double time = calcStepTime(step, 0);
-  return {time, floatValue(kNsGateAdjustID) * gate * time, music::divideCount(floatValue(kNsDivideID, step)), gate};
-}
-
 void NoteSequencer::resetGateGenerator() {
-  const StepTimes times = plainTimes();
+  const StepTimes times = timesOf(currStep(), plainLengthOf(currStep()));
   resetGateGenerator(times.step, times.gate, times.divide, times.gateLength);
 }
 void NoteSequencer::resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength) {
-  gateGenerator_.reset(stepTime, gateTime, unsigned(divide), gateLength);
+  gateGenerator_.reset(stepTime, gateTime, unsigned(divide), gateLength, stepTimer_.getTimerValue());
 }
 
 void NoteSequencer::resetSeq(bool resetPosition, bool notesOff, bool restartGate) {
   Sequencer::resetSeq(resetPosition, notesOff, restartGate);
   notesOffPending_ |= notesOff;  // one that waits is never forgotten
-  if (resetPosition) forgetHeldKeys();
   if (restartGate) {
     resetGateGenerator();
     prevGateIn_ = 0;
   }
-  prevGroove_ = 0;
-  repeatCounter_ = 1;
+  run_.groove = 0;
+  run_.repeatsLeft = 0;
 }
 
 void NoteSequencer::resetSeqStepOnly() {
   stepTimer_.resetTimer(true);
-  forgetHeldKeys();
   resetGateGenerator();
-  prevGroove_ = 0;
+  run_.groove = 0;
 }
 
-void NoteSequencer::locateSeq(double beat) {
-  Sequencer::locateSeq(beat);
-  repeatCounter_ = 1;
-}
-
-void NoteSequencer::locateIsToNewStep(double beat, int oldStep, int newStep, float position) {
+// What sounds belongs to another place. The rest of a note that would sound here begins anew.
+void NoteSequencer::locateClocks(double beat, const music::LocatedStep& at) {
+  Sequencer::locateClocks(beat, at);
   gateResetPending_ = true;
   prevGateIn_ = 0;
-  resetGateGenerator();
-  prevGroove_ = 0;
-}
-
-void NoteSequencer::locateClocks(float beat, float stepLength, float position, bool onStepStart) {
-  Sequencer::locateClocks(beat, stepLength, position, onStepStart);
-  const StepTimes times = plainTimes();
-  prevGroove_ = 0;
-  locateAllGateGenerators(times.step, times.gate, times.divide, times.gateLength, beat, position, onStepStart);
-}
-
-void NoteSequencer::locateAllGateGenerators(double stepTime, double gateTime, int divide, float gateLength, float beat,
-                                            float position, bool onStepStart) {
-  gateGenerator_.locate(stepTime, gateTime, unsigned(divide), gateLength, beat, position, onStepStart);
+  probabilityMuted_ = random() >= floatValue(kNsProbabilityID, at.step);
+  const StepTimes times = timesOf(at.step, at.length);
+  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength);
 }
 
 // Notes off ----------------------------------------------------------------------------------------------------------

@@ -22,10 +22,6 @@ struct RunState {
   int playStop = 0;  // what the user sees
   int running = 0;
   int pendingRunState = kNothingPending;
-
-  bool startsOnBar(bool isNewBeat, bool isNewBar) const {
-    return pendingRunState >= kPlayWaits && isNewBeat && isNewBar;
-  }
 };
 
 enum class ClockRequest { none, start, stop };

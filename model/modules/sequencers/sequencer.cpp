@@ -61,6 +61,7 @@ void Sequencer::initProductionData() {
   StandardModule::initProductionData();
   setParamChanged(kSeqSizeID, 0, getParamById(kSeqSizeID), 0);
   resetSeq();
+  placedAt_ = 0;
 }
 
 void Sequencer::reset() {
@@ -90,9 +91,11 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       const int size = seqSize(), step = value < size ? value : id == kSeqStartStepID ? 0 : size - 1;
       if (step != value) store(id, step);
       if (getSkipValue(step)) setIntParamById(kSeqStepSkipValueID, unsigned(step), 0);
-      if (isClockRunning(*this)) seqRunStep(false);
-      return;
+      return chooseNextStepAgain();
     }
+    case kSeqDirectionID:
+    case kSeqLengthID:
+      return chooseNextStepAgain();
     case kSeqStepSkipValueID:  // a sequence always plays its ends
       if (value == 1 && (index == intValue(kSeqStartStepID) || index == intValue(kSeqEndStepID)))
         setIntParamById(kSeqStepSkipValueID, unsigned(index), 0);
@@ -108,7 +111,7 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       triggerStarted_ = false;
       return;
     case kSeqCurrStepID:
-      run_.nextStep = music::limitIntValue(value, 0, seqSize() - 1);
+      run_.moveTo(music::limitIntValue(value, 0, seqSize() - 1));
       if (run_.nextStep != value) store(kSeqCurrStepID, run_.nextStep);
       return;
     case kSeqSizeID:
@@ -192,6 +195,7 @@ void Sequencer::sizeWasSet(int oldSize, int newSize) {
   if (intValue(kSeqStartStepID) >= size) store(kSeqStartStepID, 0);
   if (intValue(kSeqEndStepID) >= size) store(kSeqEndStepID, size - 1);
   seqSizeChanged(unsigned(oldSize), unsigned(size));
+  chooseNextStepAgain();
 }
 
 // A controller on one of the ends reaches all steps that there are.
@@ -267,7 +271,9 @@ void Sequencer::handleEvent(Event* event) {
       debug("Sequencer, handle kSeqReset, mod: %u\n", getModuleId());
       return resetSeq();
     case kClockReset:
-      return resetSeq();
+      resetSeq();
+      placedAt_ = 0;
+      return;
     case kClockLocate:
       if (const auto* message = dynamic_cast<ClockMessage*>(event)) locateSeq(message->getBeatTime());
       return;

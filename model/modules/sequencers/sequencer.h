@@ -122,7 +122,10 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   bool seqStepInActiveZone(int step) const { return activeZone().contains(step); }
   bool getSkipValue(int step) const;
   int nextStep() const { return run_.nextStep; }
-  void seqRunStep(bool advance = true);
+  // Plays the next step, and answers its length in beats: 0 when a sequence that doesn't loop has ended. The groove of
+  // types that have one is moved by `humanize`.
+  double seqRunStep(float humanize = 0);
+  void chooseNextStepAgain();  // by rules that have changed
   int pickRandomStep();
   int prevStepFor(int step) const { return run_.stepBefore(step, activeZone()); }
 
@@ -130,10 +133,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   // Types with gates end their notes and start the step's gate anew when asked to. False leaves a note-off that waits.
   virtual void resetSeq(bool resetPosition, bool notesOff, bool restartGate);
   virtual void locateSeq(double beat);
-  virtual double getLengthOfPattern() const;  // in beats, as the next one
-  virtual double getLengthOfStep(int step) const;
-  virtual void locateIsToNewStep(double beat, int oldStep, int newStep, float position) {}
-  virtual void locateClocks(float beat, float stepLength, float position, bool onStepStart);
+  virtual void locateClocks(double beat, const music::LocatedStep&);
   void notifyGroupIfNewLap(int step, double beat, RenderContext*);
   void calcBeatsPerStep();
   float beatsPerStep() const;
@@ -255,21 +255,26 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
 
   // Playing: what every type's render is made of.
   void beginSteps(RenderContext*);                             // once a block
+  void readStepClock(double beat);                             // once a control frame
   void rememberTrigger(RenderContext*, const float* trigger);  // once a block in which the transport stands
   void checkCalcBeatsPerStepOnBeat();
   bool isHardSyncBeat() const;
   virtual void runStateChanged(RenderContext*, unsigned frame, int playMode);  // by hand, a trigger or a key
   // A whole control frame of a type whose steps are all of one length. True: a step begins.
   bool runEvenSteps(RenderContext*, unsigned frame, double beat, float trigger);
-  bool playsSteps() const { return running_ || triggerStarted_; }
+  // Begins the step that is due in a run: in play, and to find the place of a beat. Answers its length in beats.
+  virtual double beginStep(music::StepRun&, const music::StepRules&, float humanize);
   // After a bypass it catches up, a step in each frame: those are not heard.
   bool stepIsOver() const { return stepTimer_.getTimeRemaining() <= 0; }
 
   ClockWatcher stepTimer_;
   int running_ = 0;
   int pendingRunState_ = music::kNothingPending;
+  bool barHasCome_ = false;  // that a start waits for: it begins on the next beat of its own clock
   music::StepRun run_;
-  bool triggerStarted_ = false;  // until the next look at the trigger
+  std::optional<double> placedAt_;  // the beat that the run waits at
+  double lead_ = 0;                 // beats by which its clock is ahead of that, until a step plays
+  bool triggerStarted_ = false;     // until the next look at the trigger
   bool beatsPerStepDirty_ = true;
   float prevTriggerValue_ = 0;
 

@@ -1,4 +1,6 @@
 // When a sequencer runs, and when its next step is due.
+#include <cmath>
+
 #include "model/modules/clock/clock_position.h"
 #include "model/modules/sequencers/sequencer.h"
 #include "model/rack/document/master_clock.h"
@@ -28,20 +30,33 @@ bool Sequencer::isHardSyncBeat() const {
   return stepTimer_.isNewBeat() && music::isHardSyncBeat(stepTimer_.getCurrBeatInt(), intValue(kSeqHardSyncID));
 }
 
-bool Sequencer::runEvenSteps(RenderContext* context, unsigned frame, double beat, float trigger) {
+// A clock with an offset is ahead of the transport as this starts. The first step is heard whole, and those after it
+// come as early as they should.
+void Sequencer::readStepClock(double beat) {
+  constexpr double kRounding = 1e-3, kLongestLead = 2;
   stepTimer_.readClock(beat);
+  if (placedAt_ && !stepTimer_.isInPreroll()) {
+    lead_ = beat - *std::exchange(placedAt_, std::nullopt);
+    const bool isOffset = std::fabs(lead_) > kRounding && std::fabs(lead_) <= kLongestLead;
+    if (!isOffset || intValue(kSeqRunModeID) != music::kPlayNormal) lead_ = 0;
+  }
+  if (lead_ != 0 && !stepTimer_.getTimerFired()) stepTimer_.advanceTimer(std::exchange(lead_, 0));
+}
+
+bool Sequencer::runEvenSteps(RenderContext* context, unsigned frame, double beat, float trigger) {
+  readStepClock(beat);
   const int playMode = intValue(kSeqRunModeID);
   int requested = intValue(kSeqRunStateID);
   if (playMode >= music::kTriggerPlay) requested = checkTriggerInput(playMode, trigger, requested);
   updateRunState(context, frame, playMode, requested);
-  if (!playsSteps()) return false;
+  if (!running_) return false;
 
   if (isHardSyncBeat()) resetSeq();
   checkCalcBeatsPerStepOnBeat();
   if (!stepTimer_.getTimerFired() && !triggerStarted_) return false;
-  seqRunStep();
-  if (!playsSteps()) return false;  // it doesn't loop, and that was the end
-  stepTimer_.resetTimerNewTime(beatsPerStep());
+  const double beats = seqRunStep();
+  if (beats == 0) return false;
+  stepTimer_.resetTimerNewTime(beats);
   updateRemotesForNewStep(unsigned(currStep()));
   return true;
 }
@@ -76,8 +91,9 @@ int Sequencer::checkTriggerInput(int playMode, float value, int requested) {
 
 int Sequencer::updateRunState(RenderContext* context, unsigned frame, int playMode, int requested) {
   if (playMode == music::kPlayNormal) {
-    const music::RunState state{0, running_, pendingRunState_};
-    if (!state.startsOnBar(stepTimer_.isNewBeat(), context->newBar)) return requested;
+    const bool waits = pendingRunState_ >= music::kPlayWaits;
+    barHasCome_ = waits && (barHasCome_ || context->newBar);
+    if (!barHasCome_ || !stepTimer_.isNewBeat()) return requested;
     resetSeq();
     setIntParamById(kSeqRunStateID, 1);
     pendingRunState_ = music::kStartedOnBar;
@@ -85,17 +101,17 @@ int Sequencer::updateRunState(RenderContext* context, unsigned frame, int playMo
   }
   if (playMode == music::kTriggerStep && stepTimer_.getTimerFired() && !triggerStarted_ && running_) {
     setIntParamById(kSeqRunStateID, 0);  // no trigger came while the step played
-    requested = 0;
+    return running_ = 0;
   }
-  const bool waitsForBeat = intValue(kSeqTriggerQuantizeID) && !stepTimer_.isNewBeat();
+  const bool waitsForBeat = intValue(kSeqTriggerQuantizeID) && !stepTimer_.isOnBeat();
   if (waitsForBeat || requested == running_) return requested;
   running_ = requested;
   runStateChanged(context, frame, playMode);
   return requested;
 }
 
-void Sequencer::runStateChanged(RenderContext*, unsigned, int) {
-  if (running_) resetSeq(intValue(kSeqAutoResetID), true, true);
+void Sequencer::runStateChanged(RenderContext*, unsigned, int playMode) {
+  if (running_) resetSeq(playMode != music::kTriggerStep && intValue(kSeqAutoResetID), true, true);
 }
 
 }  // namespace quarlo_module

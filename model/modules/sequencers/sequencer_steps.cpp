@@ -1,5 +1,6 @@
 // Which step plays next, and where the sequence is at a beat.
 #include <algorithm>
+#include <cmath>
 
 #include "model/modules/sequencers/sequencer.h"
 #include "model/modules/sequencers/step_length.h"
@@ -19,22 +20,31 @@ music::StepRules Sequencer::stepRules() const {
   return {activeZone(), intValue(kSeqDirectionID), intValue(kSeqLengthID), intValue(kSeqLoopModeID) != 0};
 }
 
-void Sequencer::seqRunStep(bool advance) {
-  const auto skips = [this](int step) { return getSkipValue(step); };
-  const auto draw = [this] { return random(); };
-  if (!advance && run_.runStepCount == 0) {  // the current step is still to come
-    if (!seqStepInActiveZone(run_.nextStep)) run_.nextStep = stepRules().restartStep();
-    return;
-  }
-  if (!advance) return run_.chooseNext(intValue(kSeqCurrStepID), stepRules(), skips, draw);
-  const int step = run_.advance(stepRules(), skips, draw);
-  if (step < 0) {  // a sequence that doesn't loop has ended
+double Sequencer::beginStep(music::StepRun& run, const music::StepRules& rules, float) {
+  run.advance(
+      rules, [this](int step) { return getSkipValue(step); }, [this] { return random(); });
+  return beatsPerStep();
+}
+
+double Sequencer::seqRunStep(float humanize) {
+  const music::StepRules rules = stepRules();
+  if (run_.isOver(rules)) {
+    run_.lapped = false;
     setIntParamById(kSeqRunStateID, 0);
     running_ = 0;
-    return setForceNotesOff(true);
+    setForceNotesOff(true);
+    return 0;
   }
-  store(kSeqCurrStepID, step);
+  const double beats = beginStep(run_, rules, humanize);
+  store(kSeqCurrStepID, run_.step);
   if (run_.allSkipped) error("ERROR in seqBasicNextStep");
+  return beats;
+}
+
+void Sequencer::chooseNextStepAgain() {
+  run_.chooseAgain(
+      stepRules(), [this](int step) { return getSkipValue(step); }, [this] { return random(); });
+  if (run_.phase == music::StepRun::kAtStart) store(kSeqCurrStepID, run_.nextStep);
 }
 
 int Sequencer::pickRandomStep() {
@@ -43,6 +53,8 @@ int Sequencer::pickRandomStep() {
 
 void Sequencer::resetSeq(bool resetPosition, bool, bool) {
   stepTimer_.resetTimer(true);
+  placedAt_.reset();
+  lead_ = 0;
   if (!resetPosition) return;
   const music::StepRules rules = stepRules();
   run_.reset(rules);
@@ -50,27 +62,21 @@ void Sequencer::resetSeq(bool resetPosition, bool, bool) {
   resetCursor();
 }
 
-double Sequencer::getLengthOfStep(int step) const { return getSkipValue(step) ? 0 : beatsPerStep(); }
-
-double Sequencer::getLengthOfPattern() const {
-  return music::patternLength(stepRules(), intValue(kSeqHardSyncID),
-                              [this](int step) { return getLengthOfStep(step); });
-}
-
 void Sequencer::locateSeq(double beat) {
-  const int oldStep = intValue(kSeqCurrStepID);
-  const double patternLength = getLengthOfPattern();
   resetSeq(true, false, false);
-  const music::LocatedStep located = music::locateStep(
-      run_, stepRules(), beat, patternLength, [this](int step) { return getSkipValue(step); },
-      [this] { return random(); }, [this](int step) { return getLengthOfStep(step); });
+  const int hardSync = intValue(kSeqHardSyncID);
+  const music::StepRules rules = stepRules();
+  const music::LocatedStep located =
+      music::locateStep(run_, rules, hardSync > 0 && beat > 0 ? std::fmod(beat, hardSync) : beat,
+                        [&](music::StepRun& run) { return beginStep(run, rules, 0); });
   store(kSeqCurrStepID, located.step);
-  if (located.step != oldStep) locateIsToNewStep(beat, oldStep, located.step, float(located.offset));
-  locateClocks(float(beat), float(getLengthOfStep(located.step)), float(located.offset), located.onStepStart);
+  locateClocks(beat, located);
+  placedAt_ = std::max(beat, 0.0);
 }
 
-void Sequencer::locateClocks(float beat, float stepLength, float position, bool onStepStart) {
-  stepTimer_.locate(beat, stepLength, position, onStepStart);
+// A step that plays from its start counts as begun when it should have.
+void Sequencer::locateClocks(double beat, const music::LocatedStep& at) {
+  stepTimer_.locate(float(beat), float(at.length), float(at.offset + (at.onStepStart ? at.length : 0)), at.onStepStart);
 }
 
 void Sequencer::notifyGroupIfNewLap(int step, double beat, RenderContext* context) {

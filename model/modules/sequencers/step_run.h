@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cmath>
 
 #include "model/modules/sequencers/step_zone.h"
@@ -16,43 +17,67 @@ struct StepRules {
   int restartStep() const { return direction == kBackward ? zone.end : zone.start; }
 };
 
-// Which step comes next. `isSkipped(step)` reads the skip lane, `random()` answers 0 up to but not including 1.
-struct StepRun {
+// The step that comes next, and what the choice of the one after it depends on.
+struct StepChoice {
   int nextStep = 0;
-  int runStepCount = 0;  // since the last reset: 1 for the first step, 0 before it
-  int nextRunStepCount = 1;
+  int number = 1;  // of that step since the last reset
   bool movingBackward = false;
-  bool lapped = false;      // the next step begins a new round
+  bool lapped = false;  // a new round has begun, or the next step begins one
+};
+
+// Where a sequence is. A copy comes back to the same place. `isSkipped(step)` reads the skip lane, `random()` answers 0
+// up to but not including 1.
+struct StepRun : StepChoice {
+  enum Phase { kAtStart, kPlaced, kPlaying };
+
+  Phase phase = kAtStart;   // before it plays, the next step is the first that is heard
+  int step = 0;             // that plays
+  int repeatsLeft = 0;      // of that step, before the next one comes
+  double groove = 0;        // by which the start of the next one is moved
   bool allSkipped = false;  // there was nothing to play
 
   void reset(const StepRules& rules) {
-    *this = {.nextStep = rules.restartStep(), .movingBackward = rules.direction == kBackward};
+    *this = {};
+    restart(rules);
+    step = nextStep;
+  }
+  // Plays a step next, whatever was chosen.
+  void moveTo(int newStep) {
+    nextStep = newStep;
+    repeatsLeft = 0;
+    phase = kPlaced;
   }
 
-  // Makes the next step current and answers it, or -1 when a one-shot run is over.
-  template <class Skips, class Random>
-  int advance(const StepRules& rules, Skips&& isSkipped, Random&& random) {
-    if (lapped && !rules.loops) {
-      lapped = false;
-      return -1;
-    }
-    const int current = nextStep;
-    chooseNext(current, rules, isSkipped, random);
-    return current;
-  }
+  bool isOver(const StepRules& rules) const { return lapped && !rules.loops && repeatsLeft <= 0; }
 
   template <class Skips, class Random>
-  void chooseNext(int current, const StepRules& rules, Skips&& isSkipped, Random&& random) {
-    allSkipped = false;
-    runStepCount = nextRunStepCount;
-    int next = successor(current, rules, isSkipped, random);
-    const bool isLast = rules.autoReset > 0 && nextRunStepCount >= rules.autoReset;
-    if (isLast || !rules.zone.contains(current)) {
-      next = rules.restartStep();
-      lapped = true;
+  void advance(const StepRules& rules, Skips&& isSkipped, Random&& random) {
+    chosen_ = *this;
+    step = nextStep;
+    phase = kPlaying;
+    chooseNext(rules, isSkipped, random);
+  }
+
+  void repeat() {
+    --repeatsLeft;
+    phase = kPlaying;
+  }
+
+  // The rules have changed: what comes next follows them, as if they had always been so.
+  template <class Skips, class Random>
+  void chooseAgain(const StepRules& rules, Skips&& isSkipped, Random&& random) {
+    if (phase == kPlaying) {
+      static_cast<StepChoice&>(*this) = chosen_;
+      chooseNext(rules, isSkipped, random);
+    } else if (phase == kAtStart || !rules.zone.contains(nextStep)) {
+      restart(rules);
     }
-    nextRunStepCount = isLast ? 1 : nextRunStepCount + 1;
-    nextStep = next;
+  }
+
+  bool isSamePlace(const StepRun& other, const StepRules& rules) const {
+    return nextStep == other.nextStep && (rules.autoReset <= 0 || number == other.number) &&
+           movingBackward == other.movingBackward && lapped == other.lapped && step == other.step &&
+           repeatsLeft == other.repeatsLeft && groove == other.groove;
   }
 
   template <class Skips>
@@ -81,6 +106,24 @@ struct StepRun {
   }
 
  private:
+  void restart(const StepRules& rules) {
+    nextStep = rules.restartStep();
+    movingBackward = rules.direction == kBackward;
+  }
+
+  template <class Skips, class Random>
+  void chooseNext(const StepRules& rules, Skips&& isSkipped, Random&& random) {
+    allSkipped = false;
+    int next = successor(step, rules, isSkipped, random);
+    const bool isLast = rules.autoReset > 0 && number >= rules.autoReset;
+    if (isLast || !rules.zone.contains(step)) {
+      next = rules.restartStep();
+      lapped = true;
+    }
+    number = isLast ? 1 : number + 1;
+    nextStep = next;
+  }
+
   template <class Skips, class Random>
   int successor(int current, const StepRules& rules, Skips&& isSkipped, Random&& random) {
     const StepZone& zone = rules.zone;
@@ -118,55 +161,45 @@ struct StepRun {
     lapped |= movingBackward;
     movingBackward = !movingBackward;
   }
-};
 
-// `lengthOf(step)` answers beats, 0 for a skipped step.
-template <class Lengths>
-double patternLength(const StepRules& rules, int hardSync, Lengths&& lengthOf) {
-  if (hardSync > 0) return hardSync;
-  double sum = 0;
-  rules.zone.forEach([&](int step) { sum += lengthOf(step); });
-  switch (rules.direction) {
-    case kForward:
-    case kBackward:
-    case kRandomSteps:
-      return sum;
-    case kPendulum:
-      return 2 * sum - lengthOf(rules.zone.start) - lengthOf(rules.zone.end);
-    case kPendulumRepeated:
-      return 2 * sum;
-    default:
-      return 0;
-  }
-}
+  StepChoice chosen_;  // as the step that plays was still to come
+};
 
 struct LocatedStep {
   int step;
-  double offset;     // beats since the step began
-  bool onStepStart;  // the step plays from its start at the next advance
+  double length, offset;  // beats, and since the step began
+  bool onStepStart;       // the step plays from its start at the next advance
 };
 
-// Walks a run that was just reset to the step that plays at a beat.
-template <class Skips, class Random, class Lengths>
-LocatedStep locateStep(StepRun& run, StepRules rules, double beat, double patternLength, Skips&& isSkipped,
-                       Random&& random, Lengths&& lengthOf) {
+// Plays a run that was just reset up to a beat, unheard. `begin(run)` begins the next step and answers its beats.
+template <class Begin>
+LocatedStep locateStep(StepRun& run, const StepRules& rules, double beat, Begin&& begin) {
   constexpr int kLongestWalk = 4096;  // damaged lengths must not hold up a block
-  rules.loops = true;
-  LocatedStep located{run.nextStep, patternLength > 0 && beat > 0 ? std::fmod(beat, patternLength) : 0, false};
-  if (located.offset > 0) {
-    for (int walked = 0; walked < kLongestWalk; ++walked) {
-      const auto length = static_cast<float>(lengthOf(run.nextStep));
-      if (!(length > 0 && located.offset >= length)) break;
-      located.offset -= length;
-      run.advance(rules, isSkipped, random);
+  constexpr double kRounding = 1e-4;  // beats
+  StepRun before = run, mark = run;
+  double start = 0, markedAt = 0, length = 0;
+  bool roundsPassed = false;
+  for (int walked = 1, markNext = 1; walked <= kLongestWalk; ++walked) {
+    before = run;
+    length = begin(run);
+    if (!(length > 0) || beat < start + length - kRounding) break;
+    start += length;
+    if (!rules.loops) run.lapped = false;  // it is somewhere in its only round
+    if (roundsPassed) continue;
+    if (run.isSamePlace(mark, rules)) {  // it goes round from here on
+      start += std::floor((beat - start + kRounding) / (start - markedAt)) * (start - markedAt);
+      roundsPassed = true;
+    } else if (walked == markNext) {
+      mark = run;
+      markedAt = start;
+      markNext *= 2;
     }
-    located.step = run.advance(rules, isSkipped, random);
   }
-  located.onStepStart = beat >= 0 && located.offset < 0.01;
-  if (located.onStepStart) {
-    run.nextStep = located.step;
-    run.runStepCount = 0;
-    run.nextRunStepCount = 1;
+  const double offset = std::clamp(beat - start, 0.0, std::max(length, 0.0));
+  const LocatedStep located{run.step, length, offset, beat >= 0 && offset < 0.01};
+  if (located.onStepStart || beat < 0) {
+    run = before;
+    if (run.phase == StepRun::kPlaying) run.phase = StepRun::kPlaced;
   }
   return located;
 }

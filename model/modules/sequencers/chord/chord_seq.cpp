@@ -1,5 +1,6 @@
 #include "model/modules/sequencers/chord/chord_seq.h"
 #include <cstdio>
+#include "model/modules/sequencers/midi_import.h"
 #include "model/music/scale.h"
 #include "model/rack/libraries/chord_library.h"
 
@@ -237,7 +238,14 @@ void ChordSeq::copyParamValueToAllPreset(unsigned id, unsigned index) {
 
 void ChordSeq::zeroAllChords() {
   for (unsigned lane : {kDegree, kType, kInversion, kSpacing, kOctaveOffset}) setAllStepValues(lane, 0);
+  setAllStepValues(kSeqStepValueID, 0.f);
   for (int step = 0; step < seqSize(); ++step) reload(step);
+}
+
+// The steps keep their chords, and take the key and the rhythm.
+void ChordSeq::importNotes(const sequencer::ImportedSteps& steps) {
+  importKey(steps);
+  for (const sequencer::ImportedSteps::Note& note : steps.notes) setStep(kNsVelocityID, note.step, note.velocity);
 }
 
 void ChordSeq::handleEvent(Event* event) {

@@ -76,6 +76,7 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   void loadChordByFamilyAndName(int family, int type, int step) { loadChord(*currPreset(), family, type, step); }
   void updateAdjustedNoteOffsets(int step) { voice(*currPreset(), step); }
 
+  void importNotes(const sequencer::ImportedSteps&) override;
   std::span<const unsigned> patternLanes() const override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
   void performTransformation(int number, ParamValueArray* args) override;
@@ -89,8 +90,6 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + midi::kMiddleC; }
   using MonoNote::resetGateGenerator;
   void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength) override;
-  void locateAllGateGenerators(double stepTime, double gateTime, int divide, float gateLength, float beat,
-                               float position, bool onStepStart) override;
 
  protected:
   void initSelf() override;

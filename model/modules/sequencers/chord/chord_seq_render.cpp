@@ -27,12 +27,6 @@ void ChordSeq::resetGateGenerator(double stepTime, double gateTime, int divide, 
   ModuleType::resetGateGenerator(stepTime, gateTime, updateGatePatternForStep(currStep(), divide), gateLength);
 }
 
-void ChordSeq::locateAllGateGenerators(double stepTime, double gateTime, int divide, float gateLength, float beat,
-                                       float position, bool onStepStart) {
-  ModuleType::locateAllGateGenerators(stepTime, gateTime, updateGatePatternForStep(currStep(), divide), gateLength,
-                                      beat, position, onStepStart);
-}
-
 void ChordSeq::renderNoteEvents(RenderContext*, NoteFrame f, MidiEvent** out, NoteList& sounding) {
   if (!f.noteOn && !f.noteOff && !f.isNewStep) return;
   const int mode = intValue(kArpMode);

@@ -49,10 +49,10 @@ float GateSeq::gateOf(int step) const {
   return music::adjustedGate(floatValue(kSeqStepValueID, step), floatValue(kGateTime));
 }
 
-void GateSeq::locateClocks(float beat, float stepLength, float position, bool onStepStart) {
-  ModuleType::locateClocks(beat, stepLength, position, onStepStart);
-  const float gate = gateOf(currStep());
-  gateGenerator_.locate(beatsPerStep(), gate * beatsPerStep(), pulsesOf(gate), gate, beat, position, onStepStart);
+void GateSeq::locateClocks(double beat, const music::LocatedStep& at) {
+  ModuleType::locateClocks(beat, at);
+  const float gate = gateOf(at.step);
+  gateGenerator_.reset(at.length, gate * at.length, pulsesOf(gate), gate, at.offset);
 }
 
 void GateSeq::render(RenderContext* context) {
@@ -75,9 +75,9 @@ void GateSeq::render(RenderContext* context) {
     if (isNew) {
       divideIn_ = divide[i];
       const float gate = stepIsOver() ? 0 : gateOf(currStep());
-      gateGenerator_.reset(beatsPerStep(), gate * beatsPerStep(), pulsesOf(gate), gate);
+      gateGenerator_.reset(beatsPerStep(), gate * beatsPerStep(), pulsesOf(gate), gate, stepTimer_.getTimerValue());
     }
-    gateOut[i] = playsSteps() && !stepTimer_.isInPreroll() ? gateGenerator_.getGateValue() : 0;
+    gateOut[i] = running_ && !stepTimer_.isInPreroll() ? gateGenerator_.getGateValue() : 0;
     triggerOut[i] = isNew && !stepIsOver();
     stepOut[i] = float(currStep());
   }

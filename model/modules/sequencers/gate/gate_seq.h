@@ -32,7 +32,7 @@ class GateSeq final : public ModuleType<GateSeq, Sequencer> {
 
   void render(RenderContext*) override;
   const SequencerGrid& gridPages() const override;
-  void locateClocks(float beat, float stepLength, float position, bool onStepStart) override;
+  void locateClocks(double beat, const music::LocatedStep&) override;
 
  private:
   float gateOf(int step) const;  // as "Gate Time" has adjusted it

@@ -218,7 +218,9 @@ class DrumSeqGrid final : public NoteSequencerGrid {
  private:
   std::span<const GridPageNum> pagesOfScene(unsigned scene) const override {
     static constexpr GridPageNum kEditPages[] = {kEditPage, kAltEditPage};
-    return scene == kEditPage ? kEditPages : NoteSequencerGrid::pagesOfScene(scene);
+    const auto pages = NoteSequencerGrid::pagesOfScene(scene);
+    if (scene == kSeqCtlPage) return pages.first(1);  // its tracks have no semitone offset
+    return scene == kEditPage ? kEditPages : pages;
   }
   static bool hasColumns(unsigned page) {
     return page == kAltEditPage || (isLanePage(page) && page != kPitchGlidePage);

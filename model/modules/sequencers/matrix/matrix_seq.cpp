@@ -33,13 +33,17 @@ void MatrixSeq::setProperty(unsigned propertyId, int index, Object* value, Objec
 
 void MatrixSeq::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) {
   ModuleType::paramWasSet(id, index, oldValue, newValue);
-  if (id != kSeqMidiTransposeID && id != kSeqRunModeID) return;
-  if (oldValue.asInt() != newValue.asInt()) midiInChords_.clear();  // it may not hear them being let go
-  if (id == kSeqRunModeID) return;
+  if (id != kSeqMidiTransposeID) return;
   updateSortMode();
   const int mode = newValue.asInt();
   for (int row = 0; mode < kChord && row < kRows; ++row) setIntParamById(kRowMute, unsigned(row), 0);
   if (oldValue.asInt() >= kChordWithEnd && mode < kChordWithEnd) setIntParamById(kSeqEndStepID, kFirstSteps - 1);
+}
+
+// The rows of a preset are those of the keys that were held then.
+void MatrixSeq::presetWasSet(unsigned n) {
+  ModuleType::presetWasSet(n);
+  if (intValue(kSeqMidiTransposeID) >= kChord && midiInChords_.numNotes()) updateNotesFromChordTracker();
 }
 
 // In other sequencers the base note follows from the key, so settings don't bring it.
@@ -81,12 +85,13 @@ void MatrixSeq::renderFrame(RenderContext* context, const StepBuffers& b, unsign
   GateEdges edges = gateEdges(gate);
   const bool legato = intValue(kMnLegatoModeID) != 0;
   const bool isTied = isNew && gate > 0 && legato && gateGenerator_.getPrevGateStepValue() >= 1;
-  if (isTied && rowsOf(step) != lastBitmap_) edges = {true, true};
+  const uint32_t rows = isSilent(step) ? 0 : rowsOf(step);
+  if (isTied && rows != (soundingNotes_.empty() ? 0 : lastBitmap_)) edges = {true, true};
   if (!edges.noteOn && !edges.noteOff) return;
 
   music::WantedChord wanted(wireChannel(intValue(kMnMidiChannelID)),
                             stepVelocity(step, cvOf(context, kVelocityIn)[i], humanizeAt(i)));
-  lastBitmap_ = edges.noteOn && !isSilent(step) ? rowsOf(step) : 0;
+  lastBitmap_ = edges.noteOn ? rows : 0;
   const int transposition = intValue(kSeqMidiTransposeID) == kTranspose ? getMidiTransOffset() : 0;
   if (lastBitmap_) addPitchesOf(step, float(transposition) + cvOf(context, kIntervalIn)[i], wanted);
   music::changeChord(soundingNotes_, wanted.notes(), legato, noteSender(b.midiOut, i));
@@ -143,7 +148,7 @@ void MatrixSeq::updateNotesFromChordTracker() {
   if (intValue(kSeqMidiTransposeID) < kChordWithEnd) return;
   store(kSeqEndStepID, music::limitIntValue(activeZone().start + held - 1, 0, seqSize() - 1));
   if (getSkipValue(activeZone().end)) setStep(kSeqStepSkipValueID, activeZone().end, 0);
-  seqRunStep(false);
+  chooseNextStepAgain();
 }
 
 }  // namespace quarlo_module

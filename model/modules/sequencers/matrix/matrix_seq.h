@@ -78,6 +78,7 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void presetWasSet(unsigned n) override;
   void loadParamValuesFromModule(StandardModule* source) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
   std::span<const unsigned> patternLanes() const override;
@@ -90,9 +91,6 @@ class MatrixSeq final : public ModuleType<MatrixSeq, NoteSequencer> {
   int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + midi::kMiddleC; }
   using NoteSequencer::resetSeq;
   void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
-
- protected:
-  void forgetHeldKeys() override {}  // they are the chord, which goes on
 
  private:
   void renderFrame(RenderContext*, const StepBuffers&, unsigned frame);

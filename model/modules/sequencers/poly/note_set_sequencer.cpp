@@ -56,7 +56,8 @@ void NoteSetSequencer::renderNoteEvents(RenderContext*, NoteFrame f, MidiEvent**
   if (!isHeld && !f.noteOn && !f.noteOff) return;
   const float offset = octaveOffset() + float(intValue(kNsSemitoneOffsetID)) + f.transposition;
   const music::NoteSet rows = notesOf(f.step);
-  if (isHeld && (rows != soundingChord_ || offset != lastNotePitch_)) f.noteOn = true;  // the gate stays open
+  const float key = std::floor(offset);  // of the first row: all move together
+  if (isHeld && (rows != soundingChord_ || key != lastNotePitch_)) f.noteOn = true;  // the gate stays open
   if (!f.noteOn && !f.noteOff) return;
 
   music::WantedChord wanted(f.channel, f.velocity);
@@ -64,7 +65,7 @@ void NoteSetSequencer::renderNoteEvents(RenderContext*, NoteFrame f, MidiEvent**
   music::changeChord(sounding, wanted.notes(), f.legato, noteSender(out, f.frame));
   if (!own) return;
   soundingChord_ = f.noteOn ? rows : music::NoteSet{};
-  lastNotePitch_ = offset;
+  lastNotePitch_ = key;
 }
 
 // Recording -----------------------------------------------------------------------------------------------------------

@@ -4,8 +4,10 @@
 #include <set>
 
 #include "model/library/module_library.h"
+#include "model/modules/cv/processors/time_shifters.h"
 #include "model/modules/midi/note_gen.h"
 #include "model/modules/sequencers/chord/chord_seq.h"
+#include "model/modules/sequencers/control_seq.h"
 #include "model/modules/sequencers/drum/drum_seq.h"
 #include "model/modules/sequencers/gate/gate_seq.h"
 #include "model/modules/sequencers/matrix/matrix_seq.h"
@@ -456,7 +458,188 @@ TEST_F(Sequencers, TriggersStartAndStopThem) {
   }
 }
 
+TEST_F(Sequencers, ATriggerOnTheBeatIsInTime) {
+  auto* gates = fromLibrary<GateSeq>("GateSeq");  // on each beat, shorter than it
+  const struct {
+    const char* type;
+    music::PlayMode mode;
+    size_t stepsABeat;
+  } cases[] = {{"MonoNote", music::kTriggerStep, 1}, {"GateSeq", music::kTriggerStep, 1},
+               {"PtchSeq", music::kTriggerStep, 1},  {"MonoNote", music::kTriggerGated, 1},
+               {"GateSeq", music::kTriggerGated, 4}, {"PtchSeq", music::kTriggerPlay, 4}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.type) + " " + std::to_string(c.mode));
+    auto* module = fromLibrary<Sequencer>(c.type);
+    module->setIntParamById(kSeqRunModeID, c.mode);
+    module->setIntParamById(kSeqTriggerQuantizeID, 1);
+    cable(gates, kSeqCtlOutPortID, module, kSeqTriggerInPortID);
+    std::vector<double> steps;  // beats
+    if (module->isNoteSequencer()) {
+      for (unsigned step = 0; step < 16; ++step) module->setFloatParamById(kNsGateLenID, step, 0.5f);
+      for (const Sent& note : play(3.9))
+        if (note.isOn()) steps.push_back(note.frame / kBeat);
+    } else {
+      SignalLog* log = logOf(module, kSeqTriggerOutPortID);
+      clock->setResetOnStop(true);
+      run(true);
+      passUntil(3.9);
+      const std::vector<float> values = log->take();
+      for (size_t i = 0; i < values.size(); ++i)
+        if (values[i] > 0) steps.push_back(double(i) / kBeat);
+      run(false);
+      remove(log);
+    }
+    EXPECT_EQ(steps.size(), 4 * c.stepsABeat);
+    for (size_t i = 0; i < steps.size(); ++i) EXPECT_NEAR(steps[i], double(i) / double(c.stepsABeat), 0.01);
+    remove(module);
+    pass();
+  }
+}
+
+TEST_F(Sequencers, AHeldKeyKeepsAGatedSequenceGoing) {
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->setIntParamById(kSeqRunModeID, music::kMidiGated);
+  notes->setIntParamById(kSeqAutoResetID, 1);
+  Keys* keys = keysFor(notes);
+  run(true);
+  for (const auto& move : {std::pair{60, true}, {64, true}, {64, false}}) {
+    keys->moves = {move};
+    passUntil(clock->getCurrBeat() + 1.2);
+  }
+  sent();
+  passUntil(clock->getCurrBeat() + 2);
+  EXPECT_THAT(begun(sent()), testing::SizeIs(2));
+}
+
+TEST_F(Sequencers, ASequencerOnAClockOfItsOwnJoinsAfterTheBar) {
+  auto* own = fromLibrary<GrooveClock>("GrvClk");
+  own->setIntParamById(GrooveClock::kLockToMaster, 0);
+  own->setFloatParamById(GrooveClock::kTempo, 97);
+  run(true);
+  passUntil(0.5);
+  own->setIntParamById(GrooveClock::kRunState, 1);
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->clearPortRefList(kSeqClockInPortID);
+  wire(notes, kSeqClockInPortID, own->getPort(kClockPort, kOutputPort, 0));
+  passUntil(3.9);
+  sent();
+  passUntil(5.5);
+  EXPECT_THAT(begun(sent()), testing::Not(IsEmpty()));
+}
+
+TEST_F(Sequencers, AClockOffsetMovesTheNotes) {
+  auto* offset = fromLibrary<StandardModule>("ClockOffset");
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->clearPortRefList(kSeqClockInPortID);
+  offset->clearPortRefList(ClockOffset::kClockIn);
+  wire(offset, ClockOffset::kClockIn, module(0)->getPort(kClockPort, kOutputPort, 0));
+  cable(offset, ClockOffset::kClockOut, notes, kSeqClockInPortID);
+  for (const float beats : {0.1f, -0.1f}) {
+    offset->setFloatParamById(ClockOffset::kOffsetBeats, beats);
+    for (int start = 0; start < 2; ++start) {
+      std::vector<double> begun;
+      for (const Sent& note : play(2.95))
+        if (note.isOn()) begun.push_back(note.frame / kBeat);
+      ASSERT_GE(begun.size(), 3u);
+      EXPECT_NEAR(begun[1], beats > 0 ? 0.9 : 1, 0.003) << "since the first, which can't come before the start";
+      EXPECT_NEAR(begun[2], beats > 0 ? 1.9 : 2, 0.003);
+    }
+  }
+}
+
+TEST_F(Sequencers, AMovingIntervalStrikesOncePerKey) {
+  auto* glide = fromLibrary<StandardModule>("PtchSeq");
+  for (unsigned step = 0; step < 16; ++step) glide->setFloatParamById(kSeqStepValueID, step, step % 8 < 4 ? 0.f : 3.f);
+  glide->setIntParamById(kSeqQuantizeFlagID, 0);
+  glide->setIntParamById(ControlSeq::kInterpolation, ControlSeq::kGlides);
+  for (const char* type : {"MonoNote", "PolyNote"}) {
+    NoteSequencer* notes = fromLibrary(type);
+    if (dynamic_cast<NoteSetSequencer*>(notes))
+      for (int step = 0; step < 16; ++step) draw(notes, step, {60});
+    for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kNsGateLenID, step, 1);
+    cable(glide, kSeqCtlOutPortID, notes, kMnPitchInPortID);
+    EXPECT_THAT(begun(play(1.9)), ElementsAre(60, 61, 62, 63, 62, 61)) << type;
+    remove(notes);
+  }
+}
+
+TEST_F(Sequencers, AMatrixGoesOnAfterItsMute) {
+  NoteSequencer* matrix = fromLibrary("MatrixSeq");
+  matrix->setAllIndexedParamsById(kNsGateLenID, 1.f);
+  for (unsigned step = 0; step < 16; ++step) matrix->setIntParamById(kPnPitchBitmap1ID, step, 1);
+  matrix->setIntParamById(kNsMuteStepID, 2, 1);
+  run(true);
+  passUntil(0.9);
+  const std::vector<Sent> notes = sent();
+  ASSERT_EQ(notes.size(), 3u);
+  EXPECT_NEAR(notes[1].frame, kBeat / 2, 2) << "a muted step is silent";
+  EXPECT_NEAR(notes[2].frame, kBeat * 3 / 4, 2);
+  matrix->setIntParamById(kNsMainMuteID, 1);
+  passUntil(1.4);
+  matrix->setIntParamById(kNsMainMuteID, 0);
+  sent();
+  passUntil(1.9);
+  EXPECT_EQ(begun(sent()).size(), 1u);
+}
+
 // Editing -------------------------------------------------------------------------------------------------------------
+
+TEST_F(Sequencers, TheArpeggiatorPlaysTheHeldKeysInEachPreset) {
+  numPresets = 2;
+  NoteSequencer* arpeggiator = fromLibrary("MatrixArp");
+  arpeggiator->setCurrPreset(0);
+  for (unsigned row = 0; row < MatrixSeq::kRows; ++row)
+    arpeggiator->setParamByIdForPreset(kNsBaseNoteNumID, row, 1, 80 + int(row));
+  Keys* keys = keysFor(arpeggiator);
+  run(true);
+  keys->moves = {{60, true}, {64, true}};
+  passUntil(2);
+  arpeggiator->setCurrPreset(1);
+  pass();
+  sent();
+  passUntil(4);
+  EXPECT_THAT(begun(sent()), testing::AllOf(testing::SizeIs(8), Each(testing::AnyOf(60, 64))));
+}
+
+TEST_F(Sequencers, AChordSequencerKeepsItsChordsWhenAFileArrives) {
+  ChordSeq* chords = fromLibrary<ChordSeq>("ChordSeq");
+  import(chords, {{0, 60}, {0, 64}, {0, 67}, { 0.25, 72 }});
+  EXPECT_THAT(begun(play(0.2)), ElementsAre(60, 64, 67));
+  chords->setFloatParamById(kSeqStepValueID, 0, 5);
+  command(chords, kSeqZeroPitches);
+  EXPECT_EQ(chords->getFloatParamById(kSeqStepValueID, 0), 0);
+}
+
+TEST_F(Sequencers, AShortKeyIsRecordedWhereItBelongs) {
+  for (const char* type : {"MonoNote", "PolyNote"}) {
+    SCOPED_TRACE(type);
+    NoteSequencer* notes = fromLibrary(type);
+    notes->setAllIndexedParamsById(kNsGateLenID, 0.f);
+    notes->setIntParamById(kSeqRecModeID, kRealtimeRecording);
+    Keys* keys = keysFor(notes);
+    clock->setResetOnStop(true);
+    run(true);
+    passUntil(0.1);
+    keys->moves = {{50, true}};
+    passUntil(0.3);
+    notes->setIntParamById(kSeqRecOnID, 1);
+    passUntil(0.4);
+    keys->moves = {{50, false}};  // it went down before the recording
+    passUntil(0.65);
+    keys->moves = {{67, true}};  // early for step 3, and up before it
+    passUntil(0.69);
+    keys->moves = {{67, false}};
+    passUntil(0.9);
+    notes->setIntParamById(kSeqRecOnID, 0);
+    for (unsigned step = 0; step < 16; ++step)
+      EXPECT_EQ(notes->getFloatParamById(kNsGateLenID, step) > 0, step == 3) << step;
+    run(false);
+    pass();
+    EXPECT_THAT(begun(play(1)), ElementsAre(67));
+    remove(keys);
+    remove(notes);
+  }
+}
 
 TEST_F(Sequencers, WhatIsCopiedToAllPresetsPlaysThere) {
   numPresets = 2;

@@ -35,7 +35,7 @@ std::vector<FileNote> notesAt(const std::vector<double>& beats, double length) {
 }
 
 TEST(MidiImport, Steps) {
-  const Step rest = {12, 0, 0}, half = {12, 0.5f, 0}, full = {12, 1, 0};
+  const Step rest = {12, 0, 0}, half = {12, 0.5f, 0}, full = {12, 1, 0}, again = {12, 0.9f, 0};
   const struct {
     const char* what;
     std::vector<FileNote> notes;
@@ -48,7 +48,14 @@ TEST(MidiImport, Steps) {
        1.375,
        {rest, rest, rest, rest, half, half, rest, rest}},
       {"quarter notes", notesAt({0, 1}, 1), 2, {full, rest, rest, rest, full, rest, rest, rest}},
-      {"legato", notesAt({0, 0.25, 0.5, 0.75}, 0.27), 1, {full, full, full, full}},
+      {"one key after another",
+       {{0, 0.25, 60, 0.5f}, {0.25, 0.5, 62, 0.5f}, {0.5, 0.75, 60, 0.5f}, {0.75, 1, 62, 0.5f}},
+       1,
+       {full, full, full, full}},
+      {"the same key again, and once more in the next round",
+       notesAt({0, 0.25, 0.5, 0.75}, 0.27),
+       1,
+       {again, again, again, again}},
       {"late notes keep their place",
        notesAt({0, 0.27, 0.5, 0.75}, 0.1),
        0.85,

@@ -35,8 +35,6 @@ TEST(RunMode, FollowsTheTransport) {
     EXPECT_EQ(state.running, c.after.running) << c.what;
     EXPECT_EQ(state.pendingRunState, c.after.pendingRunState) << c.what;
   }
-  EXPECT_TRUE((RunState{1, 0, kPlayWaits}.startsOnBar(true, true)));
-  EXPECT_FALSE((RunState{1, 1, kStartedOnBar}.startsOnBar(true, true)));
 }
 
 TEST(RunMode, Triggers) {

@@ -21,9 +21,27 @@ struct Player {
 
   bool isSkipped(int step) const { return skipped.count(step) > 0; }
   float random() { return randoms[drawn++ % randoms.size()]; }
+  auto skips() {
+    return [this](int step) { return isSkipped(step); };
+  }
+  auto draws() {
+    return [this] { return random(); };
+  }
   int advance() {
-    return run.advance(
-        rules, [&](int step) { return isSkipped(step); }, [&] { return random(); });
+    if (run.isOver(rules)) return -1;
+    run.advance(rules, skips(), draws());
+    return run.step;
+  }
+  void follow(const StepRules& changed) {
+    rules = changed;
+    run.chooseAgain(rules, skips(), draws());
+  }
+  LocatedStep locate(double beat, double stepLength) {
+    run.reset(rules);
+    return locateStep(run, rules, beat, [&](StepRun& at) {
+      at.advance(rules, skips(), draws());
+      return stepLength;
+    });
   }
   std::vector<int> play(int count) {
     std::vector<int> steps;
@@ -69,12 +87,29 @@ TEST(StepRun, OneShotEndsOnItsLastStep) {
   EXPECT_THAT(player.play(5), ElementsAre(0, 1, 2, 3, -1));
 }
 
-TEST(StepRun, RestartsWhenTheZoneLeavesTheStep) {
-  Player player{{{0, 15, 16}}};
-  player.run.reset(player.rules);
-  player.play(6);
-  player.rules.zone = {8, 11, 16};
-  EXPECT_THAT(player.play(3), ElementsAre(6, 8, 9));
+TEST(StepRun, FollowsRulesThatChange) {
+  const StepRules whole{{0, 15, 16}}, back{{0, 15, 16}, kBackward}, part{{8, 11, 16}};
+  const struct {
+    const char* name;
+    StepRules first;
+    int played;
+    std::vector<StepRules> changes;
+    std::vector<int> steps;
+  } cases[] = {
+      {"before it plays it begins at the new start", whole, 0, {part}, {8, 9, 10, 11, 8}},
+      {"and at the old one again", whole, 0, {part, whole}, {0, 1}},
+      {"and at the end when it goes back", whole, 0, {back}, {15, 14}},
+      {"a step outside the new zone is the last", whole, 6, {part}, {8, 9}},
+      {"a change that is taken back changes nothing", whole, 6, {part, whole}, {6, 7}},
+      {"changes are no steps", {{0, 15, 16}, kForward, 8}, 3, {4, {{0, 12, 16}, kForward, 8}}, {3, 4, 5, 6, 7, 0}},
+      {"nor turns", {{0, 3, 16}, kPendulum}, 3, {3, {{0, 3, 16}, kPendulum}}, {3, 2, 1, 0, 1}}};
+  for (const auto& c : cases) {
+    Player player{c.first};
+    player.run.reset(player.rules);
+    player.play(c.played);
+    for (const StepRules& rules : c.changes) player.follow(rules);
+    EXPECT_THAT(player.play(int(c.steps.size())), ElementsAreArray(c.steps)) << c.name;
+  }
 }
 
 TEST(StepRun, RandomStepsStayInTheZone) {
@@ -94,21 +129,6 @@ TEST(StepZone, CursorAndDamagedValues) {
   EXPECT_EQ(damaged.end, 511);
 }
 
-TEST(PatternLength, ByDirection) {
-  const auto quarter = [](int) { return 0.25; };
-  struct {
-    StepRules rules;
-    int hardSync;
-    double beats;
-  } cases[] = {{{{0, 15, 16}}, 0, 4},
-               {{{0, 15, 16}, kPendulum}, 0, 7.5},
-               {{{0, 15, 16}, kPendulumRepeated}, 0, 8},
-               {{{0, 15, 16}, kPendulum}, 2, 2},
-               {{{12, 3, 16}}, 0, 2},
-               {{{0, 15, 16}, 9}, 0, 0}};
-  for (const auto& c : cases) EXPECT_EQ(patternLength(c.rules, c.hardSync, quarter), c.beats);
-}
-
 TEST(LocateStep, FindsTheStepThatPlays) {
   struct {
     double beat, stepLength;
@@ -121,11 +141,7 @@ TEST(LocateStep, FindsTheStepThatPlays) {
                {1, 0, 0, 0, true, 0}};
   for (const auto& c : cases) {
     Player player{{{0, 15, 16}, kForward, 0, false}};
-    player.run.reset(player.rules);
-    const auto length = [&](int) { return c.stepLength; };
-    const LocatedStep located = locateStep(
-        player.run, player.rules, c.beat, patternLength(player.rules, 0, length),
-        [&](int step) { return player.isSkipped(step); }, [&] { return player.random(); }, length);
+    const LocatedStep located = player.locate(c.beat, c.stepLength);
     EXPECT_EQ(located.step, c.step) << c.beat;
     EXPECT_NEAR(located.offset, c.offset, 1e-9) << c.beat;
     EXPECT_EQ(located.onStepStart, c.onStart) << c.beat;
@@ -133,13 +149,22 @@ TEST(LocateStep, FindsTheStepThatPlays) {
   }
 }
 
+TEST_P(StepOrderTest, GoesOnFromAnyPlaceAsIfItHadPlayed) {
+  const Order& order = GetParam();
+  Player player{{order.zone, order.direction, order.autoReset}, order.skipped};
+  player.run.reset(player.rules);
+  const std::vector<int> steps = player.play(1010);
+  for (int place : {1, 2, 3, 4, 5, 6, 7, 8, 15, 30, 31, 32, 33, 1000}) {
+    player.locate(place, 1);
+    EXPECT_THAT(player.play(8), ElementsAreArray(steps.begin() + place, steps.begin() + place + 8)) << place;
+    player.locate(place + 0.5, 1);
+    EXPECT_THAT(player.play(8), ElementsAreArray(steps.begin() + place + 1, steps.begin() + place + 9)) << place;
+  }
+}
+
 TEST(LocateStep, EndsWithDamagedLengths) {
   Player player{{{0, 15, 16}}};
-  player.run.reset(player.rules);
-  const auto none = [](int) { return false; };
-  const auto random = [] { return 0.f; };
-  locateStep(player.run, player.rules, 3, 4, none, random, [](int) { return 1e-30; });
-  locateStep(player.run, player.rules, 3, 4, none, random, [](int) { return 0.0; });
+  for (const double length : {1e-30, 0.0}) player.locate(3, length);
 }
 
 }  // namespace
