@@ -144,6 +144,8 @@ class SequencePlaces : public SoundFixture, public testing::WithParamInterface<c
       lane(kNsDivideID, step, oneOf({1.f, 1.f, 2.f, 3.f}));
       lane(kNsGrooveID, step, oneOf({0.f, 0.f, 0.5f, -0.4f}));
       if (dynamic_cast<DrumSeq*>(sequencer)) {
+        if (sequencer->getFloatParamById(kNsGateLenID, unsigned(step)) == 1)
+          lane(kNsGateLenID, step, 0.7f);  // after a gate that stays open a step starts no hits
         for (const unsigned track : {unsigned(kDsStepValues1ID), kDsStepValues1ID + 1u})
           lane(track, step, float(upTo(2)));
       } else if (auto* sets = dynamic_cast<NoteSetSequencer*>(sequencer)) {
