@@ -51,6 +51,7 @@ void KVListItem::drawRect(ui::Canvas& canvas, Rect) {
 
 void KVListItem::mouseDown(const ui::Event& event) {
   if (isContextualMenuEvent(event)) return KVView::mouseDown(event);
+  if (_selected && event.clicks > 1) return;  // a double-click chooses once
   if (_listView) _listView->itemPressed(*this);
 }
 

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr std::chrono::milliseconds kDoubleClick{500};
-
 // Where a project lies, short enough to be read in a row: "~/Music/Quarlo/Projects".
 std::string folderText(const std::string& path) {
   const std::string home = platform::homeFolder(), folder = std::filesystem::path(path).parent_path();
@@ -58,10 +56,8 @@ ui::Ref<KVListItem> ProjectNavigator::listItemForRow(int row, KVListView& list) 
   return item;
 }
 
-// The list goes on with its click after this. A double-click opens a project once.
+// The list goes on with its click after this.
 void ProjectNavigator::itemSelectedInListView(int item, KVListView&) {
-  const auto now = std::chrono::steady_clock::now();
-  if (now - std::exchange(lastChoice_, now) < kDoubleClick) return;
   if (item >= 0 && item < int(projects_.size()))
     ui::App::later([this, path = projects_[size_t(item)]] { openPath(path); });
 }

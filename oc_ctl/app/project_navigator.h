@@ -1,5 +1,4 @@
 #pragma once
-#include <chrono>
 #include <functional>
 #include <string>
 #include <vector>
@@ -28,5 +27,4 @@ class ProjectNavigator : public ViewDelegate {
   ui::InterfaceFile file_;
   ui::Ref<ui::Window> window_;
   std::vector<std::string> projects_;
-  std::chrono::steady_clock::time_point lastChoice_;
 };

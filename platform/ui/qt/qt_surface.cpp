@@ -101,13 +101,13 @@ Event SurfaceWidget::mouseEvent(QMouseEvent& from) const {
 
 void SurfaceWidget::mousePressEvent(QMouseEvent* event) {
   const QPointF way = event->position() - pressedAt_;
-  const bool again = sincePress_.isValid() &&
-                     sincePress_.elapsed() < QGuiApplication::styleHints()->mouseDoubleClickInterval() &&
+  const quint64 since = event->timestamp() - pressedWhen_;  // as the user clicked, however long the first click took
+  const bool again = since < quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
                      std::hypot(way.x(), way.y()) < 5 && pressedButton_ == int(event->button());
   clicks_ = again ? clicks_ + 1 : 1;
   pressedButton_ = int(event->button());
   pressedAt_ = event->position();
-  sincePress_.start();
+  pressedWhen_ = event->timestamp();
   const QPointer<SurfaceWidget> alive(this);
   window_.mousePressed(mouseEvent(*event));
   if (alive && editor_) editor_->setFocus();

@@ -1,5 +1,4 @@
 #pragma once
-#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QImage>
 #include <QKeyEvent>
@@ -56,8 +55,8 @@ class SurfaceWidget : public QWidget {
   const std::shared_ptr<Tenant> tenant_;  // events still come while the window ends
   QImage picture_;
   QPointer<FieldEditor> editor_;
-  QElapsedTimer sincePress_;
   QPointF pressedAt_;
+  quint64 pressedWhen_ = 0;
   int clicks_ = 0, pressedButton_ = -1;
   std::unique_ptr<QKeyEvent> lastKey_;
   bool waiting_ = false;

@@ -76,8 +76,7 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
     allIn<ui::ColorWell>(dialog)[0]->setColor({1, 0, 0});
     stack().groupPresetCtlr().presetDetailUpdatedForGroup(1, true);  // the playlist went on meanwhile
   });
-  hand.click(picker, first);
-  hand.click(picker, first);
+  hand.doubleClick(picker, first);
   settle();
   EXPECT_EQ(textOf(preset(0).name), "Intro");
   EXPECT_EQ(preset(0).lengthInBeats, 8);
@@ -168,8 +167,7 @@ TEST_F(StackDialogs, AStackIsRenamedAndNumbersItsPresets) {
     number.setIntValue(36);
   });
   auto* tabs = allIn<KVTabsButton>(*rack().boxView())[0];
-  hand.click(*tabs, {60, 12});
-  hand.click(*tabs, {60, 12});
+  hand.doubleClick(*tabs, {60, 12});
   EXPECT_EQ(group().nameText(), std::string("Bass"));
   EXPECT_EQ(preset(1).midiAssnNum, 37);
   EXPECT_EQ(stack().labelForItem(1, 4, 0), "Db1, c1");

@@ -31,8 +31,8 @@ Qt::KeyboardModifiers modifiersOf(uint32_t mods) {
 
 // As soon as `find` answers something; dialogs and menus have their own loops, in which this runs.
 template <class T>
-void whenThere(std::function<T*()> find, std::function<void(T*)> act) {
-  auto* timer = new QTimer(qApp);
+void whenThere(QObject* until, std::function<T*()> find, std::function<void(T*)> act) {
+  auto* timer = new QTimer(until);
   QObject::connect(timer, &QTimer::timeout, [=] {
     T* found = find();
     if (!found) return;
@@ -45,12 +45,16 @@ void whenThere(std::function<T*()> find, std::function<void(T*)> act) {
 
 }  // namespace
 
+Hand::Hand() : waits_(std::make_shared<QObject>()) {}
+
 void Hand::send(int type, const ui::View& view, Point at, uint32_t mods, bool pressed) {
   ui::SurfaceWidget& widget = widgetOf(*view.window());
   const QPointF place = widget.place(view.toWindow(at));
   QMouseEvent event(QEvent::Type(type), place, widget.mapToGlobal(place),
                     type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, pressed ? Qt::LeftButton : Qt::NoButton,
                     modifiersOf(mods));
+  static quint64 now = 0;  // the hand's own time: only a double click is quick, however busy the machine
+  event.setTimestamp(now += type == QEvent::MouseButtonPress ? 1000 : 1);
   QApplication::sendEvent(&widget, &event);
   if (rest) rest();
 }
@@ -123,25 +127,27 @@ void Hand::chooseInContextualMenu(const ui::View& view, const std::string& title
 
 void Hand::chooseInNextMenu(const std::string& title) {
   const QString wanted = QString::fromStdString(title);
-  whenThere<QMenu>([] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); },
-                   [wanted](QMenu* menu) {
-                     QAction* chosen = nullptr;
-                     const auto search = [&](auto& self, QMenu* in) -> void {
-                       for (QAction* action : in->actions()) {
-                         if (action->text() == wanted) chosen = action;
-                         if (action->menu()) self(self, action->menu());
-                       }
-                     };
-                     search(search, menu);
-                     menu->close();
-                     if (chosen) chosen->trigger();
-                   });
+  whenThere<QMenu>(
+      waits_.get(), [] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); },
+      [wanted](QMenu* menu) {
+        QAction* chosen = nullptr;
+        const auto search = [&](auto& self, QMenu* in) -> void {
+          for (QAction* action : in->actions()) {
+            if (action->text() == wanted) chosen = action;
+            if (action->menu()) self(self, action->menu());
+          }
+        };
+        search(search, menu);
+        menu->close();
+        if (chosen) chosen->trigger();
+      });
 }
 
 // Dialogs -------------------------------------------------------------------------------------------------------------
 
 void Hand::inNextDialog(std::function<void(ui::Window&)> act) {
   whenThere<ui::SurfaceWidget>(
+      waits_.get(),
       []() -> ui::SurfaceWidget* {
         const auto* modal = QApplication::activeModalWidget();
         if (!modal || qobject_cast<const QFileDialog*>(modal)) return nullptr;
@@ -211,10 +217,10 @@ std::shared_ptr<void> Hand::answerByChance(std::function<size_t(size_t)> upTo) {
 }
 
 void Hand::nameFileInDialog(const std::string& path) {
-  whenThere<QFileDialog>([] { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); },
-                         [path](QFileDialog* dialog) {
-                           if (auto* name = dialog->findChild<QLineEdit*>("fileNameEdit"))
-                             name->setText(QString::fromStdString(path));
-                           QMetaObject::invokeMethod(dialog, "accept", Qt::QueuedConnection);
-                         });
+  whenThere<QFileDialog>(
+      waits_.get(), [] { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); },
+      [path](QFileDialog* dialog) {
+        if (auto* name = dialog->findChild<QLineEdit*>("fileNameEdit")) name->setText(QString::fromStdString(path));
+        QMetaObject::invokeMethod(dialog, "accept", Qt::QueuedConnection);
+      });
 }

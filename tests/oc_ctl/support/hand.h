@@ -6,9 +6,12 @@
 
 #include "platform/ui/window.h"
 
+class QObject;
+
 // A user's hand on the program's windows: it works through the events that the desktop would send.
 class Hand {
  public:
+  Hand();
   std::function<void()> rest;  // after each movement: what the program does meanwhile
 
   void press(const ui::View&, ui::Point, uint32_t mods = 0);
@@ -46,4 +49,5 @@ class Hand {
   void send(int type, const ui::View&, ui::Point, uint32_t mods, bool pressed);
   std::weak_ptr<const ui::Responder> pressed_;  // a press may do away with its view
   ui::Point at_;
+  std::shared_ptr<QObject> waits_;  // for dialogs and menus that have not come; they end with the hand
 };

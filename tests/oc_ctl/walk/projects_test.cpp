@@ -165,9 +165,7 @@ TEST_F(Projects, OpensOnceWhereItWasLeft) {
 
   const auto* project = findIn<KVListItem>(*hand.window("Kaleidorum")->contentView(), 0);
   ASSERT_TRUE(project);
-  const auto rest = std::exchange(hand.rest, nullptr);  // opening takes longer than a double-click
   hand.doubleClick(*project);
-  hand.rest = rest;
   for (int i = 0; i < 3; ++i) settle();
   ASSERT_TRUE(program->sessionCtlr());
   EXPECT_EQ(session().modelEid().scope, before.scope + 1);
