@@ -156,7 +156,7 @@ void AppEngine::adaptToDevice(double sampleRate, unsigned frames) {
 
 void AppEngine::handleEvents() {
   introduce();
-  handleAllEvents();
+  takeEvents();
   checkAutoSaveTimer();
   StandardModule* clock = sessions_.empty() ? nullptr : sessions_[0]->getMasterClock();
   getRenderContext()->clockBuffer =

@@ -51,7 +51,7 @@ unsigned Engine::bufferSizeForRequestedSize(unsigned frames) {
   return frames;
 }
 
-// Short passes leave little time for events.
+// Short passes leave little time for events: so many of each sender are taken whatever they cost.
 unsigned Engine::eventsPerPass(unsigned frames) {
   return frames <= 64 ? 1 : frames <= 128 ? 3 : frames <= 256 ? 7 : frames <= 512 ? 15 : 10;
 }
@@ -97,6 +97,15 @@ void Engine::beginHostPass(uint64_t hostNs, unsigned frames) {
   carriedFrames_ = waiting - context_->controlFrames * context_->controlRate;
 }
 
+// While there is time, the senders have another turn. An opened project's windows ask for thousands of values.
+void Engine::takeEvents() {
+  constexpr double kShareOfPass = 0.05, kNsPerMs = 1e6;
+  const uint64_t end = platform::hostTime() + uint64_t(kShareOfPass * kNsPerMs * double(msOfPass()));
+  do {
+    handleAllEvents();
+  } while (getNumEventsHandledLastCycle() > 0 && platform::hostTime() < end);
+}
+
 void Engine::introduce() {
   if (introduced_ || !getConnection(dispatcher_.domain)) return;
   introduced_ = true;
@@ -125,7 +134,7 @@ void Engine::idle() {
 void Engine::runOffline() {
   trace(kTraceEngineServiceStart);
   introduce();
-  handleAllEvents();
+  takeEvents();
   checkParamChangedTimer();
   checkOfflineRunOther();
   finishPass();

@@ -115,6 +115,7 @@ void KCAppCtlr::sessionAdded(const Message& message) {
   protoTreesChanged();
   menuState_.clear();  // its window has no menu yet
   session_->shown = [this] {
+    openingEnded();
     navigator_->hide();
     updateMenu();
   };
@@ -151,7 +152,6 @@ void KCAppCtlr::updateMenu() {
   MenuState state;
   state.recentProjects = recentProjects();
   state.hasProject = session_ != nullptr;
-  state.offersControllerDisplay = settings().flag("EnableAudioPlugs").value_or(false);
   if (session_) {
     state.undoTitle = session_->rackCtlr().undoList().undoTitle();
     state.redoTitle = session_->rackCtlr().undoList().redoTitle();
@@ -160,6 +160,7 @@ void KCAppCtlr::updateMenu() {
   for (const std::string& path : state.recentProjects) shown += "\n" + path;
   if (shown == menuState_) return;
   menuState_ = shown;
+  state.offersControllerDisplay = settings().flag("EnableAudioPlugs").value_or(false);  // from the file: not each tick
   ui::Window& window = session_ ? session_->window() : navigator_->window();
   window.setMenuBar(mainMenu(state), [this](int command) { menuChosen(command); });
 }

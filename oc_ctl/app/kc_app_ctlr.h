@@ -67,6 +67,7 @@ class KCAppCtlr : public KCMainCtlr {
   void closeThen(const std::function<void()>& next);
   void closeNow();
   void openNow(const std::string& file, const std::string& path);
+  void openingEnded();
   void openFailed(int64_t refNum);
   bool offerRecovery(const std::string& path);  // true: the kept state opens in the project's place
   void saveTo(const std::string& path, const Done&);
@@ -96,7 +97,7 @@ class KCAppCtlr : public KCMainCtlr {
   std::deque<Save> saves_;            // the first one is on its way
   std::function<void()> closesThen_;  // the user closes the project, as soon as they are through
   std::string menuState_;
-  std::unique_ptr<ui::Timer> endTimer_;
+  std::unique_ptr<ui::Timer> endTimer_, openingTimer_;
   bool quitting_ = false;
   bool engineHangs_ = false, workIsKept_ = false;
 };

@@ -62,15 +62,24 @@ void KCAppCtlr::openProject(const std::string& path) {
 void KCAppCtlr::openNow(const std::string& file, const std::string& path) {
   const int64_t refNum = registerRefNum();
   opening_[refNum] = path;
+  constexpr double kNoticedSeconds = 0.5;
+  openingTimer_ = std::make_unique<ui::Timer>(
+      kNoticedSeconds, false, [this, path] { runProgressDialog("Opening " + nameOf(path), "", "Open Project"); });
   auto* command =
       ModelEditCommand::newOpenSessionCmd(mm(), String::newFromCString(mm(), file), eid(), dispatcherEid(), refNum);
   if (file != path) command->setArg(String::newFromCString(mm(), path));
   sendCommand(command);
 }
 
+void KCAppCtlr::openingEnded() {
+  openingTimer_ = nullptr;
+  cancelModalAndHide();
+}
+
 // The dispatcher has told the user why.
 void KCAppCtlr::openFailed(int64_t refNum) {
   opening_.erase(refNum);
+  openingEnded();
   if (!session_ && opening_.empty() && !quitting_) showNavigator();
 }
 

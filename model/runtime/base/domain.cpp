@@ -162,6 +162,7 @@ void Domain::deliverLocalEvent(Event* event) {
 // A pass --------------------------------------------------------------------------------------------------------------
 
 void Domain::handleAllEvents() {
+  numEventsHandledLastCycle_ = 0;
   const std::unique_lock lock(connectionMutex_, std::try_to_lock);
   if (!lock) return;  // a link is changing: next pass
   handlingEvents_ = true;
@@ -173,8 +174,7 @@ void Domain::handleAllEvents() {
 }
 
 void Domain::handleQueue(DomainConnection& connection) {
-  numEventsHandledLastCycle_ = 0;
-  while (numEventsHandledLastCycle_ < maxEventsPerSlice_ && !eventHandlerLocked()) {
+  for (unsigned n = 0; n < maxEventsPerSlice_ && !eventHandlerLocked(); ++n) {
     Event* event = connection.input().remove(this);
     if (!event) return;
     ++numEventsHandledLastCycle_;
