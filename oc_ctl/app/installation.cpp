@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <ranges>
 #include <vector>
 
 #include "platform/files.h"
@@ -14,11 +15,11 @@ namespace fs = std::filesystem;
 
 struct Deliverable {
   const char* name;
-  const char* setting;  // 1 after an install, 0 after an uninstall
-  const char* folder;   // in the library folder
-  std::vector<const char*> libraries;
-  bool hasWindows;                   // needs the resources beside it
-  const char* hostFolder = nullptr;  // in the home folder: where hosts look. It gets a link.
+  const char* setting;                 // 1 after an install, 0 after an uninstall
+  const char* folder;                  // in the library folder
+  std::vector<const char*> libraries;  // what hosts load, then what that opens or starts
+  bool hasWindows;                     // needs the resources beside it
+  const char* hostFolder = nullptr;    // in the home folder: where hosts look. It gets a link.
 
   fs::path place(const fs::path& file = {}) const { return fs::path(platform::libraryFolder()) / folder / file; }
   fs::path library() const { return place(libraries.front()); }
@@ -29,8 +30,12 @@ struct Deliverable {
   }
 };
 const Deliverable kDeliverables[Installation::kNumComponents] = {
-    {"AudioUnit plug-ins", "InstallAU", "Plug-Ins", {"KaleidorumAU.so", "KaleidorumAUMX.so"}, true},
-    {"VST plug-in", "InstallVST", "Plug-Ins", {"KaleidorumVST.so"}, true, ".vst"},
+    {"AudioUnit plug-ins",
+     "InstallAU",
+     "Plug-Ins",
+     {"KaleidorumAU.so", "KaleidorumAU.engine", "KaleidorumAUMX.so", "KaleidorumAUMX.engine"},
+     true},
+    {"VST plug-in", "InstallVST", "Plug-Ins", {"KaleidorumVST.so", "KaleidorumVST.engine"}, true, ".vst"},
     {"ReWire device", "InstallRWD", "Devices", {"Kaleidorum4RW.so", "kaleidorum-probe"}, false},
 };
 constexpr const char* kResourcesFolder = "resources";
@@ -143,7 +148,7 @@ std::string Installation::copyFiles(Component component) const {
     for (const std::string& name : platform::entriesOf(resources))  // one by one: some are links into the sources
       copies.emplace_back(deliverable.place(kResourcesFolder), resources / name);
   }
-  for (const char* library : deliverable.libraries) {
+  for (const char* library : deliverable.libraries | std::views::reverse) {
     copies.emplace_back(deliverable.place(), ownLibrary(library));
     if (copies.back().second.empty()) return std::string(library) + " is missing in " + programFolder_ + ".";
   }

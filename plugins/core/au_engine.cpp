@@ -102,7 +102,7 @@ void AuEngine::reinitializeBuffers() {
 
 void AuEngine::handleEvents() {
   introduce();
-  handleAllEvents();
+  takeEvents();
   if (getModelLock() || !currGroup_ || currState_ < expectedState_) return;
   if (!mirror_.grantWishes(*currGroup_) || !stateWanted_ || !stateWanted_.exchange(false)) return;
   OfflineCommand* command = OfflineCommand::newOfflineCmd(mm(), getEntityId(), getDispatcherEid(), getEntityId(),
@@ -119,6 +119,7 @@ void AuEngine::endPass() {
   }
   finishPass();
   arrivedState_.store(currState_, std::memory_order_release);
+  if (playingGroup()) playingState_.store(currState_, std::memory_order_release);
   uiClosingDone_.store(uiClosing_, std::memory_order_release);
 }
 

@@ -39,6 +39,7 @@ class AuEngine final : public Engine, private PluginMidi {
   void requestState() { stateWanted_ = true; }
   void expectState(int64_t number) { expectedState_ = number; }  // the request with that number brings a stack
   bool hasExpectedState() const { return arrivedState_ >= expectedState_; }
+  bool playsExpectedState() const { return playingState_ >= expectedState_; }
   int64_t getLastUiClosing() const { return uiClosingDone_; }  // its number; all answers to that editor are sent
   bool hostStands() const;                                     // no block has come for some time
 
@@ -125,7 +126,7 @@ class AuEngine final : public Engine, private PluginMidi {
   float paramTimerMs_ = 0;
   std::atomic<bool> stateWanted_{false};
   int64_t currState_ = 0, uiClosing_ = 0;  // the others see them when the pass is over
-  std::atomic<int64_t> expectedState_{0}, arrivedState_{0}, uiClosingDone_{0};
+  std::atomic<int64_t> expectedState_{0}, arrivedState_{0}, playingState_{0}, uiClosingDone_{0};
 };
 
 }  // namespace quarlo_model

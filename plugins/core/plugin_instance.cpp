@@ -206,7 +206,7 @@ std::vector<uint8_t> PluginInstance::getState(size_t padding) {
   return state_;
 }
 
-// It is read before this returns, so that it is known whether a stack is on its way.
+// It plays when this returns: a host that renders to a file doesn't wait for it.
 bool PluginInstance::setState(std::span<const uint8_t> bytes, std::optional<std::string_view> name) {
   if (bytes.empty()) return false;
   const std::lock_guard oneAtATime(stateMutex_);
@@ -225,6 +225,7 @@ bool PluginInstance::setState(std::span<const uint8_t> bytes, std::optional<std:
   if (wasRead) flags_ |= kPluginHasModel;
   // Bytes that we can't read may be a later version's: with nothing of our own to lose, the host gets them back.
   if (wasRead || (!numLoads_ && !getStack().hasStack())) state_.assign(bytes.begin(), bytes.end());
+  if (wasRead) runEngineUntil([this] { return engine_->playsExpectedState(); });
   return wasRead;
 }
 

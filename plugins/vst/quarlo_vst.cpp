@@ -31,7 +31,7 @@ intptr_t canDo(std::string_view what) {
 
 bool getOutputProperties(int32_t index, vst::Pin& pin) {
   if (index < 0 || index >= kNumChannels) return false;
-  pin = {.flags = vst::Pin::kActive | vst::Pin::kStereo};
+  pin.flags = vst::Pin::kActive | vst::Pin::kStereo;  // no more than asked for: some hosts have less room than a Pin
   copyText("Vstx " + std::to_string(index + 1), pin.label);
   return true;
 }

@@ -73,6 +73,8 @@ size_t numThreadsOfProcess() {
 
 TEST(EditorOnDisplay, PassesSlow) { EXPECT_TRUE(passOnOwnDisplay("EditorOnOwnDisplay.*")); }
 
+TEST(EditorOnDisplay, KeepsToItsOwnToolkit) { EXPECT_TRUE(passOnOwnDisplay("EditorBesideOtherToolkit.*")); }
+
 TEST(EditorOnDisplay, WithoutOneTheHostGoesOn) {
   unsetenv("DISPLAY");
   VstHost host(builtFile("plugins/KaleidorumVST.so"));
@@ -81,6 +83,22 @@ TEST(EditorOnDisplay, WithoutOneTheHostGoesOn) {
   host.call(vst::kCloseEditor);
   host.render(256);
   EXPECT_EQ(host.out[0][0], 0);
+}
+
+// The host's own symbols come first wherever a library asks for one of that name.
+TEST(EditorBesideOtherToolkit, DISABLED_ShowsAFileDialog) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "the sanitizer allows no library to keep to its own symbols";
+#endif
+  ASSERT_TRUE(dlopen(builtFile("tests/other_toolkit.so").c_str(), RTLD_NOW | RTLD_GLOBAL)) << dlerror();
+  HostWithWindow host;
+  host.openOnNewStack();
+  host.dragSequencerIn();
+  host.window.hand(30, 15, "click 1 sleep 0.3 key Up Up Up Up Up Return");  // Import Module...
+  host.idle(500);
+  EXPECT_EQ(std::system("xdotool search --name 'Choose A Module File' key Escape"), 0);
+  host.idle(200);
+  host.dragSequencerIn();
 }
 
 TEST(EditorOnOwnDisplay, DISABLED_ASequencerDraggedInPlaysInTime) {

@@ -5,25 +5,29 @@
 
 namespace {
 
-std::string saidOfLibrary(const std::string& tool, const std::string& name) {
-  return outputOf(tool + " '" + builtFile("plugins/" + name + ".so") + "'");
+std::string saidOfLibrary(const std::string& tool, const std::string& file) {
+  return outputOf(tool + " '" + builtFile("plugins/" + file) + "'");
 }
-
-std::string exportsOf(const std::string& name) { return saidOfLibrary("nm -D --defined-only --just-symbols", name); }
 
 // Whatever else they exported, two of them in one host would share.
 TEST(PluginLibraries, ExportTheirEntryPointsOnly) {
-  EXPECT_EQ(exportsOf("KaleidorumVST"), "VSTPluginMain\n");
-  EXPECT_EQ(exportsOf("KaleidorumAU"), "KaleidorumAUEntry\nKaleidorumAUFactory\n");
-  EXPECT_EQ(exportsOf("KaleidorumAUMX"), "KaleidorumAUMXEntry\nKaleidorumAUMXFactory\n");
+  const std::pair<std::string, const char*> exports[] = {
+      {"KaleidorumVST", "VSTPluginMain\n"},
+      {"KaleidorumAU", "KaleidorumAUEntry\nKaleidorumAUFactory\n"},
+      {"KaleidorumAUMX", "KaleidorumAUMXEntry\nKaleidorumAUMXFactory\n"}};
+  for (const auto& [name, symbols] : exports)
+    for (const char* part : {".so", ".engine"})
+      EXPECT_EQ(saidOfLibrary("nm -D --defined-only --just-symbols", name + part), symbols) << part;
 }
 
 // They host no units and open no sound card, and a host may have these libraries in versions of its own.
 TEST(PluginLibraries, BringNoLibrariesIntoTheirHostThatTheyDontUse) {
   using namespace testing;
-  for (const char* name : {"KaleidorumVST", "KaleidorumAU", "KaleidorumAUMX"})
-    EXPECT_THAT(saidOfLibrary("ldd", name),
+  for (const std::string name : {"KaleidorumVST", "KaleidorumAU", "KaleidorumAUMX"}) {
+    EXPECT_THAT(saidOfLibrary("ldd", name + ".so"), Not(ContainsRegex("Qt|stdc|jack")));
+    EXPECT_THAT(saidOfLibrary("ldd", name + ".engine"),
                 AllOf(HasSubstr("libjack"), Not(ContainsRegex("fluidsynth|SDL|lilv|rtaudio|pulse"))));
+  }
 }
 
 }  // namespace

@@ -17,8 +17,10 @@ namespace {
 class Installing : public testing::Test {
  protected:
   Installing() {
-    for (const char* file : {"plugins/KaleidorumVST.so", "plugins/KaleidorumAU.so", "plugins/KaleidorumAUMX.so",
-                             "rewire/Kaleidorum4RW.so", "kaleidorum-probe", "resources/images/Knob.png"})
+    for (const char* file :
+         {"plugins/KaleidorumVST.so", "plugins/KaleidorumVST.engine", "plugins/KaleidorumAU.so",
+          "plugins/KaleidorumAU.engine", "plugins/KaleidorumAUMX.so", "plugins/KaleidorumAUMX.engine",
+          "rewire/Kaleidorum4RW.so", "kaleidorum-probe", "resources/images/Knob.png"})
       write(build + file, "first");
     write(scratch.path() + "/sources/Rack.view", "first");
     std::filesystem::create_directory_symlink(scratch.path() + "/sources", build + "resources/views");
@@ -44,8 +46,9 @@ TEST_F(Installing, LeavesNothingThatNeedsTheBuildFolder) {
   for (const char* key : {"InstallAU", "InstallVST", "InstallRWD"}) EXPECT_EQ(settings.number(key), 1);
   platform::removeFile(build);
   platform::removeFile(scratch.path() + "/sources");
-  for (const std::string& path : {link, plugIns + "KaleidorumAUMX.so", plugIns + "resources/views/Rack.view",
-                                  platform::libraryFolder() + "/Devices/Kaleidorum4RW.so"})
+  for (const std::string& path :
+       {link, plugIns + "KaleidorumVST.engine", plugIns + "KaleidorumAUMX.so", plugIns + "resources/views/Rack.view",
+        platform::libraryFolder() + "/Devices/Kaleidorum4RW.so"})
     EXPECT_EQ(contentOf(path), "first") << path;
 }
 

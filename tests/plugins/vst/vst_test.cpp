@@ -58,9 +58,10 @@ TEST(Vst, SaysWhatItIs) {
   EXPECT_EQ(host.text(vst::kGetProgramName), "Untitled");
   EXPECT_EQ(host.call(vst::kCanDo, const_cast<char*>("sendVstMidiEvent")), 1);
   EXPECT_EQ(host.call(vst::kCanDo, const_cast<char*>("bypass")), -1);
-  vst::Pin pin;
+  vst::Pin pin{.rest = "the host's"};
   EXPECT_TRUE(host.call(vst::kGetOutputPin, &pin, 0, 1));
   EXPECT_STREQ(pin.label, "Vstx 2");
+  EXPECT_STREQ(pin.rest, "the host's");
   EXPECT_FALSE(host.call(vst::kGetOutputPin, &pin, 0, 2));
   EXPECT_THAT(host.getChunk(), IsEmpty());
   for (int32_t op = 2; op < 100; ++op)
@@ -236,6 +237,16 @@ TEST(Vst, KeepsItsState) {
   second.load(chunk);
   EXPECT_EQ(second.text(vst::kGetProgramName), "A name that is too long");
   expectTheSequence(second);
+}
+
+TEST(Vst, ANewStatePlaysInTheNextBlock) {
+  Host host(1024);
+  for (const double rate : {48000., 44100.}) {  // as a host does that renders a project to a file
+    host.setFormat(rate, 1024);
+    host.setChunk(stateWith(kTone));
+    host.render(1024);
+    EXPECT_GT(host.peak(1024), 0.01f);
+  }
 }
 
 TEST(Vst, AStackThatArrivesJoinsAHostThatPlays) {
