@@ -40,7 +40,7 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
   std::lock_guard lock(gMutex);
   if (auto client = gClient.lock()) {
     if (client->alive_) return client;
-    client->close();  // the library serves no new client beside a dead one
+    if (!client->close()) return nullptr;  // the library serves no new client beside a dead one
   }
   auto fresh = std::shared_ptr<JackClient>(new JackClient);
   JackClient& client = *fresh;
@@ -67,6 +67,7 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
       client.jack_, [](void* arg) { return ++static_cast<JackClient*>(arg)->xruns_, 0; }, &client);
   jack_on_shutdown(
       client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->alive_ = false; }, &client);
+  jack_get_buffer_size(client.jack_);  // asked first while it is being activated, PipeWire gives its usual size
   if (jack_activate(client.jack_) != 0) return nullptr;
   gClient = fresh;
   return fresh;
@@ -74,11 +75,23 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
 
 JackClient::~JackClient() { close(); }
 
-void JackClient::close() {
-  std::lock_guard lock(mutex_);
+void JackClient::abandon(std::shared_ptr<JackClient> client) {
+  client->alive_ = false;
+  if (client->closing_.exchange(true)) return;
+  std::thread([client = std::move(client)] { client->finishClosing(); }).detach();
+}
+
+bool JackClient::close() {
   alive_ = false;
-  if (jack_) jack_client_close(jack_);
-  jack_ = nullptr;
+  if (closing_.exchange(true)) return closed_;
+  finishClosing();
+  return true;
+}
+
+void JackClient::finishClosing() {
+  { const std::lock_guard callsUnderWay(mutex_); }
+  if (jack_) jack_client_close(jack_);  // without the lock: nobody else may wait for the server
+  closed_ = true;
 }
 
 int JackClient::cycle(unsigned frames) noexcept {
@@ -104,7 +117,7 @@ int JackClient::cycle(unsigned frames) noexcept {
 jack_port_t* JackClient::addPort(const std::string& name, const char* type, unsigned long flags) {
   std::lock_guard lock(mutex_);
   jack_port_t* port = nullptr;
-  for (int number = 1; jack_ && alive_ && !port && number < 100; ++number)
+  for (int number = 1; alive_ && !port && number < 100; ++number)
     port =
         jack_port_register(jack_, (number == 1 ? name : name + " " + std::to_string(number)).c_str(), type, flags, 0);
   return port;
@@ -112,12 +125,12 @@ jack_port_t* JackClient::addPort(const std::string& name, const char* type, unsi
 
 void JackClient::removePort(jack_port_t* port) {
   std::lock_guard lock(mutex_);
-  if (jack_ && alive_ && port) jack_port_unregister(jack_, port);
+  if (alive_ && port) jack_port_unregister(jack_, port);
 }
 
 bool JackClient::connect(const std::string& source, const std::string& destination) {
   std::lock_guard lock(mutex_);
-  if (!jack_ || !alive_) return false;
+  if (!alive_) return false;
   const int result = jack_connect(jack_, source.c_str(), destination.c_str());
   return result == 0 || result == EEXIST;
 }
@@ -125,8 +138,8 @@ bool JackClient::connect(const std::string& source, const std::string& destinati
 std::vector<std::string> JackClient::ports(const char* type, unsigned long flags) {
   std::lock_guard lock(mutex_);
   std::vector<std::string> names;
-  const char** list = jack_ && alive_ ? jack_get_ports(jack_, nullptr, type, flags) : nullptr;
-  const std::string own = jack_ ? jack_get_client_name(jack_) + std::string(":") : "";
+  const char** list = alive_ ? jack_get_ports(jack_, nullptr, type, flags) : nullptr;
+  const std::string own = list ? jack_get_client_name(jack_) + std::string(":") : "";
   for (const char** name = list; name && *name; ++name)
     if (!std::string_view(*name).starts_with(own)) names.emplace_back(*name);
   if (list) jack_free(list);
@@ -147,23 +160,24 @@ std::vector<std::string> JackClient::portsThatCameSince(unsigned portChanges) {
   std::lock_guard lock(mutex_);
   std::vector<std::string> names;
   for (const auto& [id, when] : arrivals)
-    if (const jack_port_t* port = jack_ && alive_ && when >= portChanges ? jack_port_by_id(jack_, id) : nullptr)
+    if (const jack_port_t* port = alive_ && when >= portChanges ? jack_port_by_id(jack_, id) : nullptr)
       names.emplace_back(jack_port_name(port));
   return names;
 }
 
-std::string JackClient::alias(const std::string& port) {
+std::string JackClient::alias(const std::string& port, int number) {
   std::lock_guard lock(mutex_);
-  jack_port_t* found = jack_ && alive_ ? jack_port_by_name(jack_, port.c_str()) : nullptr;
+  jack_port_t* found = alive_ ? jack_port_by_name(jack_, port.c_str()) : nullptr;
   if (!found) return "";
-  std::string first(unsigned(jack_port_name_size()), 0), second = first;
-  char* const aliases[2] = {first.data(), second.data()};
-  return jack_port_get_aliases(found, aliases) > 0 ? first.c_str() : "";
+  std::string texts[2] = {std::string(unsigned(jack_port_name_size()), 0),
+                          std::string(unsigned(jack_port_name_size()), 0)};
+  char* const aliases[2] = {texts[0].data(), texts[1].data()};
+  return jack_port_get_aliases(found, aliases) > number ? texts[number].c_str() : "";
 }
 
 unsigned JackClient::blockFrames() {
   std::lock_guard lock(mutex_);
-  return jack_ && alive_ ? jack_get_buffer_size(jack_) : 0;
+  return alive_ ? jack_get_buffer_size(jack_) : 0;
 }
 
 }  // namespace platform

@@ -39,6 +39,9 @@ class JackClient {
   static std::shared_ptr<JackClient> get(const std::string& nameForNewClient = "Kaleidorum");
   static std::shared_ptr<JackClient> current();  // without trying; null: there is none, or it is dead
   ~JackClient();
+  // For a server that hangs: whoever asks it waits for ever. The client is dead at once, and closed by a thread that
+  // may wait. Until then get() answers null.
+  static void abandon(std::shared_ptr<JackClient>);
 
   bool alive() const { return alive_; }
   bool freewheeling() const { return freewheeling_; }    // rendering a file as fast as it can
@@ -49,7 +52,7 @@ class JackClient {
   void removePort(jack_port_t* port);
   bool connect(const std::string& source, const std::string& destination);
   std::vector<std::string> ports(const char* type, unsigned long flags);  // of others
-  std::string alias(const std::string& port);                             // "" = none
+  std::string alias(const std::string& port, int number);                 // of two; "" = none
   std::vector<std::string> portsThatCameSince(unsigned portChanges);      // anew, too: without their connections
   unsigned blockFrames();
   double rate() const { return rate_; }
@@ -58,20 +61,40 @@ class JackClient {
 
  private:
   JackClient() = default;
-  void close();
+  bool close();  // false: another thread is about it
+  void finishClosing();
   int cycle(unsigned frames) noexcept;
   void portChanged(jack_port_id_t, bool came);
 
   std::mutex arrivalsMutex_;                     // apart from mutex_, whose holder may wait for the server's notices
   std::map<jack_port_id_t, unsigned> arrivals_;  // what portChanges_ was when each last came
 
-  std::mutex mutex_;               // never taken on the server's thread
-  jack_client_t* jack_ = nullptr;  // null once closed
+  std::mutex mutex_;  // never taken on the server's thread
+  std::atomic<bool> closing_{false}, closed_{false};
+  jack_client_t* jack_ = nullptr;  // asked only while it is alive
   jack_port_t* playback_ = nullptr;
   double rate_ = 48000;
   int64_t clockOffsetNs_ = 0;
   std::atomic<bool> alive_{false}, freewheeling_{false};
   std::atomic<unsigned> portChanges_{0}, xruns_{0};
+};
+
+// A connection to another program's port. The port is there a moment before its program can be connected.
+class JackLink {
+ public:
+  JackLink(std::string from, std::string to) : from_(std::move(from)), to_(std::move(to)) {}
+  void connect(JackClient& jack) {
+    if (triesLeft_ > 0) triesLeft_ = jack.connect(from_, to_) ? 0 : triesLeft_ - 1;
+  }
+  // A port that went and came back between two of our looks is on the list as before, but connected to nothing.
+  void portCame(const std::string& name) {
+    if (name == from_ || name == to_) triesLeft_ = kTries;
+  }
+
+ private:
+  static constexpr int kTries = 20;
+  std::string from_, to_;
+  int triesLeft_ = kTries;
 };
 
 }  // namespace platform

@@ -11,10 +11,13 @@
 namespace platform {
 namespace {
 
+constexpr size_t kMostInFile = 50'000'000;  // whoever sends us errors must not fill the disk
+
 struct ProcessLog {
   std::mutex mutex;
   std::FILE* file = nullptr;
   int numHolders = 0;
+  size_t room = 0;  // bytes
 };
 constinit ProcessLog processLog;
 
@@ -22,8 +25,16 @@ constinit ProcessLog processLog;
 
 void writeLog(std::string_view text) {
   const std::lock_guard lock(processLog.mutex);
-  std::fwrite(text.data(), 1, text.size(), processLog.file ? processLog.file : stdout);
-  if (processLog.file) std::fflush(processLog.file);  // the last lines before a crash are the ones that are wanted
+  if (!processLog.file) {
+    std::fwrite(text.data(), 1, text.size(), stdout);
+    return;
+  }
+  if (processLog.room == 0) return;
+  const bool fits = text.size() < processLog.room;
+  processLog.room -= fits ? text.size() : processLog.room;
+  if (!fits) text = "THE LOG IS FULL AND ENDS HERE\n";
+  std::fwrite(text.data(), 1, text.size(), processLog.file);
+  std::fflush(processLog.file);  // the last lines before a crash are the ones that are wanted
 }
 
 LogFile::LogFile(const std::string& path) {
@@ -32,6 +43,7 @@ LogFile::LogFile(const std::string& path) {
   if (!path.empty()) {
     moveFile(path, path + ".last");
     processLog.file = std::fopen(path.c_str(), "ae");
+    processLog.room = kMostInFile;
   }
   if (!processLog.file) std::fputs("ERR: can't setup log file!\n", stderr);
 }

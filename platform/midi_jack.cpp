@@ -18,24 +18,6 @@ namespace {
 constexpr const char *kProgram = "Kaleidorum", *kPlugin = "QuarloPluginEngine";
 constexpr const char *kInputLink = "midi in ", *kOutputLink = "midi out ";
 
-// A connection to another program's port. The port is there a moment before its program can be connected.
-class Link {
- public:
-  Link(std::string from, std::string to) : from_(std::move(from)), to_(std::move(to)) {}
-  void connect(JackClient& jack) {
-    if (triesLeft_ > 0) triesLeft_ = jack.connect(from_, to_) ? 0 : triesLeft_ - 1;
-  }
-  // A port that went and came back between two of our looks is on the list as before, but connected to nothing.
-  void portCame(const std::string& name) {
-    if (name == from_ || name == to_) triesLeft_ = kTries;
-  }
-
- private:
-  static constexpr int kTries = 20;
-  std::string from_, to_;
-  int triesLeft_ = kTries;
-};
-
 // One of our ports that listens to one source, so that every message names its source.
 class Source final : public JackPart {
  public:
@@ -73,7 +55,7 @@ class Source final : public JackPart {
   std::shared_ptr<MidiFan> fan_;
   uint32_t address_;
   jack_port_t* port_;
-  std::optional<Link> link_;
+  std::optional<JackLink> link_;
 };
 
 class Output final : public JackPart {
@@ -116,7 +98,7 @@ class Output final : public JackPart {
  private:
   std::shared_ptr<JackClient> jack_;
   jack_port_t* port_;
-  std::optional<Link> link_;
+  std::optional<JackLink> link_;
   unsigned xruns_ = 0;
 };
 
@@ -240,11 +222,14 @@ class JackMidi final : public MidiSystem {
   std::vector<MidiPortDesc> describe(const std::vector<std::string>& names) {
     std::vector<RawMidiPort> ports;
     for (const std::string& name : names) {
-      // Ports of a card are all called "system:midi_capture_3"; their alias tells the device.
-      const std::string alias = name.starts_with("system:") ? jack_->alias(name) : "";
+      // Ports of a card are all called "system:midi_capture_3"; their alias tells the device. PipeWire's names contain
+      // the USB socket; the second alias of its ports is what ALSA calls the device.
+      const bool ofServer = name.starts_with("system:"), bridged = name.starts_with("Midi-Bridge:");
+      const std::string alias = ofServer || bridged ? jack_->alias(name, bridged) : "";
       const std::string& shown = alias.empty() ? name : alias;
       const size_t colon = shown.find(':');
-      ports.push_back({alias.empty() ? shown.substr(0, colon) : "", shown.substr(colon + 1), address(name)});
+      ports.push_back(
+          {ofServer && !alias.empty() ? "" : shown.substr(0, colon), shown.substr(colon + 1), address(name)});
     }
     return describeMidiPorts(ports);
   }

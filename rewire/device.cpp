@@ -134,9 +134,8 @@ void Device::driveAudio(const RwAudioInput& input, RwAudioOutput& output) {
   for (unsigned first = 0; first < input.frames; first += longest)
     renderPart(*domains, input, output, first, std::min(longest, input.frames - first));
 
-  const auto add = [&](uint16_t type) {
-    if (output.eventCount < output.eventCapacity) output.events[output.eventCount++] = {type};
-  };
+  if (output.eventCount >= output.eventCapacity) return;  // what the panel asks waits for the next block
+  const auto add = [&](uint16_t type) { output.events[output.eventCount++] = {type}; };
   if (domains->core.engine.takeHostRequest(quarlo_event::kClockRunOn)) return add(RW_PLAY_REQUEST);
   if (domains->core.engine.takeHostRequest(quarlo_event::kClockRunOff)) return add(RW_STOP_REQUEST);
   if (domains->core.engine.takeHostRequest(kClockHostReset)) add(RW_REPOSITION_REQUEST);

@@ -6,6 +6,7 @@
 #include "model/engine/app_engine.h"
 #include "model/media/files/file_header.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/rack/device/former_names.h"
 #include "model/rack/port/engine_buses.h"
 #include "model/runtime/base/text_stream.h"
 
@@ -42,6 +43,14 @@ std::optional<size_t> placeForNewDevice(const ArrayList& known, const HashMap& p
   return {};
 }
 
+// What the user has called it stays.
+void rename(PortSpec& port, const MidiEndpoint& device) {
+  const auto newName = [&] { return String::newFromCString(port.mm(), device.deviceName->view()); };
+  if (port.name && port.name->equals(port.deviceName)) port.name = newName();
+  port.deviceName = newName();
+  port.uniqueId = device.uniqueId;
+}
+
 void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const HashMap* endpoints) {
   ArrayList& known = *spec->getSpecList(mode, kMidiPort);
   while (known.size() > kFirstBusPort) known.removeItemAt(known.size() - 1);  // they never had a port
@@ -49,8 +58,10 @@ void createPortSpecsForMidiDevices(PatchbaySpec* spec, PortMode mode, const Hash
   for (size_t i = 0; i < all->size(); ++i) {
     const auto* endpoint = all->get<MidiEndpoint>(i);
     const bool isThere = std::ranges::any_of(known, [&](const Ref<Object>& item) {
-      const auto* port = dynamic_cast<PortSpec*>(item.get());
-      return port && port->deviceName && port->deviceName->equals(endpoint->deviceName);
+      auto* port = dynamic_cast<PortSpec*>(item.get());
+      if (!port || !port->deviceName) return false;
+      if (isFormerName(port->deviceName->view(), endpoint->deviceName->view())) rename(*port, *endpoint);
+      return port->deviceName->equals(endpoint->deviceName);
     });
     if (isThere) continue;
     const std::optional<size_t> place = placeForNewDevice(known, *endpoints);

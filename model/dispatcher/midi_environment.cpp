@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "model/rack/device/former_names.h"
 #include "model/rack/port/engine_buses.h"
 #include "platform/midi_bytes.h"
 
@@ -66,7 +67,7 @@ bool MidiEnvironment::takeChanged() { return system_->takeSetupChanged(); }
 void MidiEnvironment::hearOnly(std::span<const String* const> names) {
   std::vector<uint32_t> addresses;
   for (const String* name : names)
-    if (const auto* source = name && inputs_ ? inputs_->get<MidiEndpoint>(name->view()) : nullptr)
+    if (const auto* source = name && inputs_ ? findStored<MidiEndpoint>(*inputs_, name->view()) : nullptr)
       addresses.push_back(source->address);
   if (std::exchange(heard_, addresses) != addresses) system_->hearOnly(addresses);
 }

@@ -71,7 +71,7 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
         module ? module->getModuleMeta()->getParamMetaForParamId(unsigned(id->getIntValue())) : nullptr;
     if (!meta || meta->type > kIntParam) return;
     const unsigned item = unsigned(index->getIntValue());
-    if (item >= std::max(1u, meta->numIndexedItems)) return;
+    if (item >= std::max({1u, meta->numIndexedItems, module->numParamItems(meta->paramId)})) return;
     const float value =
         std::min(std::max(meta->getMinValueAsFloat(), number->getFloatValue()), meta->getMaxValueAsFloat());
     module->setParamById(

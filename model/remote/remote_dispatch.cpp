@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/rack/device/former_names.h"
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/osc_event.h"
@@ -44,17 +45,23 @@ bool RemoteDispatch::runsOnOsc() {
   const unsigned port = spec_->oscPortNum;
   if (port < ControllerSpec::kFirstOscPort) return false;
   info("RemoteDispatch.setupInputsAndOutputs, OSC PORT NUM: %u\n", port);
-  if (!domainOf(*this)->setupOscServer(port, this)) return false;  // another program has it
+  if (!domainOf(*this)->setupOscServer(port, this)) {
+    if (std::exchange(takenOscPort_, port) != port)  // once: every change of the MIDI devices leads here
+      domainOf(*this)->userError("OSC port %u is in use by another program. The set-up \"%s\" can't receive.\n", port,
+                                 getName() ? getName()->getCString() : "");
+    return false;
+  }
   openOscPort_ = port;
+  takenOscPort_ = 0;
   return true;
 }
 
 void RemoteDispatch::setupInputsAndOutputs(const HashMap* inputs, const HashMap* outputs) {
   const ControllerIo io = spec_->io();
-  if (const String* name = spec_->getMidiInputName(0)) input_ = inputs->get<MidiEndpoint>(name->view());
+  if (const String* name = spec_->getMidiInputName(0)) input_ = findStored<MidiEndpoint>(*inputs, name->view());
   if (const String* name = spec_->getMidiInputName(1);
       name && io.mode != ControllerIo::kOneConnection && io.edit == ControllerIo::kMidi)
-    editInput_ = inputs->get<MidiEndpoint>(name->view());
+    editInput_ = findStored<MidiEndpoint>(*inputs, name->view());
   const String* output = spec_->getMidiOutputName(0);
   output_ = output ? outputs->get<MidiOutputEndpoint>(output->view()) : nullptr;  // its way out may have ended
   midiOutChannel_ = int(spec_->getMidiChannel(0));
@@ -171,6 +178,11 @@ void RemoteDispatch::sendRemoteMidiMessage(size_t manager, const MidiEvent& even
   queueControl(manager, RemoteParamCommand::newSetParamCmd(mm(), eventType, getEntityId(), {}, event.getEventType(),
                                                            event.getChannel(), uint32_t(std::max(0, event.getCcNum())),
                                                            event.getData3()));
+}
+
+bool RemoteDispatch::isFull() const {
+  constexpr size_t kMostWaiting = 4096;
+  return controls_->size() + oscEvents_->size() >= kMostWaiting;
 }
 
 void RemoteDispatch::queueOscEvent(OscEvent* event) {

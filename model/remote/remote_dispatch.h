@@ -56,6 +56,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   virtual bool wantsMidiEvent(const MidiEndpoint*, const MidiEvent&) const;
   virtual void handleMidiEvent(const MidiEndpoint*, MidiEvent* event);
   virtual void handleOscEvent(const IpPortAddr* sender, OscEvent*);
+  bool isFull() const;  // then OSC events are dropped: anybody in the network may send them, faster than engines take
   void handleEvent(Event*) override;
 
   void render();  // once a pass: what has come goes to the managers
@@ -138,7 +139,7 @@ class RemoteDispatch : public Class<RemoteDispatch, quarlo_base::Entity> {
   bool enabled_ = false, multipleManagers_ = false;
   Ref<MidiEndpoint> input_, editInput_;
   Ref<MidiOutputEndpoint> output_;
-  unsigned openOscPort_ = 0;
+  unsigned openOscPort_ = 0, takenOscPort_ = 0;  // the second: by another program, as the user knows
   int midiOutChannel_ = 0;
 
   std::vector<entityId> managers_;  // in order of registration

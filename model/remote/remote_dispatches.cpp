@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/media/files/kalei_file_utils.h"
+#include "model/rack/device/former_names.h"
 #include "model/remote/remote_dispatch.h"
 #include "model/runtime/kalei_domain.h"
 
@@ -19,7 +20,7 @@ RemoteDispatches::~RemoteDispatches() = default;
 const HashMap* RemoteDispatches::outputsOf(const ControllerSpec& spec) {
   HashMap* own = HashMap::newHashMap(dispatcher_.mm());
   for (size_t i = 0; String* name = spec.getMidiOutputName(i); ++i) {
-    const auto* device = outputs_->get<MidiOutputEndpoint>(name->view());
+    const auto* device = findStored<MidiOutputEndpoint>(*outputs_, name->view());
     if (!device) continue;
     auto& way = ways_[device->address];
     if (!way) way = midi_.openOutput(device->address);
@@ -75,7 +76,8 @@ void RemoteDispatches::handleMidiEvent(const MidiEndpoint& source, MidiEvent* ev
 }
 
 void RemoteDispatches::handleOscEvent(const IpPortAddr* sender, OscEvent* event) {
-  for (const auto& dispatch : dispatches_) dispatch->handleOscEvent(sender, event);
+  for (const auto& dispatch : dispatches_)
+    if (!dispatch->isFull()) dispatch->handleOscEvent(sender, event);
 }
 
 void RemoteDispatches::handleEvent(Event* event) {

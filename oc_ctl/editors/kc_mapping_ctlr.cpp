@@ -143,10 +143,11 @@ void KCMappingCtlr::viewChangedIntValueListItem(int tag, int value, KVListItem& 
 }
 
 void KCMappingCtlr::viewChangedListItemObjectValue(int tag, KVListItem& item, const ObjectValue& value) {
-  ParamDetail* detail =
-      tag == KVMappingListItem::OscAddress ? paramDetailFor(as<const KVMappingListItem>(item)) : nullptr;
+  const auto& row = as<const KVMappingListItem>(item);
+  ParamDetail* detail = tag == KVMappingListItem::OscAddress ? paramDetailFor(row) : nullptr;
   if (!detail || !value.text()) return;
   module_.setDocEdited(true);
+  if (!detail->oscPortNum) detail->oscPortNum = unsigned(row.oscPort());  // the module knows of none without an address
   detail->oscAssignAddr = value.text()->empty() ? nullptr : String::newFromCString(module_.mm(), *value.text());
   send(*detail);
 }

@@ -115,6 +115,8 @@ void KVMappingListItem::viewChangedIntValue(int tag, int value) {
   KVPanelListItem::viewChangedIntValue(tag, value);
 }
 
+int KVMappingListItem::oscPort() const { return oscPortMenuBtn_->selectedItemTag(); }
+
 int KVMappingListItem::setDefaultOscPort() {
   const auto first = oscPortMenuBtn_->getKVMenu() ? oscPortMenuBtn_->getKVMenu()->itemAtIndex(0) : nullptr;
   if (first) oscPortMenuBtn_->selectItemWithTag(first->tag());

@@ -32,6 +32,7 @@ class KVMappingListItem : public KVPanelListItem {
   void setTitle(std::string) override;
   void setOscPortsMenu(const ui::Ref<KVMenu>&);
   void showDetail(const quarlo_model::ParamDetail*);  // null: nothing moves it
+  int oscPort() const;                                // the one that it shows
   int setDefaultOscPort();                            // selects the first one; 0: there is none
 
  private:

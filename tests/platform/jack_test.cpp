@@ -278,6 +278,44 @@ TEST_F(Jack, LeavesTheLinksOfAnotherCopyAlone) {
   jack_client_close(copy);
 }
 
+// As PipeWire names them. The same device in another socket, or seen by ALSA, is the same.
+TEST_F(Jack, ABridgedDeviceIsTheSameInEachSocket) {
+  jack_client_t* bridge = jack_client_open("Midi-Bridge", JackNoStartServer, nullptr);
+  const auto midi = MidiSystem::open("Kaleidorum");
+  std::set<std::pair<std::string, int32_t>> seen;
+  for (const std::string socket : {"14-0-2", "14-0-5"}) {
+    jack_port_t* port = jack_port_register(bridge, ("Maker Keys at usb-" + socket + ":(capture_0) Keys MIDI 1").c_str(),
+                                           JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput, 0);
+    jack_port_set_alias(port, ("alsa:usb-" + socket).c_str());
+    jack_port_set_alias(port, "Keys:Keys MIDI 1");
+    for (const MidiPortDesc& source : midi->sources()) seen.emplace(source.name, source.uniqueId);
+    jack_port_unregister(bridge, port);
+  }
+  jack_client_close(bridge);
+  ASSERT_EQ(seen.size(), 1u);
+  EXPECT_EQ(seen.begin()->first, "Keys MIDI 1");
+}
+
+// Under PipeWire a headset's ports go and come while the server lives on.
+TEST_F(Jack, ACardThatComesBackIsHeardAgain) {
+  Sine sine;
+  jack_client_t* headset = jack_client_open("headset", JackNoStartServer, nullptr);
+  jack_activate(headset);
+  const auto plugIn = [&] {
+    return jack_port_register(headset, "playback", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput | JackPortIsPhysical, 0);
+  };
+  jack_port_t* port = plugIn();
+  const auto stream = AudioStream::open({kJackDevice, false, true, 256}, sine);
+  stream->start();
+  for (int times = 0; times < 2; ++times) {
+    EXPECT_TRUE(within(5, [&] { return !stream->lost() && jack_port_connected(port) > 0; }));
+    jack_port_unregister(headset, port);
+    EXPECT_FALSE(stream->lost());
+    port = plugIn();
+  }
+  jack_client_close(headset);
+}
+
 TEST_F(Jack, SeesThatAProgramHasQuitHoweverOftenItLooks) {
   const auto midi = MidiSystem::open("Kaleidorum");
   auto other = std::make_unique<OtherProgram>();

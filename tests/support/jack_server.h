@@ -32,6 +32,7 @@ class JackServer {
   JackServer(const JackServer&) = delete;
 
   void kill() { end(SIGKILL); }  // as a crash
+  void hang() { ::kill(pid_, SIGSTOP); }
 
   static const char* whyUnusable() {  // a reason to skip the test; null: there is none
 #ifdef __SANITIZE_THREAD__
@@ -70,7 +71,8 @@ class JackServer {
     place_ = open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
     flock(place_, LOCK_EX);
   }
-  // Asked by another process: with each new client the library frees this one's dead clients, behind their owners' backs.
+  // Asked by another process: with each new client the library frees this one's dead clients, behind their owners'
+  // backs.
   static bool answers() { return std::system("jack_lsp > /dev/null 2>&1") == 0; }
   void end(int signal) {
     if (pid_ <= 0) return;

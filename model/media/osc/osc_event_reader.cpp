@@ -9,6 +9,10 @@ namespace quarlo_event {
 
 using quarlo_model::ParamValueArray;
 
+namespace {
+constexpr size_t kMostLogged = 64;  // of a sender's text
+}
+
 void OscEventReader::setBuffer(std::span<const uint8_t> datagram) {
   *this = {};
   data_ = datagram;
@@ -108,7 +112,10 @@ OscEvent* OscEventReader::parseStream(MemoryManager* mm, int& error) {
     }
     event = OscEvent::newOscEvent(mm, address, values);
   } else {
-    address->error("OscEventReader UNEXPECTED TYPE STR: %.*s\n", int(types.size()), types.data());
+    std::string shown(types.substr(0, kMostLogged));
+    std::ranges::replace_if(
+        shown, [](char c) { return c < ' ' || c > '~'; }, '?');
+    address->error("OscEventReader UNEXPECTED TYPE STR: %s\n", shown.c_str());
   }
   return ok_ ? event : nullptr;
 }

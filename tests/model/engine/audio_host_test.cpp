@@ -187,5 +187,27 @@ TEST_F(JackHostTest, GoesOnWhateverTheServerDoes) {
   host = nullptr;
 }
 
+TEST_F(JackHostTest, WaitsForNoServerThatHangs) {
+  auto server = std::make_unique<JackServer>();
+  start(48000, 2, 256);
+  addSession<TestTone>();
+  host = std::make_unique<AudioHost>(*engine);
+  EXPECT_EQ(host->open(platform::kJackDevice, 0, 256).device, platform::kJackDevice);
+  host->startAudio();
+  EXPECT_TRUE(answers());
+  server->hang();
+  EXPECT_TRUE(within(12, [&] { return host->facts().device == platform::kOfflineDevice; }));
+  ScratchFolder folder;
+  save(folder / "saved.kmp");
+  EXPECT_TRUE(hears(kOlSaveSessionDone));
+
+  server->kill();
+  server = nullptr;
+  server = std::make_unique<JackServer>();
+  EXPECT_TRUE(within(12, [&] { return host->facts().device == platform::kJackDevice; }));
+  EXPECT_TRUE(answers());
+  host = nullptr;
+}
+
 }  // namespace
 }  // namespace quarlo_model

@@ -1,7 +1,10 @@
+#include <malloc.h>
+
 #include <filesystem>
 
 #include "model/library/class_register.h"
 #include "model/media/files/kalei_file_utils.h"
+#include "model/modules/sequencers/sequencer.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/events/osc_event.h"
 #include "model/runtime/events/param_change.h"
@@ -144,6 +147,54 @@ TEST_F(Controllers, OtherProgramsSendOsc) {
       [&](MemoryManager* mm) { return ParamChangeCommand::newSetParamCmd(mm, ui(), id, kVolume, 0, 27.5f, 0); });
   run(100);
   EXPECT_EQ(tablet.receive(), oscMessage("/1/fader", 0.25f));
+}
+
+TEST_F(Controllers, OscReachesTheStepsThatASequenceHasGrownBy) {
+  constexpr unsigned kValue = quarlo_module::kSeqStepValueID, kStep = 40;
+  const UdpPeer tablet;
+  send(createCommand("Qz05_MonoNote", kAfterInput));
+  run(16);
+  StandardModule* sequence = session()->getGroup(1)->getModule(1);
+  inEngine([&] {
+    sequence->name = String::newFromCString(sequence->mm(), "Notes");
+    sequence->setFloatParamById(kValue, kStep, 1);
+  });
+  tablet.send(oscPort, oscMessage("/Quarlo/SetParam/Notes/" + std::to_string(kValue) + "/40", 5));
+  run();
+  EXPECT_EQ(sequence->getFloatParamById(kValue, kStep), 5);
+}
+
+TEST_F(Controllers, ATakenOscPortIsToldOnce) {
+  const UdpPeer other;
+  save([&](MemoryManager* mm) {
+    ControllerSpec* spec = newSetup(mm, 11, "Phone");
+    spec->oscPortNum = other.port();
+    return spec;
+  });
+  plugIn();
+  constexpr unsigned kUserError = kLogLine + unsigned(quarlo_base::kLogUserError);
+  ASSERT_EQ(count(kUserError), 1u);
+  const std::string text = as<String>(find<StandardMessage>(kUserError)->getValue())->str();
+  EXPECT_NE(text.find(std::to_string(other.port())), text.npos) << text;
+}
+
+// Anybody in the network may send, faster than the engine takes.
+TEST_F(Controllers, AFloodOfOscFillsNoMemory) {
+  constexpr int kMegabyte = 1 << 20;
+  const UdpPeer tablet;
+  const std::string flood = oscBundle(std::vector<std::string>(1000, oscMessage("/Quarlo/SetParam/Drums/437/0", 0.5f)));
+  const auto used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+  const size_t before = used();
+  for (int i = 0; i < 600; ++i) {
+    tablet.send(oscPort, flood);
+    app->getDispatcher().pass(0);
+  }
+  EXPECT_LT((used() - before) / kMegabyte, 60u);
+  run(100);
+  inEngine([&] { mix()->name = String::newFromCString(mix()->mm(), "Drums"); });
+  tablet.send(oscPort, oscMessage("/Quarlo/SetParam/Drums/437/0", 0.75f));
+  run();
+  EXPECT_FLOAT_EQ(volume(), 0.75f);
 }
 
 // Counts what the render thread may not do.

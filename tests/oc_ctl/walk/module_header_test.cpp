@@ -109,6 +109,27 @@ TEST_F(ModuleHeader, ARowFindsItsOscPortOnceThatIsListed) {
   EXPECT_EQ(findIn<KVMenuButton>(*row, KVMappingListItem::OscPort)->selectedItemTitle(), "2600");
 }
 
+TEST_F(ModuleHeader, AnAddressIsStoredWithThePortThatItsRowShows) {
+  inDetailMenu("Edit MIDI/OSC Mappings");
+  settle();
+  auto* ports = quarlo_base::ArrayList::newArray(program->mm());
+  for (const int port : {2599, 2600}) ports->add(quarlo_base::Integer::newInteger(program->mm(), port));
+  program->propertyChanged(*quarlo_event::PropertyChangedMessage::newMsg(
+      program->mm(), {}, {}, quarlo_event::kActiveOscPorts, nullptr, ports));
+  settle();
+  auto& row = *allIn<KVMappingListItem>(*hand.window("MIDI/OSC Mappings for Stack 1 LFO")->contentView()).at(0);
+  hand.choose(*findIn<KVMenuButton>(row, KVMappingListItem::OscOn), "On");
+  panel->getProperty(quarlo_event::kPropParamDetailMap);  // the window was left and entered again
+  settle();
+  auto& address = *firstIn<ui::TextField>(row, [](auto&) { return true; });
+  address.setText("/level");
+  address.action();
+  settle();
+  const auto* detail = module().getParamDetailById(row.paramId, row.index, false);
+  ASSERT_TRUE(detail);
+  EXPECT_EQ(detail->oscPortNum, 2599u);
+}
+
 TEST_F(ModuleHeader, AButtonThatSendsAnEventHasNothingToLearn) {
   KCModuleCtlr& sequencer = addModule("Qz05_MonoNote");
   int buttons = 0;

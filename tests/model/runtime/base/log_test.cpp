@@ -51,6 +51,15 @@ TEST_F(Logs, AFileTakesOurLinesAndLeavesTheHostItsOutput) {
   EXPECT_EQ(printedBy([] { print("after\n"); }), "after\n");
 }
 
+TEST_F(Logs, AFileEndsBeforeItFillsTheDisk) {
+  const platform::LogFile log(path);
+  const std::string line = std::string(999'999, '.') + "\n";
+  for (int i = 0; i < 60; ++i) platform::writeLog(line);
+  const std::string content = contentOf(path);
+  EXPECT_LT(content.size(), 51'000'000u);
+  EXPECT_TRUE(content.ends_with("\nTHE LOG IS FULL AND ENDS HERE\n"));
+}
+
 TEST_F(Logs, TheProgramsFileTakesEverything) {
   const auto run = [&] {
     platform::LogFile log(path);
