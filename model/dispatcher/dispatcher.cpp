@@ -13,6 +13,7 @@
 #include "model/modules/sequencers/generators.h"
 #include "model/rack/device/au_preset_meta.h"
 #include "model/remote/remote_dispatch.h"
+#include "model/runtime/base/connection.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/standard.h"
 #include "platform/system.h"
@@ -81,6 +82,11 @@ Dispatcher::~Dispatcher() {
 
 void Dispatcher::pass(int milliseconds) {
   const DomainScope scope(*this);
+  const auto finishPart = [this] {
+    const bool hasWork = getConnection(samples_->getDomainId())->hasOutbound();
+    finishPass();
+    if (hasWork && sampleThread_) sampleThread_->wake();
+  };
   sockets_.runOnce(milliseconds);
   trace(kTraceDispatchStart);
   if (isProduct(kPluginProduct)) {
@@ -95,14 +101,14 @@ void Dispatcher::pass(int milliseconds) {
   handleAllEvents();
   unitHelper_.handleAnswers();
   remotes_.render();
-  finishPass();
+  finishPart();
   std::vector<Event*> extra;  // what they lead to comes with the next pass
   while (Event* event = extraEvents_.remove(this)) extra.push_back(event);
   for (Event* event : extra) handleEvent(event);
   runCalls();
   for (const auto& device : mixedDevices_)
     if (device->isOpen()) device->idle();
-  finishPass();
+  finishPart();
   service();
   if (!sampleThread_) samples_->pass();
 }
@@ -122,7 +128,8 @@ void Dispatcher::followMidiDevicesAsGuest() {
 }
 
 void Dispatcher::startSampleThread() {
-  sampleThread_ = std::make_unique<PassThread>(std::chrono::milliseconds(2), [this] { samples_->pass(); });
+  constexpr std::chrono::milliseconds kLongestRest{100};  // each pass of ours that has work for it wakes it
+  sampleThread_ = std::make_unique<PassThread>(kLongestRest, [this] { samples_->pass(); });
 }
 
 void Dispatcher::postCall(std::function<void()> call) {

@@ -1,7 +1,8 @@
 #pragma once
-#include <atomic>
 #include <chrono>
+#include <condition_variable>
 #include <functional>
+#include <mutex>
 #include <thread>
 
 namespace quarlo_model {
@@ -11,16 +12,35 @@ class PassThread {
  public:
   PassThread(std::chrono::microseconds rest, std::function<void()> pass)
       : thread_([this, rest, pass = std::move(pass)] {
-          for (; !ends_.load(std::memory_order_relaxed); std::this_thread::sleep_for(rest)) pass();
+          do pass();
+          while (restAndGoOn(rest));
         }) {}
   ~PassThread() {
-    ends_ = true;
+    tell(ends_);
     thread_.join();
   }
   PassThread(const PassThread&) = delete;
 
+  void wake() { tell(woken_); }  // there is work: the next pass comes at once. Not from the render thread
+
  private:
-  std::atomic<bool> ends_{false};
+  void tell(bool& what) {
+    {
+      const std::lock_guard lock(mutex_);
+      what = true;
+    }
+    told_.notify_one();
+  }
+  bool restAndGoOn(std::chrono::microseconds rest) {
+    std::unique_lock lock(mutex_);
+    told_.wait_for(lock, rest, [this] { return ends_ || woken_; });
+    woken_ = false;
+    return !ends_;
+  }
+
+  std::mutex mutex_;
+  std::condition_variable told_;
+  bool ends_ = false, woken_ = false;
   std::thread thread_;
 };
 

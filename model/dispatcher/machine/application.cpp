@@ -56,7 +56,8 @@ void Application::start() {
     audio_.supervise();
     core_.dispatcher.getMidi().getSystem().lookForServer();
   });
-  recorderThread_ = std::make_unique<PassThread>(milliseconds(5), [this] { core_.recorder.pass(); });
+  constexpr milliseconds kBetweenWrites{20};  // takes wait in the engine's queue
+  recorderThread_ = std::make_unique<PassThread>(kBetweenWrites, [this] { core_.recorder.pass(); });
 }
 
 bool Application::keepWork(std::chrono::milliseconds patience) {

@@ -201,6 +201,17 @@ void GroupOut::applyFader(const MediaBufferAudio& in, unsigned channels, MediaBu
   currVolume_ = reached;
 }
 
+void GroupOut::delay(const MediaBufferAudio& in, const RenderContext& context) {
+  delayed_->adjustBuffers(context);
+  const auto channels = [](const MediaBufferAudio& b) {
+    return std::array<float*, 2>{b.channel(0), b.channel(b.getNumChannels() > 1 ? 1 : 0)};
+  };
+  const unsigned numChannels = std::min(in.getNumChannels(), 2u);
+  const std::array<float*, 2> from = channels(in), to = channels(*delayed_), line = channels(*delayLine_);
+  trackDelay_.render({from.data(), numChannels}, {to.data(), numChannels}, {line.data(), numChannels},
+                     delayLine_->getRawNumElements(), context.audioFrames);
+}
+
 void GroupOut::renderAudio(RenderContext* context) {
   MediaBufferAudio& out = *audioOf(context, kAudioOut);
   if (!isConnected(kAudioIn)) {
@@ -209,15 +220,9 @@ void GroupOut::renderAudio(RenderContext* context) {
     return;
   }
   const MediaBufferAudio& in = *audioOf(context, kAudioIn);
-  delayed_->adjustBuffers(*context);
-  const auto channels = [](const MediaBufferAudio& b) {
-    return std::array<float*, 2>{b.channel(0), b.channel(b.getNumChannels() > 1 ? 1 : 0)};
-  };
-  const unsigned numChannels = std::min(in.getNumChannels(), 2u);
-  const std::array<float*, 2> from = channels(in), to = channels(*delayed_), line = channels(*delayLine_);
-  trackDelay_.render({from.data(), numChannels}, {to.data(), numChannels}, {line.data(), numChannels},
-                     delayLine_->getRawNumElements(), context->audioFrames);
-  const MediaBufferAudio& signal = trackDelay_.getLength() >= 2 ? *delayed_ : in;
+  const bool isDelayed = trackDelay_.getLength() >= 2;
+  if (isDelayed) delay(in, *context);
+  const MediaBufferAudio& signal = isDelayed ? *delayed_ : in;
   applyFader(signal, in.getNumChannels(), out, getFloatParamByOffset(kGoAudioPanOF), music::kSmoothRamp);
   renderAux(context, signal, in.getNumChannels(), out);
 }

@@ -184,6 +184,7 @@ class GroupOut : public ModuleType<GroupOut> {
   void makeDelayLine(const EngineContext&);
   bool isAudible() const;
   void renderAudio(RenderContext*);
+  void delay(const MediaBufferAudio& in, const RenderContext&);
   void renderAux(RenderContext*, const MediaBufferAudio& dry, unsigned dryChannels, const MediaBufferAudio& wet);
   void silenceAux(RenderContext*, unsigned k);
   static bool olh_exportMidi(Domain*, String* path, const MidiClip*);
