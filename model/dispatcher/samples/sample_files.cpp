@@ -96,11 +96,15 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
 
   const auto type = KAudioFileType(prefs.audioRecordFormat);
   const std::string name =
-      KaleiFile::newFile(service_.mm(), "")->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type));
+      KaleiFile::newFile(service_.mm(), "")
+          ->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type), given_);
   const RecordingFile file{folder, name, type, depth, sampleRate};
   const std::string path = file.path();
   const int failure = file.write(audio, unsigned(start), unsigned(end));
-  if (!failure) return path;
+  if (!failure) {
+    if (!undo) given_.insert(name);
+    return path;
+  }
   service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
   service_.tellUser("Kaleidorum could not save an audio file: %s, the error code was: %d\n", path.c_str(), failure);
   return "";

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,7 @@ class SampleFiles {
 
   SampleService& service_;
   std::optional<Refusal> refusals_[2];
+  std::set<std::string> given_;  // names of recordings: undo may go by them after the user has emptied their folder
   bool hasTidied_ = false;
 };
 

@@ -10,11 +10,13 @@
 namespace quarlo_model {
 
 namespace {
-// The first name for which nothing exists: name(1), name(2) ...
+// The first name that nothing has or had: name(1), name(2) ...
 template <class Name>
-std::string firstFree(const std::string& folder, Name name) {
+std::string firstFree(const std::string& folder, Name name, const std::set<std::string>& had = {}) {
   for (int n = 1;; ++n)
-    if (std::string candidate = name(n); !platform::factsOf(folder + "/" + candidate).exists) return candidate;
+    if (std::string candidate = name(n);
+        !had.contains(candidate) && !platform::factsOf(folder + "/" + candidate).exists)
+      return candidate;
 }
 
 const char* extensionFor(unsigned fileType) {
@@ -94,10 +96,11 @@ std::string KaleiFile::getAudioSampleFileName(std::string_view name) const {
 }
 
 std::string KaleiFile::getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer,
-                                                 unsigned fileType) const {
+                                                 unsigned fileType, const std::set<std::string>& given) const {
   const std::string begin =
       safeFileName(std::string(name)) + "-Buff" + std::to_string(buffer) + "_" + platform::localTime("%d-%m-%Y") + "_";
-  return firstFree(folder, [&](int n) { return begin + std::to_string(n) + "." + extensionFor(fileType); });
+  return firstFree(
+      folder, [&](int n) { return begin + std::to_string(n) + "." + extensionFor(fileType); }, given);
 }
 
 }  // namespace quarlo_model

@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,8 +41,8 @@ class KaleiFile : public Class<KaleiFile, Object> {
   std::string getAudioRecFileName(std::string_view name, unsigned take, unsigned fileType) const;  // without folder
 
   // Samples. A stored path that begins with "./" is relative to the project's samples.
-  std::string getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer,
-                                        unsigned fileType) const;  // without folder
+  std::string getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer, unsigned fileType,
+                                        const std::set<std::string>& given) const;  // without folder
   std::string getAudioSampleFileName(std::string_view name) const;
   static std::string getUniqueFileName(const std::string& folder, std::string_view name);
   bool audioFileIsFromMediaFolder(std::string_view path) const;

@@ -51,7 +51,7 @@ void MultiSampler::askDispatcher(unsigned type, Object* arg, Object* value, std:
 }
 
 double MultiSampler::sampleRateOf(const BufferInfo& buffer) const {
-  constexpr float kHighestRate = 1e7f;
+  constexpr float kHighestRate = 768000;
   const float rate = quarlo_base::currentValue(buffer.origSampleRate);  // a save asks too
   return rate >= 1 && rate <= kHighestRate ? rate : preparedFor().sampleRate;
 }

@@ -24,7 +24,7 @@ RecordHead::Tape tapeOf(const MediaBufferAudioNg* audio) {
   return tape;
 }
 
-double framesInBeat(const RenderContext& context) { return context.sampleRate * 60 / context.tempo; }
+double framesInBeat(double sampleRate, const RenderContext& context) { return sampleRate * 60 / context.tempo; }
 
 }  // namespace
 
@@ -52,7 +52,8 @@ RecordHead* MultiSampler::headOf(unsigned index) {
                    .backwards = buffer->intValue(kRecTapDirection) != 0,
                    .feedback = buffer->limitedValue(kFeedback) / 100,
                    .inputLevel = music::faderMMToRatio(buffer->limitedValue(kInputLevel)),
-                   .speed = buffer->limitedValue(kRecTapSpeed)};
+                   .speed = buffer->limitedValue(kRecTapSpeed),
+                   .rate = sampleRateOf(*buffer) / preparedFor().sampleRate};
   return &head;
 }
 
@@ -107,8 +108,9 @@ void MultiSampler::requestMultiplyStop(unsigned index) {
   RecordHead& head = *headOf(index);
   if (head.state() != RecordHead::State::Multiply) return error("MSamp.requestMultiplyStop, multiply state is off!\n");
   const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
-  const auto quantize = RecordHead::Quantize(getBufferInfo(index)->limitedInt(kMultQuantize));
-  head.stopMultiply(quantize, context ? framesInBeat(*context) : 0, context ? context->beatsPerBar : 0);
+  const BufferInfo& buffer = *getBufferInfo(index);
+  head.stopMultiply(RecordHead::Quantize(buffer.limitedInt(kMultQuantize)),
+                    context ? framesInBeat(sampleRateOf(buffer), *context) : 0, context ? context->beatsPerBar : 0);
   if (head.multiplyIsEnding()) announce(kPropMultiplyEnded, index, integer(0));
 }
 
@@ -196,7 +198,7 @@ void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
   RecordHead::Pass pass{.tap = {tap.channel(0), tap.channel(1)},
                         .frames = context->audioFrames,
                         .beat = {},
-                        .framesPerBeat = framesInBeat(*context),
+                        .framesPerBeat = framesInBeat(context->sampleRate, *context),
                         .clockRuns = context->transportRunning};
   if (context->newBeatOffset >= 0) pass.beat = unsigned(context->newBeatOffset) * context->controlRate;
   const auto choice = unsigned(buffer.intValue(kBufferInput));

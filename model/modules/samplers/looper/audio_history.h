@@ -44,7 +44,7 @@ class AudioHistory {
     const auto entry = find(now_);
     return entry != entries_.end() && entry->file ? &*entry->file : nullptr;
   }
-  bool needsEntry() const { return !held_ && !isBlank_; }  // before anything is recorded over it
+  bool needsEntry() const { return !isAtEntry() && !isBlank_; }  // before anything is recorded over it
 
   // Saving, on any thread ---------------------------------------------------------------------------------------------
   State now() const { return quarlo_base::currentValue(now_); }
@@ -86,6 +86,7 @@ class AudioHistory {
   }
   void revert() {  // in the middle of a layer: to what it is recorded over
     if (!canRevert()) return;
+    change(true);  // also if it had only begun
     goTo(position_);
     held_ = 0;
   }

@@ -183,6 +183,7 @@ bool RecordHead::closeTake(unsigned length) {
   index_ -= length;  // what a late beat let it record beyond the end is already the next lap
   layer_.count -= std::min<uint64_t>(index_, layer_.count);
   length_ = length;
+  settings.rate = 1;
   return true;
 }
 
@@ -333,9 +334,10 @@ void RecordHead::playFrame(const Pass& pass, unsigned frame) {
   bool jumped = false;
   if (moves) {
     speed_ = rampedTowards(speed_, headSettingIn(settings.speed, kSlowestHead, kFastestHead));
-    for (phase_ += speed_; phase_ >= 1;) {
+    const double framesOfTape = speed_ * (takesLoop() ? 1 : settings.rate);
+    for (phase_ += framesOfTape; phase_ >= 1;) {
       phase_ -= 1;
-      const auto ago = static_cast<float>(phase_ / speed_);
+      const auto ago = static_cast<float>(phase_ / framesOfTape);
       Frame between{};
       for (unsigned c = 0; c < tape_.channels; ++c) between[c] = input[c] + (lastInput_[c] - input[c]) * ago;
       jumped |= std::exchange(jumped_, false);

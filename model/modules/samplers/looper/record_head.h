@@ -37,6 +37,7 @@ class RecordHead {
     bool loop = true;  // else a sample: it keeps its length, and the head stands while it doesn't record
     bool beatSync = false, backwards = false;
     float feedback = 1, inputLevel = 1, speed = 1;
+    double rate = 1;  // frames of the tape for one of the engine, as with a file of another rate. A new loop has 1
   };
   struct Pass {
     std::array<const float*, kMaxChannels> input{};  // null: silence

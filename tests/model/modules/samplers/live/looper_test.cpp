@@ -220,6 +220,27 @@ TEST_F(LiveLooper, WhatBeginsWhileAnUndoIsBeingReadGoesOn) {
   EXPECT_EQ(audioOf(0)[1000], 0.125f);
 }
 
+TEST_F(LiveLooper, ALayerThatIsUndoneWhileItRunsIsNotInTheNext) {
+  beginLooper(1);
+  take(4800, 0.5f);
+  const std::vector<float> loop = audioOf(0);
+  set(kOverdub, 0, 1);
+  play(2048);
+  dispatcherIsHeld = true;
+  for (unsigned id : {kLoopUndo, kOverdub}) inEngine([&] { sampler()->setIntParamById(id, 0, 1); });
+  feed(0.125f);
+  play(512);
+  dispatcherIsHeld = false;
+  settle();
+  play(9600);
+  set(kOverdub, 0, 0);
+  settle();
+  EXPECT_LT(peakOf(audioOf(0)), 1);
+  EXPECT_EQ(sampler()->getBufferInfo(0)->history.size(), 2u);
+  press(kLoopUndo);
+  EXPECT_TRUE(audioOf(0) == loop);
+}
+
 TEST_F(LiveLooper, UndoKeepsLayersThatNoFileCouldBringBack) {
   beginLooper(1);
   for (const float level : {0.125f, 0.25f}) take(4800, level);
@@ -242,6 +263,43 @@ TEST_F(LiveLooper, UndoIsExactThroughFilesThatTheUserKeeps) {
   take(4800, 0.25f);
   press(kLoopUndo);
   EXPECT_TRUE(audioOf(0) == loop);
+}
+
+TEST_F(LiveLooper, UndoTakesNoOtherRecordingForOneThatTheUserHasDeleted) {
+  beginLooper(1);
+  set(kAutoSave, 0, 1);
+  take(4800, 0.5f);
+  for (const std::string& file : platform::entriesOf(FileUtils::getAutoRecSamplesPath()))
+    platform::removeFile(FileUtils::getAutoRecSamplesPath() + "/" + file);
+  take(4800, 0.25f);
+  take(4800, 0.125f);
+  press(kLoopUndo);
+  EXPECT_EQ(peakOf(audioOf(0)), 0.25f);
+  press(kLoopUndo);
+  EXPECT_EQ(peakOf(audioOf(0)), 0.25f);
+  EXPECT_THAT(userError(), testing::HasSubstr("could not read"));
+}
+
+// As after a change of the sound card.
+TEST_F(LiveLooper, ALoopOfAnotherRateKeepsItsPitchAndItsLength) {
+  constexpr double kOtherRate = 44100;
+  beginLooper(2);
+  const auto sine = [](long frame) { return 0.5f * sineAt(441, frame, kOtherRate); };
+  load(0, {soundFile("loop.aiff", unsigned(kOtherRate), sine, kOtherRate)});
+  feed(0);
+  for (const unsigned zone : {0, 1}) {
+    set(kPlay, zone, 1);
+    play(4800);
+    EXPECT_NEAR(pitchOf(listen(9600), kRate), 441, 0.01) << zone;
+    set(kPlay, zone, 0);
+    play(4800);
+  }
+  const unsigned before = head().index();
+  play(kRate);
+  EXPECT_NEAR(head().index(), before, 1) << "one second";
+
+  take(24000, 0.5f);
+  EXPECT_EQ(audioOf(0).size(), 24000u) << "a new loop has the engine's rate";
 }
 
 TEST_F(LiveLooper, EveryStrokeOfALearnedKeyUndoesOrClears) {

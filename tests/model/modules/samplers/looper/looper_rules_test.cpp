@@ -63,6 +63,15 @@ TEST(AudioHistory, WhatDoesNotArriveChangesNothing) {
   EXPECT_EQ(history.read(), 'B');
 }
 
+TEST(AudioHistory, WhatIsUndoneInTheMiddleIsNotKeptByTheNextLayer) {
+  History history;
+  history.written(history.layer(), 'A');
+  history.revert();
+  EXPECT_FALSE(history.needsEntry());
+  EXPECT_EQ(history.read(), 'A');
+  EXPECT_EQ(history.size(), 1u);
+}
+
 TEST(AudioHistory, AnUndoToTheSavedStateIsSaved) {
   History history;
   history.written(history.layer(), 'A');
