@@ -49,8 +49,7 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
     return [=](MemoryManager* mm) { return quarlo_model::ParamValueTriple::newPair(mm, start, end, type); };
   }
 
-  // The project
-  // ---------------------------------------------------------------------------------------------------------
+  // The project -------------------------------------------------------------------------------------------------------
   void begin(const char* type = MultiSampler::kClass.refString) {
     static const bool described = SoundSource::createModuleMeta() && SoundTap::createModuleMeta();
     ASSERT_TRUE(described);
@@ -116,8 +115,7 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
   SoundSource* source() { return first<SoundSource>(); }
   SoundTap* tap() { return first<SoundTap>(); }
 
-  // The editor's messages: they arrive with the next block
-  // --------------------------------------------------------------
+  // The editor's messages: they arrive with the next block ------------------------------------------------------------
   template <class Maker>
   void post(Maker make) {
     {
@@ -166,8 +164,7 @@ class SamplerFixture : public ApplicationFixture, protected quarlo_module::Sampl
   }
   float get(unsigned id, unsigned index = 0) { return sampler()->getFloatParamById(id, index); }
 
-  // Sound
-  // ---------------------------------------------------------------------------------------------------------------
+  // Sound -------------------------------------------------------------------------------------------------------------
   void play(unsigned frames) {
     for (unsigned count; (count = std::min(frames, block)); frames -= count) {
       if (SoundTap* ear = tap())

@@ -1,6 +1,7 @@
 #include "model/dispatcher/samples/sample_files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <ctime>
 
@@ -10,6 +11,7 @@
 #include "model/media/recordings/recording_file.h"
 #include "model/rack/document/kalei_file.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/system.h"
 
 namespace quarlo_model {
@@ -64,7 +66,12 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
                                                 bool undo, bool isLoop, double sampleRate) {
   constexpr uint64_t kLeastFreeSpace = 1073741824;
   const std::string folder = folderOfRecordings(undo);
-  if (folder.empty()) return "";
+  const auto couldNotSave = [&](const std::string& path, int failure) {
+    complain(undo, "Kaleidorum could not save an audio file: " + path +
+                       ", the error code was: " + std::to_string(failure) + "\n");
+    return "";
+  };
+  if (folder.empty()) return couldNotSave(undo ? platform::temporaryFolder() : platform::musicFolder(), EACCES);
   const int active = int(audio.getNumActiveElements());
   start = std::clamp(start, 0, active);
   end = std::clamp(end, 0, active);
@@ -73,7 +80,7 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
     return "";
   }
   if (platform::freeBytesAt(folder) < kLeastFreeSpace) {
-    service_.tellUser("Free disk space is < 1GB, cannot auto-save recordings!\n");
+    complain(undo, "Free disk space is < 1GB, cannot auto-save recordings!\n");
     return "";
   }
   const UserPrefs& prefs = *service_.getUserPrefs();
@@ -95,19 +102,22 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
   }
 
   const auto type = KAudioFileType(prefs.audioRecordFormat);
-  const std::string name =
-      KaleiFile::newFile(service_.mm(), "")
-          ->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type), given_);
+  const std::string name = KaleiFile::newFile(service_.mm(), "")
+                               ->getAutoSaveSampleFileName("Velmora", folder, buffer + 1, unsigned(type), given_);
   const RecordingFile file{folder, name, type, depth, sampleRate};
   const std::string path = file.path();
   const int failure = file.write(audio, unsigned(start), unsigned(end));
-  if (!failure) {
-    if (!undo) given_.insert(name);
-    return path;
+  if (failure) {
+    service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
+    return couldNotSave(path, failure);
   }
-  service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
-  service_.tellUser("Kaleidorum could not save an audio file: %s, the error code was: %d\n", path.c_str(), failure);
-  return "";
+  if (!undo) given_.insert(name);
+  complaints_[undo].clear();
+  return path;
+}
+
+void SampleFiles::complain(bool undo, const std::string& text) {
+  if (std::exchange(complaints_[undo], text) != text) service_.tellUser("%s", text.c_str());
 }
 
 // Reading -------------------------------------------------------------------------------------------------------------

@@ -44,9 +44,12 @@ class SampleFiles {
     double limit, used;  // megabytes
   };
   double limitInMegabytes(bool undo) const;
+  // Once, until such a file could be written: a loop tries it with every layer, and its player has no hand for dialogs.
+  void complain(bool undo, const std::string& text);
 
   SampleService& service_;
   std::optional<Refusal> refusals_[2];
+  std::string complaints_[2];
   std::set<std::string> given_;  // names of recordings: undo may go by them after the user has emptied their folder
   bool hasTidied_ = false;
 };

@@ -23,8 +23,7 @@ class Sidetrack {
       : count_(static_cast<uint64_t*>(memory)),
         ring_(reinterpret_cast<Entry*>(count_ + 1), (bytes - sizeof *count_) / sizeof(Entry)) {}
 
-  // The head's thread
-  // ---------------------------------------------------------------------------------------------------
+  // The head's thread -------------------------------------------------------------------------------------------------
   uint64_t mark() const { return count_ ? std::atomic_ref(*count_).load(std::memory_order_relaxed) : 0; }  // of now
 
   // Before the frame is overwritten. The exchange keeps that order for a reader.
@@ -42,9 +41,8 @@ class Sidetrack {
     return entry.index == index ? &entry.samples : nullptr;
   }
 
-  // Any thread
-  // ---------------------------------------------------------------------------------------------------------- Takes a
-  // copy of the samples, made before this call, back to the mark. False: the ring has forgotten some of it.
+  // Any thread --------------------------------------------------------------------------------------------------------
+  // Takes a copy of the samples, made before this call, back to the mark. False: the ring has forgotten some of it.
   [[gnu::no_sanitize("thread")]] bool restore(uint64_t mark, std::span<float* const> channels, size_t frames) const {
     if (!count_) return false;
     const auto countNow = [&] { return std::atomic_ref(*count_).fetch_add(0, std::memory_order_acq_rel); };

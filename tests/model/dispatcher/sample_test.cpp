@@ -266,6 +266,23 @@ TEST_F(SampleTest, AFullDiskLeavesNoHalfFile) {
   EXPECT_TRUE(ask(kAutoSaveRecordingToFile, {0, 0, 1000, 1}, buffer));
 }
 
+TEST_F(SampleTest, AMissingFolderIsToldOnceUntilItIsBack) {
+  const Ref<MediaBufferAudioNg> buffer = newBuffer(1000);
+  const auto keep = [&] { return ask(kAutoSaveRecordingToFile, {0, 0, 1000, 0}, buffer); };
+  const std::string folder = FileUtils::getAutoRecSamplesPath();
+  platform::removeFile(folder);
+  for (int round = 0; round < 2; ++round) {
+    platform::writeFile(folder, "in the way");
+    EXPECT_FALSE(keep());
+    EXPECT_THAT(userError(), HasSubstr("could not save an audio file"));
+    EXPECT_FALSE(keep());
+    EXPECT_EQ(userError(), "");
+    platform::removeFile(folder);
+    EXPECT_TRUE(keep());
+    platform::removeFile(folder);
+  }
+}
+
 TEST_F(SampleTest, OnlyTemporaryFilesAreDeleted) {
   const std::string temporary = platform::temporaryFolder() + "take.wav", mine = folder.path() + "/mine.wav",
                     disguised = platform::temporaryFolder() + "../../../../" + "x.wav";

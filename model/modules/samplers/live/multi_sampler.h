@@ -32,8 +32,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   }();
   static ModuleMeta* createModuleMeta();
 
-  // Life
-  // ---------------------------------------------------------------------------------------------------------------
+  // Life --------------------------------------------------------------------------------------------------------------
   void fields(Fields&) override;
   void copyFrom(Object*) override;
   bool moduleIsStatic() const override { return true; }
@@ -47,8 +46,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void handleEvent(Event*) override;
   void render(RenderContext*) override;
 
-  // Zones and buffers
-  // --------------------------------------------------------------------------------------------------
+  // Zones and buffers -------------------------------------------------------------------------------------------------
   unsigned numZones() const { return unsigned(zones_->size()); }
   unsigned numBuffers() const { return unsigned(buffers_->size()); }
   ZoneInfo* getZoneInfo(unsigned index) const { return as<ZoneInfo>(zones_->get(index)); }  // null: none
@@ -64,8 +62,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void checkFlipSliceZoneToFree(unsigned zone);  // it sounds as before, but slicing anew leaves it alone
   std::optional<float> calcLengthNeededForSemitone(unsigned zone, float note) const;  // in percent; none: no audio
 
-  // Parameters and properties
-  // ------------------------------------------------------------------------------------------
+  // Parameters and properties -----------------------------------------------------------------------------------------
   using StandardModule::setParamById;
   ParamValue getParamById(unsigned id, unsigned index = 0) const override;
   void setParamById(unsigned id, unsigned index, ParamValue, SetOptions) override;
