@@ -111,7 +111,7 @@ std::string SampleFiles::writeMSampBufferToFile(int buffer, int start, int end, 
     service_.error("Dispatcher.writeMSampBufferToFile, error creating file: %d path: %s\n", failure, path.c_str());
     return couldNotSave(path, failure);
   }
-  if (!undo) given_.insert(name);
+  if (!undo) given_.insert(path);
   complaints_[undo].clear();
   return path;
 }

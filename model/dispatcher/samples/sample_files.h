@@ -50,7 +50,7 @@ class SampleFiles {
   SampleService& service_;
   std::optional<Refusal> refusals_[2];
   std::string complaints_[2];
-  std::set<std::string> given_;  // names of recordings: undo may go by them after the user has emptied their folder
+  std::set<std::string> given_;  // paths of recordings: undo may go by them after the user has emptied the folder
   bool hasTidied_ = false;
 };
 

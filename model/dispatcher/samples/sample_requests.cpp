@@ -74,14 +74,11 @@ void fadeOutEnd(MediaBufferAudio& audio, unsigned frames) {
 
 std::string writeRecording(SampleService& service, const StandardMessage* message, bool& isTemporary) {
   SampleFiles& files = service.getSampleFiles();
-  const auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
+  auto* audio = dynamic_cast<MediaBufferAudio*>(message->getValue());
   const bool isLoop = intAt(message, kSaveIsLoop);
-  if (!audio || !(files.saves(isTemporary) || (isLoop && files.saves(true)))) return "";
-  const auto* snapshot = dynamic_cast<const MediaBufferAudioNg*>(audio);
-  if (MediaBufferAudio* copy = snapshot ? snapshot->newCopyOfSnapshot() : nullptr) {
-    fadeOutEnd(*copy, unsigned(intAt(message, kSaveFadeFrames)));
-    audio = copy;
-  }
+  if (!audio) return "";
+  if (!dynamic_cast<MediaBufferAudioNg*>(audio))  // else the module still plays it
+    fadeOutEnd(*audio, unsigned(intAt(message, kSaveFadeFrames)));
   const double rate = floatAt(message, kSaveSampleRate);
   const auto write = [&]() -> std::string {
     if (!files.saves(isTemporary)) return "";
@@ -283,7 +280,10 @@ void freeNGSampleBuffer(SampleService& service, StandardMessage* message) {
 
 // The dispatcher's share ----------------------------------------------------------------------------------------------
 
+// A snapshot is copied here: the service may be reading a long file, and the side-track forgets after seconds.
 void passToSampleService(Dispatcher& dispatcher, StandardMessage* message) {
+  const auto* snapshot = dynamic_cast<const MediaBufferAudioNg*>(message->getValue());
+  if (MediaBufferAudio* copy = snapshot ? snapshot->newCopyOfSnapshot() : nullptr) message->setValue(copy);
   message->setTargetEid(domainEntity(kSampleServiceDomain));
   dispatcher.sendMessage(message);
 }

@@ -10,13 +10,13 @@
 namespace quarlo_model {
 
 namespace {
-// The first name that nothing has or had: name(1), name(2) ...
+// The first name of a path that nothing has or had: name(1), name(2) ...
 template <class Name>
 std::string firstFree(const std::string& folder, Name name, const std::set<std::string>& had = {}) {
-  for (int n = 1;; ++n)
-    if (std::string candidate = name(n);
-        !had.contains(candidate) && !platform::factsOf(folder + "/" + candidate).exists)
-      return candidate;
+  for (int n = 1;; ++n) {
+    const std::string candidate = name(n), path = folder + "/" + candidate;
+    if (!had.contains(path) && !platform::factsOf(path).exists) return candidate;
+  }
 }
 
 const char* extensionFor(unsigned fileType) {

@@ -269,7 +269,9 @@ void MultiSampler::layerWasFinished(unsigned index) {
 // What no undo could bring back once it is recorded over, such as a loop that came from a file.
 void MultiSampler::keepState(unsigned index) {
   BufferInfo& buffer = *getBufferInfo(index);
-  if (!buffer.isLoop() || buffer.isCleared || !buffer.history.needsEntry()) return;
+  if (!buffer.isLoop() || buffer.isCleared) return;
+  if (const auto worn = buffer.history.takeWornFile(); worn && worn->isTemporary) deleteTemporaryFile(worn->path);
+  if (!buffer.history.needsEntry()) return;
   writeRecording(index, {.end = buffer.frames(), .mark = buffer.audio->getSidetrack().mark()}, false,
                  buffer.history.addEntry());
 }

@@ -209,9 +209,10 @@ void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
   }
 
   buffer.audio->prevRecIndex = head->index();
+  const bool wrote = head->writes();  // perhaps for the last time
   head->process(pass);
   if (buffer.audio->getNumChannels() == 1) std::copy_n(tap.channel(0), pass.frames, tap.channel(1));
-  if (head->writes()) buffer.history.change(head->records());
+  if (wrote || head->writes()) buffer.history.change(head->records());
   followHead(index);
   showRecordParam(kRecLocation, index, float(double(head->index()) * 100 / buffer.frames()));
 }

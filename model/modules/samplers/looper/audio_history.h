@@ -37,7 +37,7 @@ class AudioHistory {
     isLost_ = false;
     held_ = wanted_ = 0;
   }
-  void change(bool isRecorded) {  // else it only wears: undo takes it for the same, and silence stays silence
+  void change(bool isRecorded) {  // else it only wears, and silence stays silence
     if (isRecorded || !isBlank_) now_ = ++last_;
   }
   const File* file() const {  // that has just this; null: none
@@ -52,6 +52,16 @@ class AudioHistory {
   void wasSaved(State written) { saved_ = now() == written ? written : 0; }  // else the file may have some of both
 
   // Undo --------------------------------------------------------------------------------------------------------------
+  // A loop that wears is a new one in every lap. Only as it is left it is worth a file: this one has had its time.
+  std::optional<File> takeWornFile() {
+    const auto entry = find(held_);
+    if (entry == entries_.end() || held_ == now_ || wanted_ || !entry->file) return {};
+    std::optional<File> file = std::move(entry->file);
+    entries_.erase(entry);
+    --position_;
+    held_ = 0;
+    return file;
+  }
   // Puts what memory holds in front of the states that can be redone. The number goes with the request to write it.
   State addEntry() {
     entries_.insert(entries_.begin() + position_++, {now_, {}});

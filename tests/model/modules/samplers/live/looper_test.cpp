@@ -351,6 +351,23 @@ TEST_P(LiveLooperInBlocks, FeedbackWearsTheLoopDown) {
   EXPECT_EQ(faults.total(), 0);
 }
 
+TEST_F(LiveLooper, AWornLoopIsUndoneToAsItWas) {
+  beginLooper(1);
+  take(4800, 0.5f);
+  const size_t files = undoFiles();
+  feed(0);
+  set(kFeedback, 0, 50.f);
+  play(14400);
+  set(kFeedback, 0, 100.f);
+  play(4800);
+  const std::vector<float> worn = audioOf(0);
+  EXPECT_LT(peakOf(worn), 0.1f);
+  layer(kOverdub, 0.25f);
+  press(kLoopUndo);
+  EXPECT_TRUE(audioOf(0) == worn);
+  EXPECT_EQ(undoFiles(), files + 1) << "the loop as it was at first can't be reached any more";
+}
+
 TEST_F(LiveLooper, ALoopThatIsSavedWhileItRecordsComesBack) {
   const size_t filesBefore = undoFiles();
   beginLooper(5);
