@@ -260,7 +260,9 @@ void MultiSampler::layerWasFinished(unsigned index) {
   const bool isKept = buffer.intValue(kAutoSave);
   if (buffer.isLoop()) {
     buffer.history.change(true);
-    return writeRecording(index, layer, isKept, buffer.history.addEntry());
+    writeRecording(index, layer, isKept, buffer.history.addEntry());
+    if (layer.mark != buffer.audio->getSidetrack().mark()) buffer.history.change(false);  // worn since
+    return;
   }
   buffer.history.replace(BufferInfo::History::Source::Elsewhere);
   if (isKept) writeRecording(index, layer, true, 0);
