@@ -187,6 +187,8 @@ int KCBindingCtlr::setup(const Control& control, entityId model) {
     one.outlet = outlet.c_str();
     if (control.text) one.text = text.c_str();
     one.target.index += i * control.numChannels;
+    if (one.min > one.max) KCBindingCtlr::getMinMaxValuesForParamId(int(one.target.id), 0, one.min, one.max);
+    if (one.min > one.max) error("ERR: %s: no range for %s\n", moduleName_.c_str(), one.outlet);
     setupOne(one, model);
     if (!control.box) continue;
     one.kind = Control::NumberBox;

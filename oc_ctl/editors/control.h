@@ -63,8 +63,8 @@ struct Control {
   Kind kind;
   const char* outlet;
   Target target;
-  const char* text = "";  // the caption; of segments "A|B"; the key of a menu, null when the editor brings its own
-  float min = 0, max = 1;
+  const char* text = "";   // the caption; of segments "A|B"; the key of a menu, null when the editor brings its own
+  float min = 0, max = 1;  // the wrong way round: as the module declares its parameter
   int mode = Toggle;
   Just justification = Just::Right;
   Tint tint = Tint::None;
@@ -164,16 +164,23 @@ constexpr Control push(const char* outlet, Target target, const char* text = "")
 constexpr Control multi(const char* outlet, Target target, const char* segments) {
   return {Control::MultiButton, outlet, target, segments};
 }
+// Numbers have the range that the module declares for the parameter, unless the row names a narrower one.
 constexpr Control knob(const char* outlet, Target target, float min, float max, int mode = Control::Decimal) {
   return {Control::Knob, outlet, target, "", min, max, mode};
+}
+constexpr Control knob(const char* outlet, Target target, int mode = Control::Decimal) {
+  return knob(outlet, target, 1, 0, mode);
 }
 constexpr Control slider(const char* outlet, Target target, float min, float max, int mode = Control::Decimal) {
   return {Control::Slider, outlet, target, "", min, max, mode};
 }
-constexpr Control real(const char* outlet, Target target, float min, float max) {
+constexpr Control slider(const char* outlet, Target target, int mode = Control::Decimal) {
+  return slider(outlet, target, 1, 0, mode);
+}
+constexpr Control real(const char* outlet, Target target, float min = 1, float max = 0) {
   return {Control::NumberBox, outlet, target, "", min, max, Control::Decimal};
 }
-constexpr Control whole(const char* outlet, Target target, float min, float max) {
+constexpr Control whole(const char* outlet, Target target, float min = 1, float max = 0) {
   return {Control::NumberBox, outlet, target, "", min, max, Control::Whole};
 }
 constexpr Control menu(const char* outlet, Target target, const char* menuKey) {

@@ -17,7 +17,7 @@ class DelayLengthPanel : public KCModuleCtlr {
         slider("lengthSlider", M::kLength, 1, 999, Control::Whole).body().withBox("lengthNumBox", 0),
         menu("lengthUnitMenuBtn", M::kBaseUnit, "DelayLengthUnit").body(),
         label("slewLabel", "Slew"),
-        knob("slewKnob", M::kSlew, 0, 10).body(),
+        knob("slewKnob", M::kSlew).body(),
     };
     for (const Control& control : kLengthControls) setup(control);
     KCModuleCtlr::createBindings();
@@ -38,9 +38,9 @@ class SyncedDelayPanel : public DelayLengthPanel {
   using DelayLengthPanel::DelayLengthPanel;
   static constexpr Control kControls[] = {
       label("feedbackLabel", "Feedback"),
-      knob("feedbackKnob", M::kFeedback, 0, 100).body().withBox("feedbackNumBox", 0),
+      knob("feedbackKnob", M::kFeedback).body().withBox("feedbackNumBox", 0),
       label("wetDryLabel", "Dry/Wet"),
-      knob("wetDryKnob", M::kWetDryMix, 0, 100).body().withBox("wetDryNumBox", 0),
+      knob("wetDryKnob", M::kWetDryMix).body().withBox("wetDryNumBox", 0),
   };
 };
 
@@ -75,11 +75,8 @@ class KCVarDelayCtlr final : public ModuleEditor<KCVarDelayCtlr> {
   using M = quarlo_module::VarDelay;
   static constexpr EditorDecl kDecl{"KCVarDelayCtlr"};
   static constexpr Control kControls[] = {
-      label("lengthLabel", "Length (ms)"),
-      slider("lengthSlider", M::kLengthInMs, 0, 1000).body().withBox("lengthNumBox", 0),
-      label("feedbackLabel", "Feedback"),
-      knob("feedbackKnob", M::kFeedback, 0, 100).body().withBox("feedbackNumBox", 0),
-      label("wetDryLabel", "Dry/Wet"),
-      knob("wetDryKnob", M::kWetDryMix, 0, 100).body().withBox("wetDryNumBox", 0),
+      label("lengthLabel", "Length (ms)"), slider("lengthSlider", M::kLengthInMs).body().withBox("lengthNumBox", 0),
+      label("feedbackLabel", "Feedback"),  knob("feedbackKnob", M::kFeedback).body().withBox("feedbackNumBox", 0),
+      label("wetDryLabel", "Dry/Wet"),     knob("wetDryKnob", M::kWetDryMix).body().withBox("wetDryNumBox", 0),
   };
 };

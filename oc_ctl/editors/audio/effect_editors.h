@@ -16,7 +16,7 @@ class KCLpFilterCtlr final : public ModuleEditor<KCLpFilterCtlr> {
       label("cutoffLabel", "Cutoff"),
       slider("cutoffSlider", M::kCutoff, 0, 127).body().withBox("cutoffNumBox", 2),
       label("resonanceLabel", "Resonance"),
-      slider("resonanceSlider", M::kResonance, 0, 1).body().withBox("resonanceNumBox", 2),
+      slider("resonanceSlider", M::kResonance).body().withBox("resonanceNumBox", 2),
   };
 };
 
@@ -29,11 +29,11 @@ class KCMultiFilterCtlr final : public ModuleEditor<KCMultiFilterCtlr> {
       label("filterModeLabel", "Mode"),
       menu("filterModeMenu", M::kMode, "FilterModeMenu").body(),
       label("cutoffLabel", "Cutoff"),
-      slider("cutoffSlider", M::kCutoff, 0, 120).body().withBox("cutoffNumBox", 2),
+      slider("cutoffSlider", M::kCutoff).body().withBox("cutoffNumBox", 2),
       label("resonanceLabel", "Resonance"),
-      knob("resonanceKnob", M::kResonance, 0, 1).body().withBox("resonanceNumBox", 3),
+      knob("resonanceKnob", M::kResonance).body().withBox("resonanceNumBox", 3),
       label("cutoffAdjustLabel", "CutoffAdjust"),
-      knob("cutoffAdjustKnob", M::kCutoffAdjust, 0, 60).body().withBox("cutoffAdjustNumBox", 3),
+      knob("cutoffAdjustKnob", M::kCutoffAdjust).body().withBox("cutoffAdjustNumBox", 3),
   };
 };
 
@@ -44,11 +44,11 @@ class KCRingModCtlr final : public ModuleEditor<KCRingModCtlr> {
   static constexpr EditorDecl kDecl{"KCRingModCtlr", nullptr, "RingMod"};
   static constexpr Control kControls[] = {
       label("_amountLabel", "Amount"),
-      slider("_amountSlider", M::kAmount, 0, 4).body().withBox("_amountNumBox", 2),
+      slider("_amountSlider", M::kAmount).body().withBox("_amountNumBox", 2),
       label("_frequencyLabel", "Pitch"),
-      slider("_frequencySlider", M::kNoteNumber, -12, 96).body().withBox("_frequencyNumBox", 3),
+      slider("_frequencySlider", M::kNoteNumber).body().withBox("_frequencyNumBox", 3),
       label("_wetDryLabel", "Dry/Wet Mix"),
-      slider("_wetDrySlider", M::kWetDryMix, 0, 100).body().withBox("_wetDryNumBox", 0),
+      slider("_wetDrySlider", M::kWetDryMix).body().withBox("_wetDryNumBox", 0),
   };
 };
 
@@ -60,9 +60,9 @@ class KCPanVolCtlr final : public ModuleEditor<KCPanVolCtlr> {
   static constexpr Control kControls[] = {
       toggle("muteBtn", M::kMute, "Mute").body(),
       label("panLabel", "Pan"),
-      slider("panSlider", M::kPan, -1, 1).body().withBox("panNumBox", 2),
+      slider("panSlider", M::kPan).body().withBox("panNumBox", 2),
       label("volumeLabel", "Volume"),
-      slider("volumeSlider", M::kVolume, 0, 110).body().withBox("volumeNumBox", 2),
+      slider("volumeSlider", M::kVolume).body().withBox("volumeNumBox", 2),
   };
 };
 
@@ -73,9 +73,9 @@ class KCCvAmpCtlr final : public ModuleEditor<KCCvAmpCtlr> {
   static constexpr EditorDecl kDecl{"KCCvAmpCtlr", nullptr, "VCA"};
   static constexpr Control kControls[] = {
       label("_amountLabel", "CV Amount"),
-      slider("_amountSlider", M::kAmount, 0, 1).body().withBox("_amountNumBox", 2),
+      slider("_amountSlider", M::kAmount).body().withBox("_amountNumBox", 2),
       label("_baseLevelLabel", "Input Volume"),
-      slider("_baseLevelSlider", M::kBaseVolume, 0, 120).body().withBox("_baseLevelNumBox", 0),
+      slider("_baseLevelSlider", M::kBaseVolume).body().withBox("_baseLevelNumBox", 0),
   };
 };
 
@@ -86,11 +86,11 @@ class KCAudioFeedbackCtlr final : public ModuleEditor<KCAudioFeedbackCtlr> {
   static constexpr EditorDecl kDecl{"KCAudioFeedbackCtlr", nullptr, "AudioFeedbackAssist"};
   static constexpr Control kControls[] = {
       label("_inputLevelLabel", "Input Level"),
-      slider("_inputLevelSlider", M::kInputLevel, M::kSilence, 12).body().withBox("_inputLevelNumBox", 2),
+      slider("_inputLevelSlider", M::kInputLevel).body().withBox("_inputLevelNumBox", 2),
       label("_outputLevelLabel", "Output Level"),
-      slider("_outputLevelSlider", M::kOutputLevel, M::kSilence, 0).body().withBox("_outputLevelNumBox", 2),
+      slider("_outputLevelSlider", M::kOutputLevel).body().withBox("_outputLevelNumBox", 2),
       label("_fbkLevelLabel", "Fbk Level"),
-      slider("_fbkLevelSlider", M::kFeedbackLevel, -100, 100).body().withBox("_fbkLevelNumBox", 2),
+      slider("_fbkLevelSlider", M::kFeedbackLevel).body().withBox("_fbkLevelNumBox", 2),
       toggle("_inputMuteBtn", M::kInputMute, "Mute").body(),
       toggle("_outputMuteBtn", M::kOutputMute, "Mute").body(),
       toggle("_fbkMuteBtn", M::kFeedbackMute, "Mute").body(),
@@ -125,9 +125,9 @@ class KCAudioMixerCtlr final : public ModuleEditor<KCAudioMixerCtlr> {
           .times(M::kChannels),
       toggle("muteBtn#", M::kMute, "Mute").body().times(M::kChannels),
       label("panLabel#", "Pan").times(M::kChannels),
-      slider("panSlider#", M::kPan, -1, 1).body().withBox("panNumBox#", 2).times(M::kChannels),
+      slider("panSlider#", M::kPan).body().withBox("panNumBox#", 2).times(M::kChannels),
       label("volumeLabel#", "Volume").times(M::kChannels),
-      slider("volumeSlider#", M::kVolume, 0, 110).body().withBox("volumeNumBox#", 2).times(M::kChannels),
+      slider("volumeSlider#", M::kVolume).body().withBox("volumeNumBox#", 2).times(M::kChannels),
   };
 
   void createBindings() override {

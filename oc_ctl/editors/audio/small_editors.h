@@ -13,9 +13,9 @@ class KCEnvFollowerCtlr final : public ModuleEditor<KCEnvFollowerCtlr> {
   static constexpr EditorDecl kDecl{"KCEnvFollowerCtlr", nullptr, "EnvelopeFollower"};
   static constexpr Control kControls[] = {
       label("_attackLabel", "Attack (ms)"),
-      slider("_attackSlider", EnvFollower::kAttack, 0, 100).body().withBox("_attackNumBox", 0),
+      slider("_attackSlider", EnvFollower::kAttack).body().withBox("_attackNumBox", 0),
       label("_releaseLabel", "Release (ms)"),
-      slider("_releaseSlider", EnvFollower::kRelease, 0, 300).body().withBox("_releaseNumBox", 0),
+      slider("_releaseSlider", EnvFollower::kRelease).body().withBox("_releaseNumBox", 0),
   };
 };
 
@@ -26,7 +26,7 @@ class KCSineOscCtlr final : public ModuleEditor<KCSineOscCtlr> {
   static constexpr EditorDecl kDecl{"KCSineOscCtlr", nullptr, "SineOsc"};
   static constexpr Control kControls[] = {
       label("frequencyLabel", "Pitch"),
-      slider("frequencySlider", SineOsc::kNoteNumber, 0, 127).body().withBox("frequencyNumBox", 3),
+      slider("frequencySlider", SineOsc::kNoteNumber).body().withBox("frequencyNumBox", 3),
   };
 };
 
@@ -37,16 +37,16 @@ class KCAudioEnvelopeCtlr final : public ModuleEditor<KCAudioEnvelopeCtlr> {
   static constexpr EditorDecl kDecl{"KCAudioEnvelopeCtlr", nullptr, nullptr};
   static constexpr Control kControls[] = {
       label("attackLabel", "Attack"),
-      slider("attackSlider", AudioEnvelope::kAttack, -35, 10).body().withBox("attackNumBox", 2),
+      slider("attackSlider", AudioEnvelope::kAttack).body().withBox("attackNumBox", 2),
       label("holdLabel", "Hold"),
-      slider("holdSlider", AudioEnvelope::kHoldTime, -35, 10).body().withBox("holdNumBox", 2),
+      slider("holdSlider", AudioEnvelope::kHoldTime).body().withBox("holdNumBox", 2),
       label("decayLabel", "Decay"),
-      slider("decaySlider", AudioEnvelope::kDecay, -35, 10).body().withBox("decayNumBox", 2),
+      slider("decaySlider", AudioEnvelope::kDecay).body().withBox("decayNumBox", 2),
       label("sustainLabel", "Sustain"),
-      slider("sustainSlider", AudioEnvelope::kSustain, 0, 1).body().withBox("sustainNumBox", 2),
+      slider("sustainSlider", AudioEnvelope::kSustain).body().withBox("sustainNumBox", 2),
       label("releaseLabel", "Release"),
-      slider("releaseSlider", AudioEnvelope::kRelease, -35, 10).body().withBox("releaseNumBox", 2),
+      slider("releaseSlider", AudioEnvelope::kRelease).body().withBox("releaseNumBox", 2),
       label("releaseCurveLabel", "Curve"),
-      slider("releaseCurveSlider", AudioEnvelope::kReleaseCurve, 0, 1).body().withBox("releaseCurveNumBox", 2),
+      slider("releaseCurveSlider", AudioEnvelope::kReleaseCurve).body().withBox("releaseCurveNumBox", 2),
   };
 };

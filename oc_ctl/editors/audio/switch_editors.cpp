@@ -14,7 +14,7 @@ void SwitchPanel::createBindings() {
            label("modeLbl", "Mode:"),
            menu("modeMenuBtn", SwitchModule::kSwitchMode, "SwMode").body(),
            label("clockedLengthLbl", "Clocked Beat Length:"),
-           whole("clockedLengthNumBox", SwitchModule::kBeatLength, 1, 1000).body(),
+           whole("clockedLengthNumBox", SwitchModule::kBeatLength).body(),
            label("progRangeLbl", "Input Range:"),
            menu("progRangeMenuBtn", SwitchModule::kProgRange, ranges).body(),
            label("switchLbl", "Switch:"),

@@ -22,7 +22,7 @@ class KCAudioSwitchCtlr final : public ModuleEditor<KCAudioSwitchCtlr, SwitchPan
   static constexpr EditorDecl kDecl{"KCAudioSwitchCtlr", nullptr, "AudioSwitch"};
   static constexpr Control kControls[] = {
       label("xFadeLbl", "Crossfade (ms):"),
-      real("xFadeNumBox", quarlo_module::AudioSwitch::kCrossfadeMs, 0, 100).body(),
+      real("xFadeNumBox", quarlo_module::AudioSwitch::kCrossfadeMs).body(),
   };
 };
 

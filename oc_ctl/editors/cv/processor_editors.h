@@ -31,24 +31,24 @@ class KCSignalProcCtlr final : public ModuleEditor<KCSignalProcCtlr> {
   static constexpr Control kControls[] = {
       label("_inRangeLbl", "Src Range Min/Max:"),
       label("_outRangeLbl", "Dest Range Min/Max:"),
-      real("_inRangeMinNumBox", M::kInMin, -1000, 1000).body(),
-      real("_inRangeMaxNumBox", M::kInMax, -1000, 1000).body(),
-      real("_outRangeMinNumBox", M::kOutMin, -1000, 1000).body(),
-      real("_outRangeMaxNumBox", M::kOutMax, -1000, 1000).body(),
+      real("_inRangeMinNumBox", M::kInMin).body(),
+      real("_inRangeMaxNumBox", M::kInMax).body(),
+      real("_outRangeMinNumBox", M::kOutMin).body(),
+      real("_outRangeMaxNumBox", M::kOutMax).body(),
       toggle("_invertBtn", M::kInvert, "Invert").body(),
       toggle("_rectifyBtn", M::kRectify, "Rectify").body(),
       label("_scaleLbl", "Scale:"),
       label("_offsetLbl", "Offset:"),
-      real("_scaleNumBox", M::kScale, 0, 1000).body(),
-      real("_offsetNumBox", M::kOffset, -1000, 1000).body(),
+      real("_scaleNumBox", M::kScale).body(),
+      real("_offsetNumBox", M::kOffset).body(),
       label("_clipLowLbl", "ClipLow:"),
       label("_clipHighLbl", "ClipHigh:"),
-      real("_clipLowNumBox", M::kClipLow, -9000, 9000).body(),
-      real("_clipHighNumBox", M::kClipHigh, -9000, 9000).body(),
+      real("_clipLowNumBox", M::kClipLow).body(),
+      real("_clipHighNumBox", M::kClipHigh).body(),
       label("_clipModeLbl", "Clip Mode:"),
       menu("_clipModeMenu", M::kClipMode, "ClipMode").body(),
       label("_slewLbl", "Slew:"),
-      real("_slewNumBox", M::kSlew, 0, 100).body(),
+      real("_slewNumBox", M::kSlew).body(),
   };
 };
 
@@ -59,24 +59,24 @@ class KCMixerScopeCtlr final : public ModuleEditor<KCMixerScopeCtlr> {
   static constexpr EditorDecl kDecl{"KCMixerScopeCtlr", nullptr, "CV Mixer & Scope"};
   static constexpr Control kControls[] = {
       label("_chALabel", "Input A", Just::Centre),
-      knob("_chALevelKnob", param(M::kLevel, 0), 0, 1).body().withBox("_chALevelNumBox", 2),
+      knob("_chALevelKnob", param(M::kLevel, 0)).body().withBox("_chALevelNumBox", 2),
       toggle("_chAMuteBtn", param(M::kMute, 0), "Mute").body(),
       toggle("_chASoloBtn", param(M::kSolo, 0), "Solo").body(),
       label("_chBLabel", "Input B", Just::Centre),
-      knob("_chBLevelKnob", param(M::kLevel, 1), 0, 1).body().withBox("_chBLevelNumBox", 2),
+      knob("_chBLevelKnob", param(M::kLevel, 1)).body().withBox("_chBLevelNumBox", 2),
       toggle("_chBMuteBtn", param(M::kMute, 1), "Mute").body(),
       toggle("_chBSoloBtn", param(M::kSolo, 1), "Solo").body(),
       label("_chCLabel", "Input C", Just::Centre),
-      knob("_chCLevelKnob", param(M::kLevel, 2), 0, 1).body().withBox("_chCLevelNumBox", 2),
+      knob("_chCLevelKnob", param(M::kLevel, 2)).body().withBox("_chCLevelNumBox", 2),
       toggle("_chCMuteBtn", param(M::kMute, 2), "Mute").body(),
       toggle("_chCSoloBtn", param(M::kSolo, 2), "Solo").body(),
       label("_mixOp#Label", "Mix Op #", Just::Centre).times(2),
       multi("_mixOp1MBtn", M::kMixOpA, "Add|Mult").body(),
       multi("_mixOp2MBtn", M::kMixOpB, "Add|Mult").body(),
       label("_rangeLabel", "Range", Just::Centre),
-      knob("_rangeKnob", M::kScopeRange, 1, 200, Control::Whole).body().withBox("_rangeNumBox", 0),
+      knob("_rangeKnob", M::kScopeRange, Control::Whole).body().withBox("_rangeNumBox", 0),
       label("_rateLabel", "Rate", Just::Centre),
-      whole("_rateNumBox", M::kScopeSpeed, 10, 100).body(),
+      whole("_rateNumBox", M::kScopeSpeed).body(),
       label("_sourceLabel", "Source", Just::Centre),
       multi("_sourceMBtn", M::kScopeInput, "A|B|C|AB|Mix|Aux").body(),
   };
@@ -119,7 +119,7 @@ class KCClockOffsetCtlr final : public ModuleEditor<KCClockOffsetCtlr> {
   static constexpr EditorDecl kDecl{"KCClockOffsetCtlr", nullptr, "ClockOffset"};
   static constexpr Control kControls[] = {
       label("offsetLbl", "Offset (beats)"),
-      real("offsetNumBox", M::kOffsetBeats, -1, 1).precision(4).body(),
+      real("offsetNumBox", M::kOffsetBeats).precision(4).body(),
   };
 };
 

@@ -19,11 +19,11 @@ class KCDlsSynthCtlr final : public ModuleEditor<KCDlsSynthCtlr> {
       label("_qualityLbl", "Quality"),
       menu("_qualityMenu", M::kQuality, "Qual"),
       label("_maxCpuLbl", "Max CPU"),
-      whole("_maxCpuNumBox", M::kMaxCpu, 0, 100),
+      whole("_maxCpuNumBox", M::kMaxCpu),
       label("_volumeLbl", "Volume"),
-      slider("_volumeSlider", M::kLevel, -120, 40).body().withBox("_volumeNumBox", 2),
+      slider("_volumeSlider", M::kLevel).body().withBox("_volumeNumBox", 2),
       label("_tuningLbl", "Tuning"),
-      slider("_tuningSlider", M::kTuning, -12, 12).body().withBox("_tuningNumBox", 2),
+      slider("_tuningSlider", M::kTuning).body().withBox("_tuningNumBox", 2),
   };
 
   void createBindings() override;

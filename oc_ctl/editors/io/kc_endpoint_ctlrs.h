@@ -108,7 +108,7 @@ class KCAudioInCtlr final : public AudioEndpointEditor<KCAudioInCtlr> {
   static constexpr Control kControls[] = {
       toggle("muteBtn", AudioEndpointModule::kMute, "Mute").noBorder(),
       label("volumeLbl", "Vol"),
-      slider("volumeSlider", AudioEndpointModule::kVolume, 0, 110).body(),
+      slider("volumeSlider", AudioEndpointModule::kVolume).body(),
       label("audioInLbl", "Audio Input"),
       portMenu("audioInMenu", AudioEndpointModule::kAudioIn, kAudioPort, kOutputPort).body(),
       meter("audioMeter", param(AudioEndpointModule::kLevels, -1), -50, 6),
@@ -122,7 +122,7 @@ class KCAudioOutCtlr final : public AudioEndpointEditor<KCAudioOutCtlr> {
   static constexpr Control kControls[] = {
       toggle("muteBtn", AudioEndpointModule::kMute, "Mute").noBorder(),
       label("volumeLbl", "Vol"),
-      slider("volumeSlider", AudioEndpointModule::kVolume, 0, 110).body().withBox("volumeNumBox", 0),
+      slider("volumeSlider", AudioEndpointModule::kVolume).body().withBox("volumeNumBox", 0),
       label("audioOutLbl", "Audio Output"),
       portMenu("audioOutMenu", AudioEndpointModule::kAudioOut, kAudioPort, kInputPort).body(),
       meter("audioMeter", param(AudioEndpointModule::kLevels, -1), -50, 6),

@@ -19,7 +19,7 @@ class KCButtonBoxCtlr final : public ModuleEditor<KCButtonBoxCtlr> {
       label("_midiNumLabel", "CC/NN/Prg Num"),
       menu("_btnMode#Menu", M::kMode, "BtnBoxBtnMode").body().times(M::kButtons),
       menu("_midiType#Menu", M::kMessage, "BtnBoxMidiType").body().times(M::kButtons),
-      whole("_midiNum#NumBox", M::kNumber, 0, 127).body().times(M::kButtons),
+      whole("_midiNum#NumBox", M::kNumber).body().times(M::kButtons),
       toggle("_button#Btn", M::kState, "#").accent().times(M::kButtons),
       menu("_midiChMenu", M::kChannel, "1to16").body(),
   };

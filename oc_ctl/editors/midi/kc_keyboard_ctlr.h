@@ -21,7 +21,7 @@ class KCKeyboardCtlr final : public ModuleEditor<KCKeyboardCtlr> {
       label("octaveLbl", "Base Octave"),
       multi("baseOctaveMBtn", M::kOctave, "-2|-1|0|1|2|3|4|5").body(),
       label("velBaseLbl", "Velocity"),
-      slider("velBaseSlider", M::kVelocity, 0, 1).body().withBox("velBaseNumBox", 2),
+      slider("velBaseSlider", M::kVelocity).body().withBox("velBaseNumBox", 2),
       label("modeLbl", "Mode"),
       menu("modeMenu", M::kPolyphonic, "KbMode").body(),
       label("midiChLbl", "MIDI Ch"),

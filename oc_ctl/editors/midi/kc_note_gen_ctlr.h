@@ -19,7 +19,7 @@ class KCNoteGenCtlr final : public ModuleEditor<KCNoteGenCtlr> {
       toggle("_legatoBtn", NoteGen::kLegato, "Legato").body(),
       label("_velBaseLbl", "Vel Base"),
       label("_velScaleLbl", "Vel Scale"),
-      slider("_velBaseSlider", NoteGen::kVelocityBase, 0, 1).body().withBox("_velBaseNumBox", 2),
+      slider("_velBaseSlider", NoteGen::kVelocityBase).body().withBox("_velBaseNumBox", 2),
       slider("_velScaleSlider", NoteGen::kVelocityScale, 0, 1).body().withBox("_velScaleNumBox", 2),
       label("_sub1Lbl", "Sub Note Gen 1"),
       toggle("_sub1MuteBtn", NoteGen::kSub1Mute, "Mute").body(),

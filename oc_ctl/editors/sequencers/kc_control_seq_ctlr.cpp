@@ -25,7 +25,7 @@ constexpr Control kValueControls[] = {
     real("_customRangeMaxNumBox", kModMax, -99999, 99999),
     toggle("_quantizeBtn", kSeqQuantizeFlagID, "Quantize"),
     label("_slewLbl", "Slew"),
-    slider("_slewSlider", ControlSeq::kSlew, 0, 1).withBox("_slewNumBox", 2),
+    slider("_slewSlider", ControlSeq::kSlew).withBox("_slewNumBox", 2),
     label("_labelModeLbl", "Seq Step Labels:"),
     menu("_labelModeMenu", kSeqLabelModeID, "LblModeB"),
     push("_invertBtn", kSeqInvertID, "Invert").tip("Turn the values upside down"),

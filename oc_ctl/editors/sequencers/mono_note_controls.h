@@ -37,7 +37,7 @@ inline constexpr Control kControls[] = {
     menu("_midiChannelMenu", kMnMidiChannelID, "1to16"),
     label("_legatoModeLbl", "Legato"),
     menu("_legatoModeMenu", kMnLegatoModeID, "onOff"),
-    knob("_velocityAdjKnob", kNsVelocityAdjustID, -1, 1),
+    knob("_velocityAdjKnob", kNsVelocityAdjustID),
     push("_rndBtn", kSeqRandomizeID).icons(Icon::Gear, Icon::Gear),
     label("_inModeLbl", "Input"),
     menu("_inModeMenu", kSeqMidiInputModeID, nullptr),
@@ -52,7 +52,7 @@ inline constexpr Control kControls[] = {
     multi("_midiTransMBtn", kSeqMidiTransposeID, "Off|On"),
     multi("_recVelocityMBtn", kNsRecVelocityID, "Off|On"),
     label("_ccNum#Lbl", "CC Num #").times(3),
-    whole("_ccNum#NumBox", kMnCcNumID, 0, 127).times(3),
+    whole("_ccNum#NumBox", kMnCcNumID).times(3),
 };
 
 inline constexpr Control kPitchRowControls[] = {
@@ -65,7 +65,7 @@ inline constexpr Control kPitchRowControls[] = {
 
 inline constexpr Control kGlideControls[] = {
     label("_bendRangeLbl", "Bend Range"),
-    whole("_bendRangeNumBox", kMnBendRangeID, 0, 60),
+    whole("_bendRangeNumBox", kMnBendRangeID),
     label("_pitchGlideModeLbl", "Glide Mode"),
     menu("_pitchGlideModeMenu", kMnPitchGlideModeID, "PGlideMode"),
 };

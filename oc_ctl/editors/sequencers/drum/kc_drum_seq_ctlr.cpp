@@ -16,7 +16,7 @@ constexpr Control kDrumControls[] = {
     toggle("_muteBtn", kNsMainMuteID, "mute"),
     label("_quantizeLbl", "Key      Oct", Just::Left),
     label("_defaultVelocityLbl", "Default Velocity"),
-    real("_defaultVelocityNumBox", DrumSeq::kDefaultVelocity, 0, 1),
+    real("_defaultVelocityNumBox", DrumSeq::kDefaultVelocity),
     label("_midiChannelLbl", "MIDI Ch"),
     label("_midiCh#Lbl", "Track #", Just::Centre).times(kTracks),
     menu("_midiCh#Menu", DrumSeq::kTrackChannel, "1to16").times(kTracks),

@@ -12,7 +12,7 @@ constexpr Control kGateControls[] = {
     push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All"),
     push("_normAllGateBtn", event(kSeqNormalizeTiming), "Norm All"),
     label("_gateAdjLbl", "Gate Adj", Just::Centre),
-    knob("_gateAdjKnob", GateSeq::kGateTime, 0, 2),
+    knob("_gateAdjKnob", GateSeq::kGateTime),
 };
 
 }  // namespace
