@@ -9,6 +9,7 @@ void Envelope::enter(unsigned stage, float increment) {
   stage_ = stage;
   position_ = 0;
   increment_ = increment;
+  aborts_ = false;
   if (stage == kRelease) releaseStart_ = value_;
 }
 
@@ -20,7 +21,7 @@ float Envelope::incrementOf(unsigned stage) const {
 
 void Envelope::setTime(Stage stage, float seconds) {
   times_[stage] = seconds;
-  if (running_ && stage == stage_) increment_ = incrementOf(stage);
+  if (running_ && stage == stage_ && !aborts_) increment_ = incrementOf(stage);
 }
 
 void Envelope::trigger() {
@@ -30,7 +31,10 @@ void Envelope::trigger() {
 
 void Envelope::release() { enter(kRelease, incrementOf(kRelease)); }
 
-void Envelope::abort() { enter(kRelease, 0.01f); }
+void Envelope::abort() {
+  enter(kRelease, 0.01f);
+  aborts_ = true;
+}
 
 void Envelope::moveToStage(unsigned stage) {
   enter(stage, incrementOf(stage));

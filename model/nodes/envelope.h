@@ -40,7 +40,7 @@ class Envelope {
   unsigned stage_ = kIdle;
   float position_ = 0, increment_ = 0.01f;  // 0 to 1 through the stage
   float value_ = 0, releaseStart_ = 0, gate_ = 0;
-  bool running_ = false, ended_ = false;
+  bool running_ = false, ended_ = false, aborts_ = false;
 };
 
 }  // namespace music

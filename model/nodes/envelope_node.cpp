@@ -27,7 +27,7 @@ void EnvelopeNode::tellVoice() {
 }
 
 void EnvelopeNode::triggerEnv() {
-  nextReleaseDelay_ = releaseIn_ = 0;
+  nextReleaseDelay_ = releaseIn_ = abortIn_ = 0;
   envelope_.trigger();
 }
 
@@ -36,25 +36,32 @@ void EnvelopeNode::releaseEnv() {
   if (!releaseIn_) envelope_.release();
 }
 
-void EnvelopeNode::abortEnv() {
+void EnvelopeNode::abortEnv(unsigned delay) {
+  abortIn_ = delay;
+  if (delay) return;
   releaseIn_ = 0;
   envelope_.abort();
 }
 
 void EnvelopeNode::renderByCalls(const RenderContext& context, float* out, unsigned frames) {
-  if (!releaseIn_ || releaseIn_ > context.controlFrames) {
-    if (releaseIn_) releaseIn_ -= context.controlFrames;
-    return envelope_.render(out, frames);
-  }
   const unsigned rate = getRenderRate() == kCvRate ? 1 : context.controlRate;
-  const unsigned held = std::min(std::exchange(releaseIn_, 0) * rate, frames);
-  envelope_.render(out, held);
-  envelope_.release();
-  envelope_.render(out + held, frames - held);
+  unsigned done = 0;
+  const auto renderUntilDue = [&](unsigned& delay) {
+    if (!delay) return false;
+    if (delay > context.controlFrames) return delay -= context.controlFrames, false;
+    const unsigned end = std::clamp(std::exchange(delay, 0) * rate, done, frames);
+    envelope_.render(out + done, end - done);
+    done = end;
+    return true;
+  };
+  if (abortIn_ && abortIn_ <= releaseIn_) releaseIn_ = 0;  // that comes too late
+  if (renderUntilDue(releaseIn_)) envelope_.release();
+  if (renderUntilDue(abortIn_)) envelope_.abort();
+  envelope_.render(out + done, frames - done);
 }
 
 void EnvelopeNode::moveToStage(unsigned stage) {
-  releaseIn_ = 0;
+  releaseIn_ = abortIn_ = 0;
   envelope_.moveToStage(stage);
   tellVoice();
 }

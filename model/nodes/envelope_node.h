@@ -37,7 +37,7 @@ class EnvelopeNode : public Class<EnvelopeNode, Node> {
   void triggerEnv();
   void releaseEnv();
   void delayNextRelease(unsigned controlFrames) { nextReleaseDelay_ = controlFrames; }
-  void abortEnv();
+  void abortEnv(unsigned delay = 0);  // in control frames
   void abortEnvHardStop() { moveToStage(music::Envelope::kIdle); }
   void moveToStage(unsigned stage);
   unsigned getStage() const { return envelope_.getStage(); }
@@ -56,7 +56,7 @@ class EnvelopeNode : public Class<EnvelopeNode, Node> {
   Ref<Node> gateInput_;
   EnvelopeListener* voice_ = nullptr;
   music::Envelope envelope_;
-  unsigned nextReleaseDelay_ = 0, releaseIn_ = 0;  // control frames; 0: none
+  unsigned nextReleaseDelay_ = 0, releaseIn_ = 0, abortIn_ = 0;  // control frames; 0: none
 };
 
 }  // namespace quarlo_node

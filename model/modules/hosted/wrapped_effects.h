@@ -61,7 +61,14 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
   }
   void handleEvent(Event* event) override {
     if (event->getEventType() != quarlo_event::kClockReset) return Base::handleEvent(event);
-    if (processor_) processor_->reset();
+    if (!processor_) return;
+    for (size_t i = 0; i < kFadeFrames; ++i) {
+      const float gain = 1 - float(i + 1) / kFadeFrames;
+      const quarlo_node::StereoFrame rest = processor_->process({});
+      tail_[i] = {rest[0] * gain, rest[1] * gain};
+    }
+    tailAt_ = 0;
+    processor_->reset();
   }
   void render(RenderContext* context) override {
     const MediaBufferAudio* in = this->audioOf(context, CustomAu::kAudioIn);
@@ -73,12 +80,18 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
     for (unsigned i = 0; i < context->audioFrames; ++i) {
       quarlo_node::StereoFrame frame{left[i], right[i]};
       if (active) frame = processor_->process(frame);
+      if (active && tailAt_ < kFadeFrames) {
+        const quarlo_node::StereoFrame& rest = tail_[tailAt_++];
+        frame = {frame[0] + rest[0], frame[1] + rest[1]};
+      }
       outLeft[i] = frame[0];
       outRight[i] = frame[1];
     }
   }
 
  private:
+  static constexpr size_t kFadeFrames = 96;
+
   void prepare(double rate) {
     if (!processor_ || rate == rate_) return;
     processor_->prepare(rate_ = rate);
@@ -91,6 +104,8 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
   quarlo_base::HeapHeld<Processor> processor_;
   std::optional<Settings> applied_;
   double rate_ = 0;
+  quarlo_node::StereoFrame tail_[kFadeFrames] = {};  // what still rang at the last reset, fading
+  size_t tailAt_ = kFadeFrames;
 };
 
 class DynamicsAu final : public WrappedEffect<DynamicsAu, quarlo_node::DynamicsProcessor> {

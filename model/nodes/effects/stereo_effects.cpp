@@ -150,8 +150,8 @@ void RoomReverb::prepare(double rate) {
 void RoomReverb::set(const Settings& s) {
   mix_ = s.mixPercent / 100;
   largeShare_ = s.largePercent / 100;
-  smallAge_ = unsigned(s.preDelay * rate_);
-  largeAge_ = smallAge_ + unsigned(s.largeDelay * rate_);
+  smallAge_ = unsigned(std::lround(s.preDelay * rate_));
+  largeAge_ = smallAge_ + unsigned(std::lround(s.largeDelay * rate_));
   small_.set(s.small, rate_);
   large_.set(s.large, rate_);
   phaseStep_ = s.modulationRate / rate_;

@@ -36,16 +36,29 @@ void PolyNode::handleMidiEvent(MidiEvent* event, unsigned slot) {
 void PolyNode::noteOn(MidiEvent* event, unsigned slot) {
   const float note = event->getNoteNum();
   if (!(note >= float(minNote_) && note <= float(maxNote_))) return;
-  if (choked_) choked_->reset();
+  if (choked_) choked_->abortAll(slot);
+  if (!makeRoom(slot)) return;
   if (!free_.empty()) {
     SynthNode* voice = free_.back();
     free_.pop_back();
     return startNote(voice, event, slot);
   }
-  const auto newest = std::find_if(active_.rbegin(), active_.rend(), [](SynthNode* v) { return !v->isAborted(); });
-  if (newest == active_.rend()) return;
-  (*newest)->abort();
   waiting_.push_back({event->getChannelExt(), note, event->getVelocity(), event->getZone()});
+}
+
+// What gives way is the oldest note whose key is up already, else the newest. False: all are on their way out.
+bool PolyNode::makeRoom(unsigned slot) {
+  const auto sounds = [](const SynthNode* voice) { return !voice->isAborted(); };
+  const size_t limit = numVoices_ ? numVoices_ : voices_.size();
+  if (size_t(std::ranges::count_if(active_, sounds)) + waiting_.size() < limit) return true;
+  const auto rings = [&](const SynthNode* voice) { return sounds(voice) && voice->isReleased(); };
+  if (const auto oldest = std::ranges::find_if(active_, rings); oldest != active_.end())
+    return (*oldest)->abort(slot), true;
+  if (limit > 1 && free_.size() > 1) return true;
+  const auto newest = std::find_if(active_.rbegin(), active_.rend(), sounds);
+  if (newest == active_.rend()) return false;
+  (*newest)->abort(slot);
+  return true;
 }
 
 // Whatever the range is by now: a preset may have moved it under a held note.
@@ -84,8 +97,9 @@ bool PolyNode::hasNoteOfZone(int zone) const {
          std::ranges::count(waiting_, zone, &WaitingNote::zone);
 }
 
-void PolyNode::abortAll() {
-  for (SynthNode* voice : active_) voice->abort();
+void PolyNode::abortAll(unsigned slot) {
+  waiting_.clear();
+  for (SynthNode* voice : active_) voice->abort(slot);
 }
 
 void PolyNode::reset() {

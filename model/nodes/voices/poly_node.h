@@ -37,6 +37,9 @@ class PolyNode : public Class<PolyNode, Node> {
   VoiceOwner* getOwnerModule() const { return owner_; }
   void setOwnerModule(VoiceOwner* owner) { owner_ = owner; }
   void setChokeNode(PolyNode* pool) { choked_ = pool; }  // which every note that starts here silences; not held
+  // How many notes sound at once; 0: as many as there are voices. Voices beyond that let a note begin in time while the
+  // one that gives way to it still fades. Unless the number is 1, keys that are down may take all but one of them.
+  void setNumVoices(unsigned number) { numVoices_ = number; }
   // A note that ends while it still waits for its voice is forgotten. But a drum's sound is all in its release.
   void setPlaysEndedNotes(bool plays) { playsEndedNotes_ = plays; }
   int getMinNoteNum() const { return minNote_; }
@@ -47,7 +50,7 @@ class PolyNode : public Class<PolyNode, Node> {
   void handleMidiEvent(MidiEvent*, unsigned slot);  // the slot: a control frame of the block that is rendered next
   void startNote(SynthNode*, MidiEvent*, unsigned slot);
   void endNote(SynthNode*, MidiEvent*, unsigned slot);
-  void abortAll();  // a quick release
+  void abortAll(unsigned slot = 0);  // a quick release, there; waiting notes are forgotten
 
   void nodeIsFree(SynthNode*);           // from a voice that has fallen silent
   void deactivateSynthNode(SynthNode*);  // no longer active, but not free either
@@ -65,11 +68,13 @@ class PolyNode : public Class<PolyNode, Node> {
   };
   void noteOn(MidiEvent*, unsigned slot);
   void noteOff(MidiEvent*, unsigned slot);
+  bool makeRoom(unsigned slot);
 
   Voices voices_, free_, active_;
   std::vector<WaitingNote, PoolAllocator<WaitingNote>> waiting_;  // for the voices that were stolen for them
   VoiceOwner* owner_ = nullptr;
   PolyNode* choked_ = nullptr;
+  unsigned numVoices_ = 0;
   int minNote_ = 0, maxNote_ = midi::kHighestNote;
   float lastVoiceEnd_ = 0;
   bool playsEndedNotes_ = false;

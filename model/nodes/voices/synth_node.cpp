@@ -49,13 +49,18 @@ void SynthNode::reset() {
 // A note that ends where it begins still gets one control frame: released from a level of 0 it would stay silent.
 void SynthNode::willBeReleasedAt(unsigned slot) {
   released_ = true;
-  const unsigned delay = hasSounded_ ? slot : std::max(slot, startSlot_ + 1) - startSlot_;
+  const unsigned delay = hasSounded_ ? slot : std::max(delayUntil(slot), 1u);
   for (EnvelopeNode* envelope : envelopes_) envelope->delayNextRelease(delay);
 }
 
-void SynthNode::abort() {
-  if (ampEnvelope_) ampEnvelope_->abortEnv();
-  aborted_ = true;
+// Envelopes begin with their note.
+unsigned SynthNode::delayUntil(unsigned slot) const {
+  return hasSounded_ ? slot : std::max(slot, startSlot_) - startSlot_;
+}
+
+void SynthNode::abort(unsigned slot) {
+  if (std::exchange(aborted_, true)) return;
+  if (ampEnvelope_) ampEnvelope_->abortEnv(delayUntil(slot));
 }
 
 void SynthNode::abortHardStop() {

@@ -61,7 +61,7 @@ class SynthNode : public Class<SynthNode, Node>, public EnvelopeListener {
   bool isAborted() const { return aborted_; }
 
   void willBeReleasedAt(unsigned slot);  // the next release of its envelopes waits until then
-  void abort();                          // a quick release
+  void abort(unsigned slot = 0);         // a quick release, there
   void abortHardStop();                  // free at once
   void ampEnvelopeDone(EnvelopeNode*) override { envelopeDone_ = true; }
   void notifyFree();
@@ -85,6 +85,7 @@ class SynthNode : public Class<SynthNode, Node>, public EnvelopeListener {
   template <class T>
   using List = std::vector<T*, PoolAllocator<T*>>;
 
+  unsigned delayUntil(unsigned slot) const;
   void renderSound(RenderContext*, MediaBufferAudio& out);
 
   PolyNode* pool_ = nullptr;

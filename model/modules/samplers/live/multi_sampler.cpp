@@ -341,7 +341,7 @@ bool MultiSampler::handleDispatcherAnswer(Event* event) {
 // Rendering -----------------------------------------------------------------------------------------------------------
 
 // It cuts the other zones of its mute group.
-void MultiSampler::noteWillStart(unsigned starting) {
+void MultiSampler::noteWillStart(unsigned starting, unsigned slot) {
   if (const unsigned buffer = getZoneInfo(starting)->buffer(); !getBufferInfo(buffer)->audio)
     error("MultiSampler.prepareNote, no buffer at index: %u buff: %u\n", starting, buffer);
   const int group = getZoneInfo(starting)->intValue(kZoneMuteGroup);
@@ -349,7 +349,7 @@ void MultiSampler::noteWillStart(unsigned starting) {
   for (unsigned i = 0; i < numZones(); ++i) {
     const ZoneInfo& zone = *getZoneInfo(i);
     if (i == starting || zone.intValue(kZoneMuteGroup) != group) continue;
-    if (zone.voices) zone.voices->abortAll();
+    if (zone.voices) zone.voices->abortAll(slot);
     showRecordParam(kPlay, i, 0);
   }
 }
@@ -371,7 +371,7 @@ void MultiSampler::routeNote(const MidiEvent& event, unsigned slot) {
     if (mode != kMidiPlays) {
       setParamById(kCoarseTune, i, note - zone.limitedValue(kBaseNote));
     } else if (zone.voices) {
-      noteWillStart(i);
+      noteWillStart(i, slot);
       zone.voices->noteOn(event.getChannel(), note, velocity, slot);
     }
   }

@@ -136,7 +136,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   bool handleEditorCommand(Event*);
   bool handleDispatcherAnswer(Event*);
   void routeNote(const MidiEvent&, unsigned slot);
-  void noteWillStart(unsigned zone);
+  void noteWillStart(unsigned zone, unsigned slot = 0);
   void renderZones(RenderContext*);
   void applyMasterGain(MediaBufferAudio&, unsigned frames);
   void checkMeters();

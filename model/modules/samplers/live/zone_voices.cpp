@@ -85,7 +85,9 @@ void ZoneVoices::prepare() {
   pool_->setOwnerModule(this);
   output_ = PanVolNode::newPanVolNode(mm(), graph_, pool_, MediaBufferAudio::newAudioBuffer(mm(), sizes_, 2));
   output_->setOutputMode(PanVolNode::kReplaceOutput);
-  while (voices_.size() < std::clamp(order_.numVoices, 1u, kMostVoices)) addVoice();
+  const unsigned numVoices = std::clamp(order_.numVoices, 1u, kMostVoices);
+  pool_->setNumVoices(numVoices);
+  while (voices_.size() < numVoices + std::min(numVoices, kMostFading)) addVoice();
   graph_->offlineSetup(sizes_);
 }
 
@@ -205,7 +207,7 @@ void ZoneVoices::noteOn(unsigned channel, float note, float velocity, unsigned s
   send(kNoteOn, channel, note, velocity, slot);
   if (unsigned(zone_->intValue(kZoneMuteGroup)) >= kMuteGroups) return;
   for (SynthNode* voice : pool_->activeSynthNodes())  // in a mute group a zone also cuts itself
-    if (voice != newest_ && !voice->isAborted()) voice->abort();
+    if (voice != newest_) voice->abort(slot);
 }
 
 void ZoneVoices::noteOff(unsigned channel, float note, unsigned slot) {

@@ -18,7 +18,7 @@ namespace quarlo_module {
 class ZoneVoices final : public Class<ZoneVoices, Preparable>, public quarlo_node::VoiceOwner, SamplerIds {
  public:
   static constexpr ClassInfo kClass{typeCode("zvcs"), "ZoneVoices", "ZoneVoices"};
-  static constexpr unsigned kMostVoices = 16;
+  static constexpr unsigned kMostVoices = 16, kMostFading = 4;
   struct Order {
     unsigned numVoices = 0;
     bool pitchTimeMode = false;
@@ -52,7 +52,7 @@ class ZoneVoices final : public Class<ZoneVoices, Preparable>, public quarlo_nod
   void noteOff(unsigned channel, float note, unsigned slot);  // whatever the zone's keys and channel are by now
   void trigger(bool on);                                      // the base note, by the zone's own button
   bool isTriggered() const { return pool_->hasNoteOfZone(kTriggerChannel); }
-  void abortAll() { pool_->abortAll(); }  // a quick release
+  void abortAll(unsigned slot) { pool_->abortAll(slot); }  // a quick release
   void forceNotesOff() { pool_->reset(); }
   void forceMidiNotesOff();
 

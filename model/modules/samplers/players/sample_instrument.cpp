@@ -51,12 +51,13 @@ struct VoiceSetting : PlayerIds {
 
 }  // namespace
 
-void SampleInstrument::addNodes(MemoryManager* mm, NodeGraph* graph, const EngineContext* context) {
+void SampleInstrument::addNodes(MemoryManager* mm, NodeGraph* graph, const EngineContext* context, unsigned numFading) {
   pool_ = PolyNode::newPolyNode(mm, graph);
   pool_->setOwnerModule(this);
   output_ = PanVolNode::newPanVolNode(mm, graph, pool_, MediaBufferAudio::newBuffer(mm, context->audioBufferLength, 2));
   output_->setOutputMode(PanVolNode::kReplaceOutput);
-  for (Voice& voice : voices_) {
+  pool_->setNumVoices(kVoices);
+  for (Voice& voice : std::span(voices_, kVoices + numFading)) {
     voice.addNodes(mm, graph, pool_, context);
     voice.clip = AudioClipNode::newAudioClipNode(mm, graph, voice.toTuning, voice.toCrossFade);
     voice.clip->setAmpEnvNode(voice.ampEnvelope);
@@ -68,7 +69,7 @@ void SampleInstrument::addNodes(MemoryManager* mm, NodeGraph* graph, const Engin
 void SampleInstrument::setSample(const WholeSample& sample) {
   const bool isMono = sample.audio && sample.audio->getNumChannels() == 1;
   output_->setPanMode(isMono ? PanVolNode::kMonoSource : PanVolNode::kStereoSource);
-  for (const Voice& voice : voices_) {
+  for (const Voice& voice : voices()) {
     voice.clip->setAudioBuffers(sample.audio);
     voice.clip->setAudioFileSampleRate(sample.rate);
   }
@@ -79,19 +80,19 @@ void SampleInstrument::set(unsigned paramId, float value) {
   if (paramId == kPan) output_->setPan(value);
   if (paramId == kBaseNote) baseNote_ = value;
   if (const VoiceSetting::Row* setting = VoiceSetting::find(paramId))
-    for (const Voice& voice : voices_) setting->set(voice, value);
+    for (const Voice& voice : voices()) setting->set(voice, value);
 }
 
 void SampleInstrument::setBounds(const music::ClipBounds& bounds) {
-  for (const Voice& voice : voices_) voice.clip->setBounds(bounds);
+  for (const Voice& voice : voices()) voice.clip->setBounds(bounds);
 }
 
 void SampleInstrument::setPitchBend(float semitones) {
-  for (const Voice& voice : voices_) voice.clip->setPitchBend(semitones);
+  for (const Voice& voice : voices()) voice.clip->setPitchBend(semitones);
 }
 
 void SampleInstrument::setModulation(unsigned slot, Modulation modulation) {
-  for (Voice& voice : voices_) voice.setModulation(slot, modulation);
+  for (Voice& voice : voices()) voice.setModulation(slot, modulation);
 }
 
 const SampleInstrument::Voice& SampleInstrument::voiceOf(const SynthNode* synth) const {
@@ -118,7 +119,7 @@ void SampleInstrument::playBaseNote(bool on) {
 }
 
 void SampleInstrument::silence() {
-  if (isSounding()) pool_->reset();
+  pool_->abortAll();
   playedNote_.reset();
 }
 

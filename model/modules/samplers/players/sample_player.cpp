@@ -15,8 +15,9 @@ void SamplePlayer::preProdSetup(EngineContext* context) {
 }
 
 void SamplePlayer::addNodes(EngineContext* context) {
+  const unsigned numFading = numSamples() == 1 ? SampleInstrument::kMostFading : 1;  // a drum plays no chords
   for (unsigned part = 0; part < numSamples(); ++part) {
-    instrument(part).addNodes(mm(), graph_, context);
+    instrument(part).addNodes(mm(), graph_, context, numFading);
     instrument(part).setSample(sampleAt(part));
   }
 }

@@ -57,9 +57,13 @@ TEST_F(WrappedEffects, ReverbRingsAfterItsPreDelayUntilItIsReset) {
   EXPECT_GT(peakOf(tail.last(4800)), 0);
   EXPECT_LT(peakOf(tail.last(4800)), peakOf(tail) / 10);
   EXPECT_NE(tap->left, tap->right);
+  source->play([](unsigned, long) { return 0.5f; });
+  const float loud = hear(48000).back();
+  source->play([](unsigned, long) { return 0.f; });
   command(reverb, quarlo_event::kClockReset);
-  settle();
-  EXPECT_EQ(peakOf(hear(2048)), 0);
+  hear(2048);
+  EXPECT_NEAR(tap->left[0], loud, 0.05 * std::fabs(loud)) << "it fades";
+  EXPECT_EQ(peakOf(std::span(tap->left).subspan(96)), 0);
   reverb->setFloatParamById(ReverbAu::kDryWet, 0);
   source->play(click);
   EXPECT_EQ(hear(2048)[0], 1);
@@ -147,7 +151,7 @@ TEST_F(WrappedEffects, EachParameterOfTheReverbChangesTheSound) {
   auto* reverb = insert<ReverbAu>();
   const auto answer = [&] {
     command(reverb, quarlo_event::kClockReset);
-    settle();
+    hear(512);  // it fades
     source->play(click);
     return hear(8192);
   };

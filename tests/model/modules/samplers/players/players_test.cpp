@@ -130,6 +130,26 @@ TEST_F(Players, NoNoteHangs) {
   EXPECT_TRUE(isSilent());
 }
 
+TEST_F(Players, StopEndsTheSoundWithoutAClick) {
+  const auto expectFade = [&](StandardModule* module) {
+    give(module, 0, level(0.5f));
+    keys->note(60, 1);
+    hearSettled();
+    const float loud = tap->left.back();
+    EXPECT_GT(loud, 0.4f);
+    command(module, kClockReset);
+    listen(1000);
+    for (size_t i = 1; i < tap->left.size(); ++i) ASSERT_NEAR(tap->left[i], tap->left[i - 1], 0.04 * loud) << i;
+    EXPECT_EQ(tap->left.back(), 0);
+    remove(module);
+  };
+  expectFade(insert<AudioPlayer>());
+  auto* kit = insert<DrumKit>();
+  kit->setIntParamById(DrumKit::kMinNote, 0, 60);
+  kit->setIntParamById(DrumKit::kMaxNote, 0, 60);
+  expectFade(kit);
+}
+
 TEST_F(Players, TheWheelComesToRestUnderBypass) {
   auto* synth = insert<AudioPlayer>();
   give(synth, 0, tone());
@@ -320,6 +340,39 @@ TEST_F(Players, LitLampsInStoredSettingsPlayNothing) {
   EXPECT_TRUE(isSilent());
 }
 
+TEST_F(Players, EachHeldNoteOfAChordSounds) {
+  constexpr float kFirst[] = {40, 44, 47, 52, 56}, kSecond[] = {41, 45, 48, 53, 57};
+  auto* synth = insert<AudioPlayer>();
+  give(synth, 0, level(0.01f));
+  synth->setIntParamById(Id::kLoopMode, 1);
+  synth->setFloatParamById(Id::kSustain, 1);
+  synth->setFloatParamById(Id::kRelease, 0);  // a second
+  for (float note : kFirst) keys->note(note, 1);
+  hearSettled();
+  const float five = tap->left.back();
+  for (float note : kSecond) keys->note(note, 1, 3);
+  for (float note : kFirst) keys->note(note, 0, 5);  // legato
+  listen(50000);
+  EXPECT_NEAR(tap->left.back(), five, 1e-5);
+}
+
+// A cymbal rings for longer than eight hits, and a closed hi-hat ends an open one just where it begins.
+TEST_F(Players, AHitAndItsChokeComeInTimeThoughEveryVoiceRings) {
+  auto* kit = insert<DrumKit>();
+  constexpr long kEighth = 1378 + 17;  // control frames: each hit elsewhere in its block
+  give(kit, 0, sample(150000, 44100, [](long i) { return i < 8 ? 0.1f : 0.001f; }));
+  for (int hit = 1; hit <= 24; ++hit) {
+    keys->note(0, 1, hit * kEighth);
+    keys->note(0, 0, hit * kEighth + 9);
+  }
+  listen(25 * kEighth * 8);
+  for (int hit = 1; hit <= 24; ++hit) {
+    const auto around = std::span(tap->left).subspan(size_t(hit * kEighth * 8 - 600), 1200);
+    const auto onset = std::ranges::find_if(around, [](float value) { return value > 0.05f; });
+    EXPECT_EQ(onset - around.begin(), 603) << hit;
+  }
+}
+
 TEST_F(Players, PartsHaveRangesOutputsAndChokes) {
   auto* kit = insert<DrumKit>();
   auto* third = add<SoundTap>();
@@ -342,8 +395,14 @@ TEST_F(Players, PartsHaveRangesOutputsAndChokes) {
   kit->setIntParamById(DrumKit::kChoke, 3, 1);
   keys->note(43, 1);
   expectLevels(0.008, 0);
+  third->clear();
+  keys->note(42, 1, 8), keys->note(43, 1, 40);
+  listen(512);
+  EXPECT_EQ(third->left[63], 0);
+  EXPECT_NEAR(third->left[319], 0.03, 1e-4) << "until the hit that chokes it";
+  EXPECT_EQ(third->left[319 + 110], 0);
   keys->note(42, 1);
-  expectLevels(0.008, 0.03);
+  expectLevels(0.012, 0.03);
   kit->setIntParamById(StandardModule::kBypass, 1);
   expectLevels(0, 0);
 }
@@ -508,7 +567,7 @@ TEST_F(Players, EverySoundModuleStaysFiniteWhateverItsValuesSlow) {
         ASSERT_TRUE(std::isfinite(peakOf(tap->left) + peakOf(tap->right) + tap->cv)) << round;
       }
       command(module, kMidiPanic);
-      listen(1);
+      listen(1), listen(1);
       EXPECT_TRUE(!isPlayer || peakOf(tap->left) == 0);
       remove(module);
     }
