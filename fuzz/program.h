@@ -26,8 +26,8 @@ class SomeUnits final : public platform::HostedUnits {
     return fakes_.installedUnits(kind);
   }
   std::optional<platform::UnitBuses> busesOf(const platform::UnitId& id) override { return formatOf(id).busesOf(id); }
-  std::shared_ptr<platform::Unit> open(const platform::UnitId& id, double rate) override {
-    return formatOf(id).open(id, rate);
+  std::shared_ptr<platform::Unit> open(const platform::UnitId& id, const platform::UnitTerms& terms) override {
+    return formatOf(id).open(id, terms);
   }
 
  private:

@@ -41,10 +41,10 @@ class Machine {
   }
 
  private:
-  static constexpr double kRate = 48000;
+  static constexpr UnitTerms kTerms{48000};
 
   static std::shared_ptr<Unit> open(HostedUnits& format, const UnitId& id) {
-    std::shared_ptr<Unit> unit = format.open(id, kRate);
+    std::shared_ptr<Unit> unit = format.open(id, kTerms);
     if (!unit) std::abort();
     return unit;
   }
@@ -64,7 +64,7 @@ class Machine {
   }
 
   void restoreAndPlay(Unit& unit, const std::string& file) {
-    quarlo_module::UnitOpening opening(&unit == bankSynth_.get() ? *banks_ : *lv2_, unit.facts().id, kRate, {file});
+    quarlo_module::UnitOpening opening(&unit == bankSynth_.get() ? *banks_ : *lv2_, unit.facts().id, kTerms, {file});
     while (!opening.isReady()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     {
       const __lsan::ScopedDisabler theirs;  // FluidSynth loses a few bytes of a damaged bank

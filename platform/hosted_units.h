@@ -40,6 +40,13 @@ struct UnitBuses {
 
 class Unit;
 
+// What a unit is told when it opens, and keeps for life.
+struct UnitTerms {
+  double rate = 0;
+  unsigned longestBlock = 8192;  // that it is ever given, and the usual one
+  bool operator==(const UnitTerms&) const = default;
+};
+
 // What a unit is to be given: a state as its file holds it, or one of its own presets, or neither.
 struct UnitSetting {
   std::string state = {};
@@ -64,8 +71,8 @@ class HostedUnits {
   virtual std::optional<UnitBuses> busesOf(const UnitId&) = 0;  // none: it isn't here
 
   // Comes before each open(), and before a unit is given anything from a file. Null: this unit needs no trial.
-  virtual std::unique_ptr<UnitTrial> tryOut(const UnitId&, double rate, const UnitSetting&) { return nullptr; }
-  virtual std::shared_ptr<Unit> open(const UnitId&, double rate) = 0;  // may take a second; null: it won't
+  virtual std::unique_ptr<UnitTrial> tryOut(const UnitId&, const UnitTerms&, const UnitSetting&) { return nullptr; }
+  virtual std::shared_ptr<Unit> open(const UnitId&, const UnitTerms&) = 0;  // may take a second; null: it won't
 };
 
 }  // namespace platform

@@ -31,7 +31,7 @@ void refusePreset(Dispatcher& dispatcher, AuPresetMessage* request) {
 void giveSetting(Dispatcher& dispatcher, AuPresetMessage* request, platform::UnitSetting setting) {
   const platform::UnitFacts& facts = request->unit->facts();
   const auto opening =
-      std::make_shared<UnitOpening>(*dispatcher.getAudioUnits().getUnits(), facts.id, facts.rate, std::move(setting));
+      std::make_shared<UnitOpening>(*dispatcher.getAudioUnits().getUnits(), facts.id, facts.terms, std::move(setting));
   const auto taken = std::make_shared<bool>();
   dispatcher.getUnitHelper().add({lineOfUnit(*request),
                                   [opening, taken, unit = request->unit] {
@@ -99,7 +99,7 @@ std::optional<std::string> stateToReopenWith(const AuPresetMessage& request) {
 void reopenUnit(Dispatcher& dispatcher, AuPresetMessage* request) {
   const std::optional<std::string> state = stateToReopenWith(*request);
   const auto opening = std::make_shared<UnitOpening>(*dispatcher.getAudioUnits().getUnits(), request->unit->facts().id,
-                                                     request->rate, platform::UnitSetting{state.value_or("")});
+                                                     request->terms, platform::UnitSetting{state.value_or("")});
   const auto second = std::make_shared<std::shared_ptr<platform::Unit>>();
   AudioUnitHelper& helper = dispatcher.getUnitHelper();
   helper.add({lineOfUnit(*request),
@@ -113,7 +113,7 @@ void reopenUnit(Dispatcher& dispatcher, AuPresetMessage* request) {
               [&dispatcher, second, request = Ref(request)] {
                 if (!*second && !request->preset)
                   dispatcher.userError("A plugin does not work at %g Hz. It is silent, and keeps its settings.\n",
-                                       request->rate);
+                                       request->terms.rate);
                 request->unit = *second;
                 answerUnitRequest(dispatcher, request, *second != nullptr);
               }});

@@ -33,7 +33,7 @@ class BankSynth : public Unit {
   void setInstrument(unsigned part, uint32_t number) { wantedInstruments_[part] = number; }
 
  protected:
-  explicit BankSynth(double rate) : Unit({.id = kId, .rate = rate, .outputs = {2}}) {}
+  explicit BankSynth(const UnitTerms& terms) : Unit({.id = kId, .terms = terms, .outputs = {2}}) {}
   virtual bool loadBank(const std::string& path) = 0;  // false: it keeps the one that it has
 
   Sound wanted_;

@@ -81,7 +81,8 @@ void ProbeProcess::read() {
   while (!over_ && reports_.empty()) {
     const ssize_t got = ::read(pipe_, block, sizeof block);
     if (got <= 0) {
-      over_ = got == 0 || Clock::now() - lastHeard_ > longestSilence_;
+      tooSlow_ = got < 0 && Clock::now() - lastHeard_ > longestSilence_;
+      over_ = got == 0 || tooSlow_;
       return;
     }
     unfinished_.append(block, size_t(got));

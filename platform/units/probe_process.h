@@ -25,6 +25,7 @@ class ProbeProcess {
   std::optional<PropertyList> takeReport();  // never waits
   std::optional<PropertyList> awaitReport();
   bool isOver() const { return over_ && reports_.empty(); }  // no report will come: it has ended, or is silent too long
+  bool wasTooSlow() const { return tooSlow_; }               // the latter
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -35,7 +36,7 @@ class ProbeProcess {
   Clock::time_point lastHeard_ = Clock::now();
   pid_t id_ = -1;
   int pipe_ = -1;
-  bool over_ = false;
+  bool over_ = false, tooSlow_ = false;
   std::string unfinished_;
   std::deque<PropertyList> reports_;
 };

@@ -53,8 +53,8 @@ Unit::Unit(UnitFacts facts)
       values_(facts_.params.size()),
       inputs_(channelsOfAll(facts_.inputs)),
       outputs_(channelsOfAll(facts_.outputs)),
-      silence_(inputs_.empty() ? 0 : kLongestBlock),
-      unheard_(outputs_.size() * kLongestBlock) {
+      silence_(inputs_.empty() ? 0 : facts_.terms.longestBlock),
+      unheard_(outputs_.size() * facts_.terms.longestBlock) {
   for (size_t i = 0; i < values_.size(); ++i) values_[i] = facts_.params[i].initial;
   midi_.reserve(kMostMidi);
 }
@@ -133,8 +133,9 @@ void Unit::process(std::span<const float* const> inputs, std::span<float* const>
     return;
   }
   auto waiting = midi_.begin();
-  for (unsigned first = 0; first < frames; first += kLongestBlock) {
-    const unsigned end = std::min(first + kLongestBlock, frames);
+  const unsigned longest = facts_.terms.longestBlock;
+  for (unsigned first = 0; first < frames; first += longest) {
+    const unsigned end = std::min(first + longest, frames);
     const auto later =
         end == frames ? midi_.end() : std::ranges::lower_bound(waiting, midi_.end(), end, {}, &UnitMidi::frame);
     runSlice(inputs, outputs, first, end - first, {waiting, later}, transport);
@@ -149,11 +150,11 @@ void Unit::runSlice(std::span<const float* const> inputs, std::span<float* const
   const auto given = [](auto channels, size_t c) { return c < channels.size() && channels[c]; };
   for (size_t c = 0; c < inputs_.size(); ++c) inputs_[c] = given(inputs, c) ? inputs[c] + first : silence_.data();
   for (size_t c = 0; c < outputs_.size(); ++c)
-    outputs_[c] = given(outputs, c) ? outputs[c] + first : &unheard_[c * kLongestBlock];
+    outputs_[c] = given(outputs, c) ? outputs[c] + first : &unheard_[c * facts_.terms.longestBlock];
   for (UnitMidi& message : midi) message.frame = std::min(message.frame - first, frames - 1);
 
   Block block{inputs_, outputs_, frames, midi, transport};
-  if (transport.playing) block.transport.beat += first / facts_.rate * transport.tempo / 60;
+  if (transport.playing) block.transport.beat += first / facts_.terms.rate * transport.tempo / 60;
   run(block);
 
   for (size_t c = 0; c < outputs_.size(); ++c)

@@ -29,7 +29,7 @@ struct UnitParam {
 // What stays as it is while a unit is open.
 struct UnitFacts {
   UnitId id{};
-  double rate = 0;
+  UnitTerms terms = {};
   std::vector<unsigned> inputs = {}, outputs = {};  // the channels of each bus
   std::vector<UnitParam> params = {};               // by id
   std::vector<std::string> factoryPresets = {};     // their names; a preset's number is its place
@@ -60,11 +60,10 @@ class UnitView {
   virtual bool idle() = 0;  // 30 times a second. False: it has closed itself
 };
 
-// An instrument or effect that is open, at one rate for life. This class is what a host sees, and does what all formats
-// share; a format fills in run() and the state. Its last reference must not drop on the render thread.
+// An instrument or effect that is open, on the same terms for life. This class is what a host sees, and does what all
+// formats share; a format fills in run() and the state. Its last reference must not drop on the render thread.
 class Unit {
  public:
-  static constexpr unsigned kLongestBlock = 8192;  // for run(); process() takes any
   // The queue's room: for all messages, and behind it for one of each message that ends a note.
   static constexpr unsigned kMidiRoom = 1024, kMostMidi = kMidiRoom + 16 * (128 + 3);
 
@@ -78,7 +77,7 @@ class Unit {
   void editParam(uint32_t id, float value) { edits_ += setParam(id, value); }  // by the musician, in the unit's window
   void countEdit() { ++edits_; }                                               // there, of what is no parameter
   uint32_t edits() const { return edits_; }                                    // grows with each of those
-  double latency() const { return latencyFrames_ / facts_.rate; }              // seconds; may change while it runs
+  double latency() const { return latencyFrames_ / facts_.terms.rate; }        // seconds; may change while it runs
   // True once after it has changed its state by itself, as when a preset is chosen in its own editor.
   bool takeOwnPresetChange() { return ownPresetChanged_.exchange(false); }
 
@@ -107,7 +106,7 @@ class Unit {
   struct Block {
     std::span<const float* const> inputs;  // one for each channel, none null
     std::span<float* const> outputs;
-    unsigned frames;                 // 1 to kLongestBlock
+    unsigned frames;                 // 1 to the longest block of its terms; process() takes any
     std::span<const UnitMidi> midi;  // by frame, all inside the block
     UnitTransport transport;
   };

@@ -1,12 +1,16 @@
 // An LV2 plug-in with one output. The file "fault" beside it says how it misbehaves; without one it does not.
 #include <dlfcn.h>
+#include <lv2/buf-size/buf-size.h>
 #include <lv2/core/lv2.h>
+#include <lv2/options/options.h>
+#include <lv2/urid/urid.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -25,13 +29,26 @@ const std::string uri = lineOf("uri"), fault = lineOf("fault");
 
 struct Ports {
   float *out, *level;
+  uint32_t longestBlock = 0;
 };
 
-LV2_Handle instantiate(const LV2_Descriptor*, double, const char*, const LV2_Feature* const*) {
+uint32_t longestBlockIn(const LV2_Feature* const* features) {
+  const auto dataOf = [features](const char* uri) {
+    for (auto each = features; *each; ++each)
+      if (!std::strcmp((*each)->URI, uri)) return (*each)->data;
+    return static_cast<void*>(nullptr);
+  };
+  const auto* map = static_cast<const LV2_URID_Map*>(dataOf(LV2_URID__map));
+  const auto* option = static_cast<const LV2_Options_Option*>(dataOf(LV2_OPTIONS__options));
+  while (option->key != map->map(map->handle, LV2_BUF_SIZE__maxBlockLength)) ++option;
+  return *static_cast<const uint32_t*>(option->value);
+}
+
+LV2_Handle instantiate(const LV2_Descriptor*, double, const char*, const LV2_Feature* const* features) {
   std::puts("Plug-ins print.");
   if (fault == "abort") std::abort();
   while (fault == "hang") pause();
-  return fault == "null" ? nullptr : new Ports;
+  return fault == "null" ? nullptr : new Ports{nullptr, nullptr, longestBlockIn(features)};
 }
 
 void connect(LV2_Handle handle, uint32_t port, void* buffer) {
@@ -41,6 +58,7 @@ void connect(LV2_Handle handle, uint32_t port, void* buffer) {
 void run(LV2_Handle handle, uint32_t frames) {
   if (fault == "abort in run") std::abort();
   const auto* ports = static_cast<Ports*>(handle);
+  if (fault == "always a whole block") frames = ports->longestBlock;
   std::fill_n(ports->out, frames, fault == "no number" ? NAN : *ports->level);
 }
 
@@ -48,7 +66,13 @@ void run(LV2_Handle handle, uint32_t frames) {
 
 LV2_SYMBOL_EXPORT const LV2_Descriptor* lv2_descriptor(uint32_t index) {
   static const LV2_Descriptor descriptor{
-      uri.c_str(), instantiate, connect, nullptr, run, nullptr, [](LV2_Handle h) { delete static_cast<Ports*>(h); },
+      uri.c_str(),
+      instantiate,
+      connect,
+      nullptr,
+      run,
+      nullptr,
+      [](LV2_Handle h) { fault == "abort at its end" ? std::abort() : delete static_cast<Ports*>(h); },
       nullptr};
   return index ? nullptr : &descriptor;
 }

@@ -17,7 +17,7 @@ constexpr const char* kSmallBank = "/usr/share/sounds/sf2/TimGM6mb.sf2";
 constexpr uint32_t kFlute = 73, kStandardKit = 7864320;
 
 struct PlayedBank {
-  explicit PlayedBank(double rate = 48000) : synth(rate) {
+  explicit PlayedBank(double rate = 48000) : synth(UnitTerms{rate}) {
     EXPECT_TRUE(load(kSmallBank));
     synth.setSound({.decibels = 10});
     synth.setInstrument(0, kFlute);
@@ -28,7 +28,7 @@ struct PlayedBank {
   void send(uint8_t status, uint8_t data1, uint8_t data2 = 0) { synth.sendMidi({0, status, data1, data2}); }
   // The left side of the second after a note, from 0.25 to 0.75 s. Then all is silent.
   std::vector<float> note(uint8_t channel = 0, uint8_t key = 69) {
-    const auto second = unsigned(synth.facts().rate);
+    const auto second = unsigned(synth.facts().terms.rate);
     std::vector<float> left(second);
     float* const outputs[] = {left.data()};
     send(0x90 | channel, key, 100);

@@ -10,9 +10,10 @@
 class FakeUnit final : public platform::Unit {
  public:
   enum Param : uint32_t { kGain = 0, kOffset = 5, kLatencyFrames = 7 };
-  FakeUnit(const platform::UnitId& id, double rate, const platform::UnitBuses& buses, unsigned channels)
+  FakeUnit(const platform::UnitId& id, const platform::UnitTerms& terms, const platform::UnitBuses& buses,
+           unsigned channels)
       : Unit({id,
-              rate,
+              terms,
               std::vector(buses.inputs, channels),
               std::vector(buses.outputs, channels),
               {{kGain, "Gain", 0, 2, 1}, {kOffset, "Offset", -1, 1, 0}, {kLatencyFrames, "Latency", 0, 4800, 0}},
@@ -93,17 +94,18 @@ class FakeUnits final : public platform::HostedUnits {
       if (unit.desc.id == id) return unit.buses;
     return {};
   }
-  std::shared_ptr<platform::Unit> open(const platform::UnitId& id, double rate) override {
+  std::shared_ptr<platform::Unit> open(const platform::UnitId& id, const platform::UnitTerms& terms) override {
     for (const Unit& unit : units_) {
       if (unit.desc.id != id || !unit.opens) continue;
-      auto made = std::make_shared<FakeUnit>(id, rate, unit.buses, unit.channels);
+      auto made = std::make_shared<FakeUnit>(id, terms, unit.buses, unit.channels);
       opened.push_back(made);
       return made;
     }
     return nullptr;
   }
 
-  std::unique_ptr<platform::UnitTrial> tryOut(const platform::UnitId&, double, const platform::UnitSetting&) override {
+  std::unique_ptr<platform::UnitTrial> tryOut(const platform::UnitId&, const platform::UnitTerms&,
+                                              const platform::UnitSetting&) override {
     return std::make_unique<Trial>(trialsWait);
   }
 

@@ -36,7 +36,7 @@ struct OwnEditor : QtTest {
   }
 
   const std::shared_ptr<platform::Unit> unit =
-      platform::openLv2Unit({"http://gareus.org/oss/lv2/fil4#mono", "", "/usr/lib/lv2/fil4.lv2"}, {}, 48000);
+      platform::openLv2Unit({"http://gareus.org/oss/lv2/fil4#mono", "", "/usr/lib/lv2/fil4.lv2"}, {}, {48000});
   long frames = 0;
 };
 

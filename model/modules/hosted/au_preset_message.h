@@ -49,7 +49,7 @@ class AuPresetMessage : public Class<AuPresetMessage, Message> {
   Ref<quarlo_model::AuPresetMeta> preset;
   Ref<Object> arg;
   std::shared_ptr<platform::Unit> unit;  // never its last reference: the helper keeps that
-  double rate = 0;
+  platform::UnitTerms terms;
   bool succeeded = false;
 };
 

@@ -137,7 +137,7 @@ void GenericAuModule::copyFrom(Object* object) {
 void GenericAuModule::preProdSetup(EngineContext* context) {
   ModuleType::preProdSetup(context);
   moduleError_ = kUnitIsMissing;  // until it opens
-  wantedRate_ = context->sampleRate;
+  wantedTerms_ = termsOf(*context);
   unitTag_ = intValue(kPresetTag);
 }
 
@@ -145,7 +145,7 @@ void GenericAuModule::beginOpening(platform::HostedUnits& units) {
   if (auMeta_->unitId() == platform::UnitId{}) return error("GenericAuModule.preProdSetup, no AuMeta!\n");
   if (!units.busesOf(auMeta_->unitId())) return error("GenAU: error finding component\n");
   opening_ =
-      std::make_shared<UnitOpening>(units, auMeta_->unitId(), wantedRate_, platform::UnitSetting{stateToOpenWith()});
+      std::make_shared<UnitOpening>(units, auMeta_->unitId(), wantedTerms_, platform::UnitSetting{stateToOpenWith()});
 }
 
 bool GenericAuModule::isReadyToOpen() { return !opening_ || opening_->isReady(); }
@@ -233,7 +233,7 @@ AuPresetMessage* GenericAuModule::newRequest(unsigned eventType, AuPresetMeta* p
                                                   quarlo_primitive::domainEntity(quarlo_base::kDispatcherDomain));
   request->preset = preset;
   request->unit = unit_;
-  request->rate = wantedRate_;
+  request->terms = wantedTerms_;
   return request;
 }
 

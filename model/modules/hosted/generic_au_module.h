@@ -140,6 +140,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   uint32_t autoSavePresets_ = 1;
 
  private:
+  static platform::UnitTerms termsOf(const EngineContext& c) { return {c.sampleRate, c.audioBufferLength}; }
   using AuPresetMessage = quarlo_event::AuPresetMessage;
   static const ModuleMeta* describe(const AudioUnitMeta&, std::string_view refString);
   void setupAuParams();
@@ -181,7 +182,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   UnitMidiSender midi_;
   std::vector<float, PoolAllocator<float>> feedback_;  // an input that is one of the module's own outputs
   double latency_ = 0;
-  double wantedRate_ = 0;  // of the unit that was last asked for
+  platform::UnitTerms wantedTerms_;  // of the unit that was last asked for
   uint32_t editsReported_ = 0;
   unsigned answersAwaited_ = 0;
   int unitTag_ = 0;  // of the state that the unit has

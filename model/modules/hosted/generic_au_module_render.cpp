@@ -17,7 +17,7 @@ std::optional<unsigned> channelHeardBy(unsigned unitChannel, unsigned portChanne
 
 void GenericAuModule::render(RenderContext* context) {
   if (unit_) attendToUnit(*context);
-  if (!unit_ || bypassed() || answersAwaited_ || unit_->facts().rate != context->sampleRate) {
+  if (!unit_ || bypassed() || answersAwaited_ || unit_->facts().terms != termsOf(*context)) {
     allNotesOff();  // it won't hear their note-offs
     return bypassed() ? renderBypassed(context) : zeroOutputs(context);
   }
@@ -36,9 +36,9 @@ void GenericAuModule::attendToUnit(const RenderContext& context) {
     notifyProperty(kPropUnitParamsChanged, Integer::newInteger(mm(), 1));
   }
   followPresetTag();
-  if (context.sampleRate == wantedRate_ || answersAwaited_) return;
-  wantedRate_ = context.sampleRate;
-  reopenUnit(nullptr);  // a unit has one rate for life
+  if (answersAwaited_ || termsOf(context) == wantedTerms_) return;
+  wantedTerms_ = termsOf(context);
+  reopenUnit(nullptr);
 }
 
 void GenericAuModule::setLatency(double seconds) {

@@ -7,8 +7,13 @@ namespace quarlo_module {
 // Never on the render thread.
 class UnitOpening {
  public:
-  UnitOpening(platform::HostedUnits& units, platform::UnitId id, double rate, platform::UnitSetting setting)
-      : units_(units), id_(id), rate_(rate), setting_(std::move(setting)), trial_(units.tryOut(id, rate, setting_)) {}
+  UnitOpening(platform::HostedUnits& units, platform::UnitId id, const platform::UnitTerms& terms,
+              platform::UnitSetting setting)
+      : units_(units),
+        id_(id),
+        terms_(terms),
+        setting_(std::move(setting)),
+        trial_(units.tryOut(id, terms, setting_)) {}
 
   bool isReady() {  // for the next two; never waits
     if (verdict_ == platform::UnitTrial::kPending) verdict_ = trial_ ? trial_->poll() : platform::UnitTrial::kPassed;
@@ -19,14 +24,14 @@ class UnitOpening {
     return platform::applySetting(unit, setting_);
   }
   std::shared_ptr<platform::Unit> open() const {  // null: it failed
-    auto unit = verdict_ == platform::UnitTrial::kPassed ? units_.open(id_, rate_) : nullptr;
+    auto unit = verdict_ == platform::UnitTrial::kPassed ? units_.open(id_, terms_) : nullptr;
     return unit && applyTo(*unit) ? unit : nullptr;
   }
 
  private:
   platform::HostedUnits& units_;
   const platform::UnitId id_;
-  const double rate_;
+  const platform::UnitTerms terms_;
   const platform::UnitSetting setting_;
   const std::unique_ptr<platform::UnitTrial> trial_;
   platform::UnitTrial::Verdict verdict_ = platform::UnitTrial::kPending;

@@ -32,7 +32,7 @@ Lv2Catalogue::Setup Lv2Catalogue::Setup::ofThisMachine() {
 // Listing -------------------------------------------------------------------------------------------------------------
 
 namespace {
-constexpr int64_t kLv2CacheFormat = 1;  // grows when the probe tells something else of the same bundle
+constexpr int64_t kLv2CacheFormat = 2;  // grows when the probe tells something else of the same bundle
 
 struct BundleOnDisk {
   std::string path, stamp;  // the stamp changes with the name, size or time of any of its files
@@ -72,16 +72,19 @@ const PropertyList* listIn(const PropertyList& list, const std::string& key) {
 }
 }  // namespace
 
-// A bundle that ends the probe has an empty result, and a new probe goes on behind it.
+// A bundle that ends the probe has an empty result, and a new probe goes on behind it. One that is too slow has none:
+// the machine may be busy, so the next start tries it again.
 void Lv2Catalogue::probe(std::vector<std::string> bundles, PropertyList& results) const {
   while (!bundles.empty()) {
     ProbeProcess process(setup_.probe, lv2ListingRequest(bundles), setup_.longestListing);
     if (!process.hasStarted()) return writeLog("LV2: kaleidorum-probe can't be started; no new plug-ins are listed\n");
     for (bool alive = true; alive && !bundles.empty(); bundles.erase(bundles.begin())) {
       const std::optional<PropertyList> report = process.awaitReport();
-      results[bundles.front()] = report.value_or(PropertyList());
       alive = report.has_value();
-      if (!alive) writeLog("LV2: left out, since reading it crashes or hangs: " + bundles.front() + "\n");
+      if (!process.wasTooSlow()) results[bundles.front()] = report.value_or(PropertyList());
+      if (!alive)
+        writeLog("LV2: left out, since reading it " + std::string(process.wasTooSlow() ? "takes too long" : "crashes") +
+                 ": " + bundles.front() + "\n");
     }
   }
 }
@@ -182,15 +185,15 @@ class Lv2Trial final : public UnitTrial {
 };
 }  // namespace
 
-std::unique_ptr<UnitTrial> Lv2Catalogue::tryOut(const UnitId& id, double rate, const UnitSetting& setting) {
+std::unique_ptr<UnitTrial> Lv2Catalogue::tryOut(const UnitId& id, const UnitTerms& terms, const UnitSetting& setting) {
   const Lv2Plugin* plugin = find(id);
   if (!plugin) return nullptr;
-  return std::make_unique<Lv2Trial>(setup_, lv2TrialRequest(*plugin, id, rate, setting), trialsRunning_);
+  return std::make_unique<Lv2Trial>(setup_, lv2TrialRequest(*plugin, id, terms, setting), trialsRunning_);
 }
 
-std::shared_ptr<Unit> Lv2Catalogue::open(const UnitId& id, double rate) {
+std::shared_ptr<Unit> Lv2Catalogue::open(const UnitId& id, const UnitTerms& terms) {
   const Lv2Plugin* plugin = find(id);
-  return plugin ? openLv2Unit(*plugin, id, rate) : nullptr;
+  return plugin ? openLv2Unit(*plugin, id, terms) : nullptr;
 }
 
 }  // namespace platform

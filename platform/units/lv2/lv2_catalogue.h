@@ -22,8 +22,8 @@ class Lv2Catalogue final : public HostedUnits {
 
   std::vector<UnitDesc> installedUnits(UnitKind) override;
   std::optional<UnitBuses> busesOf(const UnitId&) override;
-  std::unique_ptr<UnitTrial> tryOut(const UnitId&, double rate, const UnitSetting&) override;
-  std::shared_ptr<Unit> open(const UnitId&, double rate) override;
+  std::unique_ptr<UnitTrial> tryOut(const UnitId&, const UnitTerms&, const UnitSetting&) override;
+  std::shared_ptr<Unit> open(const UnitId&, const UnitTerms&) override;
 
  private:
   struct Entry {

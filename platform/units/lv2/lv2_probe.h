@@ -8,8 +8,8 @@ namespace platform {
 
 // A report for each, in their order: its Lv2Bundle.
 PropertyList lv2ListingRequest(const std::vector<std::string>& bundles);
-// One empty report, if the plug-in has opened, taken the setting, run and closed.
-PropertyList lv2TrialRequest(const Lv2Plugin&, const UnitId&, double rate, const UnitSetting&);
+// One empty report, if the plug-in has opened, taken the setting, run and saved.
+PropertyList lv2TrialRequest(const Lv2Plugin&, const UnitId&, const UnitTerms&, const UnitSetting&);
 
 void answerLv2Request(const PropertyList& request, const std::function<void(const PropertyList&)>& report);
 

@@ -51,8 +51,8 @@ class Lv2Unit final : public Unit {
   Lv2Worker worker_;
 
   const float rate_;
-  const int32_t shortestBlock_ = 1, longestBlock_ = kLongestBlock, sequenceBytes_ = Lv2Events::kSequenceBytes;
-  const std::array<LV2_Options_Option, 5> options_;
+  const int32_t shortestBlock_ = 1, longestBlock_, sequenceBytes_ = Lv2Events::kSequenceBytes;
+  const std::array<LV2_Options_Option, 6> options_;
   const std::array<LV2_Feature, 7> features_;
   std::array<const LV2_Feature*, 8> featureList_{};
 
@@ -61,6 +61,7 @@ class Lv2Unit final : public Unit {
   std::vector<std::atomic<float>> meters_;  // and for the editor
   std::vector<float> zeros_, scratch_;
   std::vector<uint32_t> audioInputs_, audioOutputs_;
+  std::vector<float> whole_;  // for shorter blocks: a channel after the other
   const float* latency_ = nullptr;
   LilvInstance* instance_ = nullptr;
 };
@@ -77,12 +78,15 @@ Lv2Unit::Lv2Unit(UnitFacts unitFacts, std::unique_ptr<Lv2World> world, const Lv2
       plugin_(world_->plugin(described.uri)),
       editor_(world_->editorOf(plugin_)),
       ports_(std::move(ports)),
-      events_(urids_, ports_, facts().rate),
-      rate_(float(facts().rate)),
+      events_(urids_, ports_, facts().terms.rate),
+      rate_(float(facts().terms.rate)),
+      longestBlock_(int32_t(facts().terms.longestBlock)),
       options_{lv2Option(urids_, LV2_PARAMETERS__sampleRate, LV2_ATOM__Float, &rate_),
                lv2Option(urids_, LV2_BUF_SIZE__minBlockLength, LV2_ATOM__Int, &shortestBlock_),
                lv2Option(urids_, LV2_BUF_SIZE__maxBlockLength, LV2_ATOM__Int, &longestBlock_),
-               lv2Option(urids_, LV2_BUF_SIZE__sequenceSize, LV2_ATOM__Int, &sequenceBytes_), LV2_Options_Option{}},
+               lv2Option(urids_, LV2_BUF_SIZE__nominalBlockLength, LV2_ATOM__Int, &longestBlock_),
+               lv2Option(urids_, LV2_BUF_SIZE__sequenceSize, LV2_ATOM__Int, &sequenceBytes_),
+               LV2_Options_Option{}},
       features_{{{LV2_URID__map, &urids_.map},
                  {LV2_URID__unmap, &urids_.unmap},
                  {LV2_OPTIONS__options, const_cast<LV2_Options_Option*>(options_.data())},
@@ -93,13 +97,13 @@ Lv2Unit::Lv2Unit(UnitFacts unitFacts, std::unique_ptr<Lv2World> world, const Lv2
       controls_(ports_.size()),
       savedValues_(ports_.size()),
       meters_(ports_.size()),
-      zeros_(kLongestBlock),
-      scratch_(kLongestBlock) {
+      zeros_(size_t(longestBlock_)),
+      scratch_(size_t(longestBlock_)) {
   for (size_t i = 0; i < features_.size(); ++i) featureList_[i] = &features_[i];
 }
 
 bool Lv2Unit::instantiate() {
-  instance_ = lilv_plugin_instantiate(plugin_, facts().rate, featureList_.data());
+  instance_ = lilv_plugin_instantiate(plugin_, facts().terms.rate, featureList_.data());
   if (!instance_) return false;
   connectPorts();
   takeParamValues();
@@ -130,6 +134,7 @@ void Lv2Unit::connectPorts() {
     if (port.type == Lv2Port::kAudio) (port.isInput ? audioInputs_ : audioOutputs_).push_back(port.index);
     if (port.reportsLatency) latency_ = place;
   }
+  whole_.resize((audioInputs_.size() + audioOutputs_.size()) * size_t(longestBlock_));
   events_.connect(instance_);
 }
 
@@ -140,12 +145,20 @@ void Lv2Unit::takeParamValues() {
 
 void Lv2Unit::run(const Block& block) {
   takeParamValues();
-  for (size_t c = 0; c < audioInputs_.size(); ++c)
-    lilv_instance_connect_port(instance_, audioInputs_[c], const_cast<float*>(block.inputs[c]));
+  // Some plug-ins touch as many frames as they were told, however short the block is.
+  const bool isShort = block.frames < unsigned(longestBlock_);
+  const auto whole = [&](size_t c) { return &whole_[c * size_t(longestBlock_)]; };
+  for (size_t c = 0; c < audioInputs_.size(); ++c) {
+    if (isShort) std::copy_n(block.inputs[c], block.frames, whole(c));
+    lilv_instance_connect_port(instance_, audioInputs_[c], isShort ? whole(c) : const_cast<float*>(block.inputs[c]));
+  }
   for (size_t c = 0; c < audioOutputs_.size(); ++c)
-    lilv_instance_connect_port(instance_, audioOutputs_[c], block.outputs[c]);
+    lilv_instance_connect_port(instance_, audioOutputs_[c],
+                               isShort ? whole(audioInputs_.size() + c) : block.outputs[c]);
   events_.prepare(block.midi, block.transport, block.frames);
   lilv_instance_run(instance_, block.frames);
+  for (size_t c = 0; isShort && c < audioOutputs_.size(); ++c)
+    std::copy_n(whole(audioInputs_.size() + c), block.frames, block.outputs[c]);
   worker_.endRun();
   if (events_.endRun()) announceOwnPreset();
   if (events_.isWatched())
@@ -232,18 +245,19 @@ void Lv2Unit::apply(const LilvState* state) {
 
 }  // namespace
 
-std::shared_ptr<Unit> openLv2Unit(const Lv2Plugin& described, const UnitId& id, double rate) {
+std::shared_ptr<Unit> openLv2Unit(const Lv2Plugin& described, const UnitId& id, const UnitTerms& terms) {
   auto world = std::make_unique<Lv2World>();
   world->loadBundle(described.bundle);
   const LilvPlugin* plugin = world->plugin(described.uri);
   auto ports = plugin ? world->portsOf(plugin) : std::nullopt;
   if (!ports) return nullptr;
 
-  UnitFacts facts{id, rate};
+  UnitFacts facts{id, terms};
   unsigned inputs = 0, outputs = 0;  // as they are now, whatever the catalogue remembers
   for (const Lv2Port& port : *ports) {
     if (port.type == Lv2Port::kAudio) ++(port.isInput ? inputs : outputs);
-    if (port.type == Lv2Port::kControl && port.isInput) facts.params.push_back(world->paramOf(plugin, port, rate));
+    if (port.type == Lv2Port::kControl && port.isInput)
+      facts.params.push_back(world->paramOf(plugin, port, terms.rate));
   }
   facts.inputs = lv2Buses(inputs);
   facts.outputs = lv2Buses(outputs);

@@ -23,8 +23,8 @@ class BankSynthFormat final : public HostedUnits {
     if (id != BankSynth::kId) return {};
     return UnitBuses{.outputs = 1, .channels = {{{0, 2}}}};
   }
-  std::shared_ptr<Unit> open(const UnitId& id, double rate) override {
-    return id == BankSynth::kId ? std::make_shared<FluidBankSynth>(rate) : nullptr;
+  std::shared_ptr<Unit> open(const UnitId& id, const UnitTerms& terms) override {
+    return id == BankSynth::kId ? std::make_shared<FluidBankSynth>(terms) : nullptr;
   }
 };
 
@@ -179,7 +179,8 @@ class FluidBankSynth::Engine {
 
 std::unique_ptr<HostedUnits> FluidBankSynth::newFormat() { return std::make_unique<BankSynthFormat>(); }
 
-FluidBankSynth::FluidBankSynth(double rate) : BankSynth(rate), engine_(Engine::withBank(kBuiltInBank, rate)) {}
+FluidBankSynth::FluidBankSynth(const UnitTerms& terms)
+    : BankSynth(terms), engine_(Engine::withBank(kBuiltInBank, terms.rate)) {}
 
 FluidBankSynth::~FluidBankSynth() = default;
 
@@ -188,7 +189,7 @@ std::span<const BankInstrument> FluidBankSynth::instruments() const {
 }
 
 bool FluidBankSynth::loadBank(const std::string& path) {
-  std::unique_ptr<Engine> loaded = Engine::withBank(path, facts().rate);
+  std::unique_ptr<Engine> loaded = Engine::withBank(path, facts().terms.rate);
   if (!loaded) return false;
   engine_ = std::move(loaded);
   return true;

@@ -8,7 +8,7 @@ class FluidBankSynth final : public BankSynth {
  public:
   static std::unique_ptr<HostedUnits> newFormat();  // of which it is the one unit
 
-  explicit FluidBankSynth(double rate);  // with the built-in bank; without that it is silent and lists nothing
+  explicit FluidBankSynth(const UnitTerms&);  // with the built-in bank; without that it is silent and lists nothing
   ~FluidBankSynth() override;
 
   std::span<const BankInstrument> instruments() const override;

@@ -24,13 +24,13 @@ class MachineUnits final : public HostedUnits {
     HostedUnits* format = formatOf(id);
     return format ? format->busesOf(id) : std::nullopt;
   }
-  std::unique_ptr<UnitTrial> tryOut(const UnitId& id, double rate, const UnitSetting& setting) override {
+  std::unique_ptr<UnitTrial> tryOut(const UnitId& id, const UnitTerms& terms, const UnitSetting& setting) override {
     HostedUnits* format = formatOf(id);
-    return format ? format->tryOut(id, rate, setting) : nullptr;
+    return format ? format->tryOut(id, terms, setting) : nullptr;
   }
-  std::shared_ptr<Unit> open(const UnitId& id, double rate) override {
+  std::shared_ptr<Unit> open(const UnitId& id, const UnitTerms& terms) override {
     HostedUnits* format = formatOf(id);
-    return format ? format->open(id, rate) : nullptr;
+    return format ? format->open(id, terms) : nullptr;
   }
 
  private:

@@ -11,7 +11,7 @@
 namespace platform {
 namespace {
 
-using testing::ElementsAre;
+using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::Not;
 
 class Lv2Plugins : public testing::Test, protected Lv2Folder {
  protected:
@@ -33,7 +33,7 @@ TEST_F(Lv2Plugins, TheirIdsNeverChange) {
             (UnitId{kEffectUnit, 0x76737378, 0x706a3266}));  // vssx pj2f
 }
 
-TEST_F(Lv2Plugins, SlowOrDeadlyBundlesAreLeftOutAndNoBundleIsReadTwice) {
+TEST_F(Lv2Plugins, SlowOrDeadlyBundlesAreLeftOutAndOnlySlowOnesAreReadAgain) {
   addUnreadableBundles();
   link("eg-amp");
   link("eg-fifths");  // it has no audio output
@@ -44,13 +44,14 @@ TEST_F(Lv2Plugins, SlowOrDeadlyBundlesAreLeftOutAndNoBundleIsReadTwice) {
   EXPECT_THAT(namesIn(Lv2Catalogue(first)), ElementsAre("Tests: own", "Unknown: Simple Amplifier"));
   EXPECT_TRUE(noChildIsLeft());
 
-  // A probe that only says that it was started.
+  // A probe that only says what it was asked.
   Lv2Catalogue::Setup second = first;
   second.probe = second.cacheFile + ".sh";
-  writeFile(second.probe, "#!/bin/sh\ntouch \"$0.started\"\n");
+  writeFile(second.probe, "#!/bin/sh\ncat > \"$0.asked\"\n");
   chmod(second.probe.c_str(), 0700);
   EXPECT_THAT(namesIn(Lv2Catalogue(second)), ElementsAre("Tests: own", "Unknown: Simple Amplifier"));
-  EXPECT_FALSE(factsOf(second.probe + ".started").exists);
+  EXPECT_THAT(readFile(second.probe + ".asked", 1 << 20).value_or(""),
+              AllOf(HasSubstr("a-pipe"), Not(HasSubstr("b-nested")), Not(HasSubstr("eg-amp"))));
 
   removeFile(bundle("a-pipe"));
   writeFile(bundle("own") + "/manifest.ttl", "");
@@ -71,7 +72,7 @@ TEST_F(Lv2Plugins, ATrialThatIsDroppedLeavesNoChild) {
   addOwnPlugin("own");
   setFault("own", "hang");
   Lv2Catalogue catalogue(setup());
-  EXPECT_EQ(catalogue.tryOut(lv2UnitId(kInstrumentUnit, uriOf("own")), 48000, {})->poll(), UnitTrial::kPending);
+  EXPECT_EQ(catalogue.tryOut(lv2UnitId(kInstrumentUnit, uriOf("own")), {48000}, {})->poll(), UnitTrial::kPending);
   EXPECT_TRUE(noChildIsLeft());
 }
 
@@ -79,8 +80,30 @@ TEST_F(Lv2Plugins, OneWhoseKindHasChangedOpensAndTakesItsOldStates) {
   addOwnPlugin("own");
   Lv2Catalogue catalogue(setup());
   const UnitId old = lv2UnitId(kEffectUnit, uriOf("own"));
-  const auto unit = catalogue.open(old, 48000);
-  EXPECT_EQ(verdictOf(catalogue.tryOut(old, 48000, {*unit->stateText("")})), UnitTrial::kPassed);
+  const auto unit = catalogue.open(old, {48000});
+  EXPECT_EQ(verdictOf(catalogue.tryOut(old, {48000}, {*unit->stateText("")})), UnitTrial::kPassed);
+}
+
+TEST_F(Lv2Plugins, OneThatAlwaysFillsTheLongestBlockHarmsNobody) {
+  addOwnPlugin("own");
+  setFault("own", "always a whole block");
+  const auto unit = Lv2Catalogue(setup()).open(lv2UnitId(kInstrumentUnit, uriOf("own")), {48000, 64});
+  ASSERT_TRUE(unit->setParam(1, 0.5f));
+  for (const unsigned frames : {10, 64, 200}) {
+    std::vector<float> out(frames + 64, 9);
+    float* const outputs[] = {out.data()};
+    unit->process({}, outputs, frames, {});
+    EXPECT_EQ(std::ranges::count(out, 0.5f), frames);
+    EXPECT_EQ(std::ranges::count(out, 9), 64);
+  }
+}
+
+// Its own threads may still be at work when a trial of one block is over.
+TEST_F(Lv2Plugins, ATrialDoesNotCloseTheUnit) {
+  addOwnPlugin("own");
+  setFault("own", "abort at its end");
+  Lv2Catalogue catalogue(setup());
+  EXPECT_EQ(verdictOf(catalogue.tryOut(lv2UnitId(kInstrumentUnit, uriOf("own")), {48000}, {})), UnitTrial::kPassed);
 }
 
 // The judge is lilv's own host.
@@ -92,7 +115,7 @@ TEST_F(Lv2Plugins, AnEffectSoundsAsItDoesInAnotherHost) {
   for (size_t i = 0; i < kLength; ++i) sine[i] = float(0.25 * std::sin(2 * M_PI * 440 * double(i) / 48000));
   const float* inputs[] = {sine.data(), sine.data()};
   float *outputs[] = {&ours[0], &ours[kLength]}, *judged[] = {&theirs[0], &theirs[kLength]};
-  Lv2Catalogue(setup()).open(lv2UnitId(kEffectUnit, kDelay), 48000)->process(inputs, outputs, kLength, {});
+  Lv2Catalogue(setup()).open(lv2UnitId(kEffectUnit, kDelay), {48000})->process(inputs, outputs, kLength, {});
 
   const ScratchFolder files;
   int status = 0;

@@ -96,7 +96,7 @@ TEST_F(BankSynthModule, ABankThatIsLoadedWhileTheRateChangesIsTheOneThatPlays) {
   load(kBank);
   run(30);
   const auto& unit = as<platform::BankSynth>(*synth()->unit());
-  EXPECT_EQ(unit.facts().rate, 96000);
+  EXPECT_EQ(unit.facts().terms.rate, 96000);
   EXPECT_EQ(unit.bankPath(), kBank);
   EXPECT_NEAR(concertA().periods, 440 / 4, 2) << "in a quarter of a second now";
 }

@@ -190,7 +190,7 @@ TEST_F(Lv2Units, NotesEndAndANewRateKeepsThePitch) {
   };
   const double before = pitchAt(48000);
   device->setRate(44100);
-  ASSERT_TRUE(runUntil([&] { return dx->unit()->facts().rate == 44100; }));
+  ASSERT_TRUE(runUntil([&] { return dx->unit()->facts().terms.rate == 44100; }));
   EXPECT_GT(before, 100);
   EXPECT_NEAR(pitchAt(44100), before, 2);
   EXPECT_EQ(dx->getFloatParamById(kDecay), 1);

@@ -131,7 +131,7 @@ TEST_F(PlayedUnits, UnitsEndWhoseProjectWentWhileTheyWereOpened) {
   askFor("aumu_keys_Play");
   device->setRate(44100);
   run();
-  EXPECT_EQ(effect->unit()->facts().rate, 48000);
+  EXPECT_EQ(effect->unit()->facts().terms.rate, 48000);
   closeProject();
   machine().trialsWait = false;
   run();
@@ -236,7 +236,7 @@ TEST_F(PlayedUnits, ANewRateBringsANewUnitWithTheSameSound) {
   run(1);
   EXPECT_THAT(output(effect, 0), Each(0));
   run();
-  EXPECT_EQ(effect->unit()->facts().rate, 44100);
+  EXPECT_EQ(effect->unit()->facts().terms.rate, 44100);
   EXPECT_THAT(output(effect, 0), Each(0.5f));
   EXPECT_TRUE(first.expired());
 }
