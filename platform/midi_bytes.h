@@ -20,9 +20,9 @@ inline constexpr int kNotes = kDataValues, kHighestNote = kNotes - 1, kMiddleC =
 inline constexpr int kPlainVelocity = 64;  // of keys that sense none
 
 // Controllers
-inline constexpr int kBankSelectMsb = 0, kModWheel = 1, kDataEntryMsb = 6, kBankSelectLsb = 32, kDataEntryLsb = 38,
-                     kSustainPedal = 64, kNrpnLsb = 98, kNrpnMsb = 99, kAllSoundOff = 120, kResetControllers = 121,
-                     kAllNotesOff = 123;
+inline constexpr int kBankSelectMsb = 0, kModWheel = 1, kDataEntryMsb = 6, kVolume = 7, kPan = 10, kBankSelectLsb = 32,
+                     kDataEntryLsb = 38, kSustainPedal = 64, kDataUp = 96, kNrpnLsb = 98, kNrpnMsb = 99, kRpnMsb = 101,
+                     kAllSoundOff = 120, kResetControllers = 121, kAllNotesOff = 123;
 inline constexpr int kPedalDown = 64;  // from this value on
 
 // Clock and time code

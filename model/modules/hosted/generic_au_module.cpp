@@ -264,7 +264,7 @@ void GenericAuModule::takeReopenedUnit(AuPresetMessage& answer) {
         answer.unit->setParam(param.id, unit_->param(param.id));
     unit_ = answer.unit;
     editsReported_ = 0;
-    midi_.forgetNotes();
+    midi_.moveTo(*unit_);
   }
   unitWasReopened(answer.succeeded, answer.arg);
 }

@@ -72,7 +72,31 @@ void UnitMidiSender::sendBytes(platform::Unit& unit, unsigned frame, unsigned st
   } else if (kind == midi::kController && message.data1 == midi::kSustainPedal) {
     sustained_[channel] = message.data2 >= midi::kPedalDown;
   }
+  if (kind == midi::kController && message.data1 < kControllers)
+    controllers_[channel][message.data1] = message.data2 + 1;
+  if (kind == midi::kController && message.data1 == midi::kResetControllers) {
+    const uint8_t volume = controllers_[channel][midi::kVolume], pan = controllers_[channel][midi::kPan];
+    controllers_[channel] = {};  // all but these two
+    controllers_[channel][midi::kVolume] = volume;
+    controllers_[channel][midi::kPan] = pan;
+    wheels_[channel] = 0;
+  }
+  if (kind == midi::kPitchWheel) wheels_[channel] = uint16_t((message.data2 << 7 | message.data1) + 1);
   unit.sendMidi(message);
+}
+
+// The bank is a part of its state. Numbered parameters come as a sequence, of which this is only the end.
+void UnitMidiSender::moveTo(platform::Unit& unit) {
+  const UnitMidiSender before = std::exchange(*this, {});
+  constexpr int kLeftOut[] = {midi::kBankSelectMsb, midi::kBankSelectLsb, midi::kDataEntryMsb, midi::kDataEntryLsb};
+  for (unsigned channel = 0; channel < midi::kChannels; ++channel) {
+    for (int number = 0; number < int(kControllers); ++number)
+      if (const int value = before.controllers_[channel][size_t(number)];
+          value && !std::ranges::count(kLeftOut, number) && (number < midi::kDataUp || number > midi::kRpnMsb))
+        sendBytes(unit, 0, midi::kController + channel, number, value - 1);
+    if (const int wheel = before.wheels_[channel])
+      sendBytes(unit, 0, midi::kPitchWheel + channel, (wheel - 1) & midi::kDataBits, (wheel - 1) >> 7);
+  }
 }
 
 unsigned UnitMidiSender::numHeldNotes() const {

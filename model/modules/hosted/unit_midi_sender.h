@@ -14,7 +14,7 @@ class UnitMidiSender {
   void send(platform::Unit&, const quarlo_event::MidiEvent&, unsigned frame);
   void endNotes(platform::Unit&);  // and lifts the sustain pedals
   void panic(platform::Unit&);     // the same, then "all notes off"
-  void forgetNotes() { *this = {}; }
+  void moveTo(platform::Unit&);    // a new one in its place: no notes, and the controllers as they were
   unsigned numHeldNotes() const;
 
  private:
@@ -23,6 +23,9 @@ class UnitMidiSender {
 
   std::array<std::array<uint8_t, midi::kNotes>, midi::kChannels> held_{};  // how often each was struck
   std::bitset<midi::kChannels> played_, sustained_;
+  static constexpr unsigned kControllers = midi::kAllSoundOff;                    // behind them come orders
+  std::array<std::array<uint8_t, kControllers>, midi::kChannels> controllers_{};  // the value and 1; 0: never moved
+  std::array<uint16_t, midi::kChannels> wheels_{};                                // the same
 };
 
 }  // namespace quarlo_module

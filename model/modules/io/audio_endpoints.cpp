@@ -6,11 +6,6 @@
 
 namespace quarlo_module {
 
-void AudioEndpointModule::fields(Fields& f) {
-  StandardModule::fields(f);
-  f.segment();
-}
-
 void AudioEndpointModule::preProdSetup(EngineContext* context) {
   StandardModule::preProdSetup(context);
   portOf(kAudioOut)->setEnableMetering(true);

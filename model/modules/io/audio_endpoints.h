@@ -17,7 +17,6 @@ class AudioEndpointModule : public Declared<AudioEndpointModule, Class<AudioEndp
     kVolume = 437,
     kLevels = 333,
   };
-  void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void autoConnect() override { autoConnectPort(kAudioIn, kAudioPort, kPlainSignal, kOutputPort); }
@@ -53,7 +52,9 @@ class AudioIn final : public ModuleType<AudioIn, AudioEndpointModule> {
                                        portParam(kAudioOut, "Audio Dest Port", 0), kMuteRow, kVolumeRow, kLevelsRow});
   static constexpr PortDecl kPorts[] = {kIn.hidden(), kOut};
   void render(RenderContext* context) override {
-    if (isConnected(kAudioOut)) AudioEndpointModule::render(context);
+    if (isConnected(kAudioOut)) return AudioEndpointModule::render(context);
+    audioOf(context, kAudioOut)->zeroBufferData();
+    portOf(kAudioOut)->checkMeterValues(this, kLevels);
   }
 };
 

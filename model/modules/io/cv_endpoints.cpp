@@ -4,11 +4,6 @@
 
 namespace quarlo_module {
 
-void CvEndpointModule::fields(Fields& f) {
-  StandardModule::fields(f);
-  f.segment();
-}
-
 void CvEndpointModule::preProdSetup(EngineContext* context) {
   StandardModule::preProdSetup(context);
   const ModuleMeta& meta = *getModuleMeta();

@@ -18,7 +18,6 @@ class CvEndpointModule : public Declared<CvEndpointModule, Class<CvEndpointModul
     kMute1 = 58,
     kMute2 = 41,
   };
-  void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
   void render(RenderContext*) override;
 

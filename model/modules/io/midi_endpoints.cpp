@@ -2,11 +2,6 @@
 
 namespace quarlo_module {
 
-void MidiEndpointModule::fields(Fields& f) {
-  StandardModule::fields(f);
-  f.segment();
-}
-
 void MidiEndpointModule::preProdSetup(EngineContext* context) {
   StandardModule::preProdSetup(context);
   muteOffset_ = unsigned(getModuleMeta()->getOffsetForParamId(kMute));

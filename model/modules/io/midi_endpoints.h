@@ -19,7 +19,6 @@ class MidiEndpointModule : public Declared<MidiEndpointModule, Class<MidiEndpoin
     kMute = 334,
     kEffMute = 215,
   };
-  void fields(Fields&) override;
   void preProdSetup(EngineContext*) override;
   void render(RenderContext*) override;
   void portWillBeDisconnected(Port* own, Port* other) override;

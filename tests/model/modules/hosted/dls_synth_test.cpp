@@ -76,6 +76,14 @@ TEST_F(BankSynthModule, KeepsBankInstrumentAndTuningThroughABadLoadAndReopening)
   EXPECT_EQ(faults.total(), 0);
 }
 
+TEST_F(BankSynthModule, AnotherBankKeepsTheVolumeOfAPart) {
+  load(kBank);
+  play(synth(), 0, [](MemoryManager* mm) { return MidiEvent::newCcEvent(mm, 0, midi::kVolume, 30 / 127.f); });
+  const double quiet = concertA().rms;
+  load(kBank);
+  EXPECT_NEAR(concertA().rms, quiet, quiet / 50);
+}
+
 TEST_F(BankSynthModule, ABankThatIsGoneStaysInTheProject) {
   const std::string path = folder / "Mine.sf2";
   platform::copyFile(kBank, path);

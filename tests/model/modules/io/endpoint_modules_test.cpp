@@ -111,6 +111,14 @@ TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
   in->setIntParamById(AudioIn::kBypass, 1);
   pass();
   EXPECT_EQ(heard(in)[0], 0) << "a bypassed input is silent";
+
+  const auto level = [&] { return in->getFloatParamById(AudioIn::kLevels, 0); };
+  in->setIntParamById(AudioIn::kBypass, 0);
+  for (int i = 0; i < 100; ++i) pass();
+  EXPECT_GT(level(), -20);
+  in->clearPortRefList(AudioIn::kAudioOut);
+  for (int i = 0; i < 400; ++i) pass();
+  EXPECT_LT(level(), -80) << "nobody hears it";
 }
 
 TEST_F(EndpointModules, ControlSignalsAreMutedOneByOne) {
