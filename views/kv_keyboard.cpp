@@ -162,7 +162,7 @@ void KVKeyboard::mouseDragged(const ui::Event& event) {
 }
 
 void KVKeyboard::mouseUp(const ui::Event& event) {
-  if (isContextualMenuEvent(event)) return KVView::mouseUp(event);
   const int key = std::exchange(_pressedKey, -1);
-  if (key >= 0 && !_hold) clearKeyOffset(key);
+  if (key < 0) return KVView::mouseUp(event);
+  if (!_hold) clearKeyOffset(key);
 }

@@ -57,11 +57,15 @@ void MediaBuffer::fields(Fields& f) {
   }
 }
 
-void MediaBuffer::deInit() {
-  if (portType_ != kMidiPort) return;
-  window_ = block_.data();
-  numActiveElements_ = rawNumElements_;
-  MediaBuffer::zeroBufferData();
+void MediaBuffer::deInit() { clearWholeMidi(); }
+
+void MediaBuffer::clearWholeMidi() {
+  for (MidiEvent*& slot : wholeMidi())
+    if (MidiEvent* chain = std::exchange(slot, nullptr)) chain->release();
+}
+
+std::span<MidiEvent*> MediaBuffer::wholeMidi() {
+  return {reinterpret_cast<MidiEvent**>(block_.data()), portType_ == kMidiPort ? rawNumElements_ : 0};
 }
 
 void MediaBuffer::adjustBuffers(const RenderContext& context) {

@@ -37,6 +37,9 @@ class MediaBuffer : public Class<MediaBuffer, Object> {
   double* beats() const { return reinterpret_cast<double*>(window_); }
   quarlo_event::MidiEvent** midi() const { return reinterpret_cast<quarlo_event::MidiEvent**>(window_); }
 
+  std::span<quarlo_event::MidiEvent*> wholeMidi();  // of all parts of a pass; none: it holds another kind
+  void clearWholeMidi();
+
   virtual void adjustBuffers(const RenderContext&);  // moves the window to the current part of the pass
   virtual void zeroBufferData();                     // of the window; MIDI events are let go
   virtual void zeroBufferData(unsigned count);       // its first elements

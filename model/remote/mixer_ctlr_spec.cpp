@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "model/rack/module/grid_surface.h"
 #include "model/rack/stack_io/group_out.h"
@@ -82,13 +83,21 @@ class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispat
     if (!target) return;
     const float value = getControllerSpec()->valueForEvent(event, key);
     if (target->isPosition && dynamic_cast<const MidiEvent*>(&event) && !pickUp_.isLive(key, bank_, value)) return;
+    const int bank = target->isPosition ? bank_ : bankOfPress(key, isRelease(event));
     sendCommandToRemoteManager(getCurrManagerIndex(), RemoteParamCommand::newSetParamCmd(
                                                           mm(), kRmMixerParam, getEntityId(), {},
-                                                          unsigned(bank_) * kStacksInBank + unsigned(key - target->key),
+                                                          unsigned(bank) * kStacksInBank + unsigned(key - target->key),
                                                           target->param, target->element, value));
   }
 
  private:
+  // What lasts while a button is held ends on the stack where it began.
+  int bankOfPress(int key, bool released) {
+    if (!released) return heldIn_[key] = bank_;
+    const auto held = heldIn_.extract(key);
+    return held ? held.mapped() : bank_;
+  }
+
   void bankPressed(int key) {
     if (key == MixerCtlrSpec::kPrevBank) {
       bank_ = std::max(bank_ - 1, 0);
@@ -110,6 +119,7 @@ class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispat
   }
 
   int bank_ = 0;
+  std::map<int, int> heldIn_;  // the bank of each press
 };
 
 class MixerRemoteManager final : public Class<MixerRemoteManager, RemoteManager> {

@@ -24,8 +24,14 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   void handleEvent(Event* event) override {
     if (event->getEventType() != kRmPerfMode) return RemoteDispatch::handleEvent(event);
     const auto* message = dynamic_cast<StandardMessage*>(event);
-    if (const auto* mode = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr)
-      litMode_ = mode->getIntValue();
+    if (const auto* mode = message ? dynamic_cast<Integer*>(message->getValue()) : nullptr) light(mode->getIntValue());
+  }
+
+  // The surface plays on without its keyboard, whose keys nobody will hear go up.
+  void bound() override {
+    const int keyboard = getAltMidiInputEndpoint() ? getAltMidiInputEndpoint()->uniqueId : 0;
+    if (const int before = std::exchange(keyboard_, keyboard); before && before != keyboard)
+      sendMessageToCurrManager(kRmFocusLost);
   }
 
   void newRemoteManagerRegistered(size_t) override { allMidiStringsOff(); }
@@ -87,12 +93,15 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   // One of them is on. Pressed again, it goes off.
   void pressMode(int key) {
     if (key == litMode_) key = PerfKey::kModeOff;
-    if (key != litMode_) {
-      sendMidiOffString(litMode_);
-      sendMidiOnString(key);
-      litMode_ = key;
-    }
+    light(key);
     sendKey(key, true);
+  }
+
+  void light(int mode) {
+    if (mode == litMode_) return;
+    sendMidiOffString(litMode_);
+    sendMidiOnString(mode);
+    litMode_ = mode;
   }
 
   void sendKey(int key, bool pressed) {
@@ -104,10 +113,12 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
   void focusNextPlugin() {
     if (getNumRemoteManagers() < 2) return;
     if (litMode_ != PerfKey::kModeOff) sendKey(PerfKey::kModeOff, true);
+    light(PerfKey::kModeOff);
     moveFocusTo(int((getCurrManagerIndex() + 1) % getNumRemoteManagers()));
   }
 
   int litMode_ = PerfKey::kModeOff;
+  int keyboard_ = 0;  // its endpoint's id; 0: none
   bool muted_ = false;
 };
 

@@ -32,7 +32,8 @@ void PerfRemoteManager::handleEvent(Event* event) {
       if (control) playKeyboard(*control);
       return;
     case kRmDisabled:
-      endNotes();
+    case kRmFocusLost:
+      letGo();
       return RemoteManager::handleEvent(event);
     case kRmPerfPrevStack:
     case kRmPerfNextStack:
@@ -64,7 +65,7 @@ void PerfRemoteManager::addGroup(Group* group) {
 // record into whatever has the focus next.
 void PerfRemoteManager::setCurrModule(StandardModule* module) {
   if (module != getCurrModule()) {
-    endNotes();
+    letGo();
     if (std::exchange(mode_, PerfKey::kModeOff) != PerfKey::kModeOff) notifyMode();
   }
   RemoteManager::setCurrModule(module);
@@ -106,7 +107,7 @@ void PerfRemoteManager::nextOrPrevStack(int direction) {
     Group* group = getSession()->getGroup(size_t(index));
     StandardModule* module = playableModuleOf(group);
     if (!module) continue;
-    if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, false);
+    if (mode_ != PerfKey::kModeOff) setCurrentMode(PerfKey::kModeOff, true);
     setCurrGroup(group, index);
     setCurrModule(module);
     return notifyGroupUI();
@@ -140,7 +141,7 @@ void PerfRemoteManager::focusOn(Group* group, int index) {
 
 void PerfRemoteManager::setCurrentMode(int mode, bool notify) {
   if (!getCurrModule()) return;
-  endNotes();
+  letGo();
   mode_ = mode;
   getCurrModule()->setIntParamById(kSeqMidiInputModeID, mode - PerfKey::kModeOff);
   if (notify) notifyMode();
@@ -228,17 +229,13 @@ void PerfRemoteManager::playKeyboard(const Control& control) {
                                  std::clamp(int(control.thirdWord) - midi::kMiddleC, -kMostSemitones, kMostSemitones));
       return sequencer->setSessionChanged();
     case PerfKey::kModeThru:
-      played_.track(event);
       return sequencer->addPerfCtlrEvent(event);
   }
 }
 
-// The keys that are held may be let go in another mode, or on another stack.
-void PerfRemoteManager::endNotes() {
-  auto* sequencer = dynamic_cast<NoteSequencer*>(getCurrModule());
-  for (const NoteTracker::NoteInfo& note : played_)
-    if (sequencer) sequencer->addExtraOutputEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, 0));
-  played_.clear();
+// What is held now may be let go in another mode, on another stack, or never: its device or the focus has gone.
+void PerfRemoteManager::letGo() {
+  if (auto* sequencer = dynamic_cast<Sequencer*>(getCurrModule())) sequencer->perfCtlrLetsGo();
 }
 
 // Knobs ---------------------------------------------------------------------------------------------------------------

@@ -1,5 +1,4 @@
 #pragma once
-#include "model/media/midi/note_tracker.h"
 #include "model/remote/perf_ctlr_spec.h"
 #include "model/remote/remote_manager.h"
 #include "model/remote/remote_param_command.h"
@@ -37,10 +36,9 @@ class PerfRemoteManager final : public Class<PerfRemoteManager, RemoteManager> {
   void pressKey(int key, bool pressed);
   void moveKnob(const Control&, bool ofStack);
   void playKeyboard(const Control&);
-  void endNotes();
+  void letGo();  // of all that is held
 
   int mode_ = PerfCtlrSpec::kModeOff;  // the key that chose it
-  NoteTracker played_;                 // through the module, and still held
 };
 
 }  // namespace quarlo_model

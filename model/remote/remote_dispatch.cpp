@@ -318,7 +318,7 @@ entityId RemoteDispatch::refForCurrManager() const {
 void RemoteDispatch::setCurrManagerByEid(entityId manager) {
   const int index = indexOfRemoteManager(manager);
   if (index < 0) return error("RemoteDispatch.setCurrManagerByEid NONE FOUND!\n");
-  currManagerIndex_ = size_t(index);
+  moveFocusTo(index);
   debug("RemoteDispatch.handleEvent: kRmUiSetCurrManager, new mgr idx: %d\n", index);
 }
 

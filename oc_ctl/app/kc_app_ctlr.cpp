@@ -148,6 +148,10 @@ KCRemoteCtlr& KCAppCtlr::remoteCtlr() {
 
 // Menu ----------------------------------------------------------------------------------------------------------------
 
+void KCAppCtlr::keysWereLost() {
+  if (session_) session_->keysWereLost();
+}
+
 void KCAppCtlr::updateMenu() {
   MenuState state;
   state.recentProjects = recentProjects();

@@ -46,6 +46,7 @@ class KCAppCtlr : public KCMainCtlr {
   void handleEvent(quarlo_base::Event*) override;
   void handleMessage(quarlo_base::Message&) override;
   void animate(int blinkPhase) override;
+  void keysWereLost() override;
   float tempo() const override;
   bool sessionRecordOK() const override { return session_ && !projectPath_.empty(); }
 

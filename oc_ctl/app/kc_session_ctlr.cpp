@@ -37,7 +37,6 @@ KCSessionCtlr::KCSessionCtlr(entityId session, std::string name, KCController* p
 }
 
 KCSessionCtlr::~KCSessionCtlr() {
-  window_->didResignKey = nullptr;
   window_->hide();
   window_->setContentView(nullptr);
 }
@@ -46,7 +45,6 @@ void KCSessionCtlr::init() {
   mainCtlr()->setupController(*this, modelEid().scope);
   window_ = ui::Window::open(kWindowSize, name_);
   window_->setMinSize(kLeastSize);
-  window_->didResignKey = [this] { rackCtlr_->keysWereLost(); };
   window_->setBackgroundColor(paletteColor("k4NavBg"));
   const auto rect = mainCtlr()->settings().numbers(kWindowRect);
   if (rect.size() == 4 && rect[2] > 0) {
@@ -246,6 +244,10 @@ void KCSessionCtlr::keyDown(const ui::Event& event) {
   } else if (!event.repeat && !mainCtlr()->settings().flag("DisableSpacebar").value_or(false)) {
     transportCtlr_->toggleTransport();
   }
+}
+
+void KCSessionCtlr::keysWereLost() {
+  if (rackCtlr_) rackCtlr_->keysWereLost();
 }
 
 void KCSessionCtlr::keyUp(const ui::Event& event) {

@@ -57,6 +57,7 @@ class KCSessionCtlr : public KCController {
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   void keyDown(const ui::Event&) override;
   void keyUp(const ui::Event&) override;
+  void keysWereLost() override;
   void animate(int blinkPhase) override;
   void runLocateDialog();
   void saveWindowSize();

@@ -28,6 +28,7 @@ KCMainCtlr::KCMainCtlr(quarlo_base::Domain& ui, platform::Settings settings)
 KCMainCtlr::~KCMainCtlr() {
   timer_ = nullptr;
   ui::App::afterInput({});
+  ui::App::whenKeysAreLost({});
   ui_.registerEventHandlerProc({});
 }
 
@@ -36,6 +37,7 @@ void KCMainCtlr::init() {
   setupController(*this);
   ui_.registerEventHandlerProc([this](Event* event) { handleEvent(event); });
   ui::App::afterInput([this] { finishPass(); });
+  ui::App::whenKeysAreLost([this] { keysWereLost(); });
 }
 
 void KCMainCtlr::setupController(KCController& controller, int scope) {

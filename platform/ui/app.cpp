@@ -16,12 +16,17 @@ void App::afterInput(std::function<void()> call) { Tenant::current()->afterInput
 void App::inputHandled() {
   if (const auto& call = Tenant::current()->afterInput) call();
 }
+void App::whenKeysAreLost(std::function<void()> call) { Tenant::current()->keysAreLost = std::move(call); }
+void App::keysAreLost() {
+  if (const auto& call = Tenant::current()->keysAreLost) call();
+}
 uint64_t App::gesture() { return gestures; }
 void App::newGesture() { ++gestures; }
 bool App::modal() { return modalScopes > 0; }
 
 ModalScope::ModalScope() {
   Window::releaseMouse();
+  App::keysAreLost();
   ++modalScopes;
 }
 

@@ -26,6 +26,10 @@ struct App {
   // tenant has its own.
   static void afterInput(std::function<void()>);
   static void inputHandled();
+  // Called when the keys that are down will not be heard to go up: another window, program, menu or dialog has the
+  // keyboard now. Each tenant has its own.
+  static void whenKeysAreLost(std::function<void()>);
+  static void keysAreLost();
   // Grows with each press, key, wheel turn and drop: what one gesture changes is one step.
   static uint64_t gesture();
   static void newGesture();

@@ -20,7 +20,7 @@ class Tenant {
   template <class Call>
   static auto bind(Call);
 
-  std::function<void()> afterInput;  // see App
+  std::function<void()> afterInput, keysAreLost;  // see App
 
  private:
   friend class TenantScope;

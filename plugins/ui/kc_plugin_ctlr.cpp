@@ -70,13 +70,12 @@ void KCPluginCtlr::createRackCtlr() {
     sizeChanged(window_->size());
   };
   window_->didBecomeKey = [this] { windowDidBecomeKey(); };
-  window_->didResignKey = [this] { rackCtlr_->keysWereLost(); };
 }
 
 void KCPluginCtlr::leaveHost() {
   stopTicking();
   askHostForSize = nullptr;
-  window_->didResize = window_->didBecomeKey = window_->didResignKey = nullptr;
+  window_->didResize = window_->didBecomeKey = nullptr;
   window_->surface()->leaveHost();
 }
 
@@ -84,7 +83,7 @@ void KCPluginCtlr::leaveHost() {
 void KCPluginCtlr::shutdown() {
   ui::Window::releaseMouse();
   window_->makeFirstResponder(nullptr);
-  rackCtlr_->keysWereLost();
+  keysWereLost();
   hideAnyOpenDialogs();
   window_->setContentView(nullptr);
   remoteCtlr_ = nullptr;
@@ -199,6 +198,10 @@ void KCPluginCtlr::keyDown(const ui::Event& event) {
   if (event.has(ui::Control) && (event.keys == U"z" || event.keys == U"Z"))
     return event.has(ui::Shift) ? rackCtlr_->redo() : rackCtlr_->undo();
   if (!rackCtlr_->playKey(event, true)) KCMainCtlr::keyDown(event);
+}
+
+void KCPluginCtlr::keysWereLost() {
+  if (rackCtlr_) rackCtlr_->keysWereLost();
 }
 
 void KCPluginCtlr::keyUp(const ui::Event& event) {

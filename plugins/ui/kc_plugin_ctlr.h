@@ -46,6 +46,7 @@ class KCPluginCtlr : public KCMainCtlr {
   void animate(int blinkPhase) override;
   void keyDown(const ui::Event&) override;
   void keyUp(const ui::Event&) override;
+  void keysWereLost() override;
 
  protected:
   virtual EditorSizes sizes() const;

@@ -51,13 +51,9 @@ class NoteLedger {
     return entry;
   }
 
-  // The entries stay, so that their note-offs end nothing else.
-  template <class End>
-  void silence(End end) {
-    for (Entry& entry : entries_) {
-      for (const Note& note : entry.out()) end(note);
-      entry.forgetWhatWentOut();
-    }
+  // All that went out has ended. The entries stay, so that their note-offs end nothing else.
+  void silence() {
+    for (Entry& entry : entries_) entry.forgetWhatWentOut();
   }
   // No note-offs will come for these.
   template <class End>

@@ -1,6 +1,5 @@
 #pragma once
 #include "model/media/midi/midi_tracker.h"
-#include "model/media/midi/note_tracker.h"
 #include "model/rack/module/module_type.h"
 
 namespace quarlo_module {
@@ -21,7 +20,6 @@ class MidiEndpointModule : public Declared<MidiEndpointModule, Class<MidiEndpoin
   };
   void preProdSetup(EngineContext*) override;
   void render(RenderContext*) override;
-  void portWillBeDisconnected(Port* own, Port* other) override;
 
   // What both kinds have; each hides the one that faces the devices.
   static constexpr PortDecl kIn{"MIDI In", kMidiPort, kInputPort, 0, kMidiIn};
@@ -36,7 +34,6 @@ class MidiEndpointModule : public Declared<MidiEndpointModule, Class<MidiEndpoin
 
  private:
   unsigned muteOffset_ = 0;
-  NoteTracker noteTracker_;
   MidiTracker midiTracker_;
 };
 

@@ -47,19 +47,36 @@ void ButtonBox::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       setIntParamById(kState, other, 0);
 }
 
+// A preset, a file or a copy may have been made while one was pressed.
+void ButtonBox::forgetPresses() {
+  for (unsigned n = 0; n < kButtons; ++n)
+    if (intValue(kMode, n) == kMomentary && intValue(kState, n)) setIntParamById(kState, n, 0);
+}
+
+void ButtonBox::initProductionData() {
+  NamedItems::initProductionData();
+  forgetPresses();
+}
+
+void ButtonBox::presetWasSet(unsigned n) {
+  NamedItems::presetWasSet(n);
+  if (n != prevPresetNum()) forgetPresses();
+}
+
 void ButtonBox::sendChange(unsigned n, bool on, MidiEvent*& out) {
   Button& button = buttons_[n];
   const Note now{channelField(intValue(kChannel, 0)), dataByteOf(intValue(kNumber, n))};
   const int message = intValue(kMessage, n);
   if (button.note && (!on || message != kSendsNote || button.note != now)) {
-    send(out, MidiEvent::newNoteOffEvent(mm(), button.note->channel, float(button.note->number), kReleaseVelocity));
+    addMidiEvent(out,
+                 MidiEvent::newNoteOffEvent(mm(), button.note->channel, float(button.note->number), kReleaseVelocity));
     button.note.reset();
   }
   if (std::exchange(button.on, on) == on) return;
-  if (message == kSendsController) send(out, MidiEvent::newCcEvent(mm(), now.channel, now.number, on));
-  if (message == kSendsProgram && on) send(out, MidiEvent::newProgChangeEvent(mm(), now.channel, now.number));
+  if (message == kSendsController) addMidiEvent(out, MidiEvent::newCcEvent(mm(), now.channel, now.number, on));
+  if (message == kSendsProgram && on) addMidiEvent(out, MidiEvent::newProgChangeEvent(mm(), now.channel, now.number));
   if (message != kSendsNote || !on) return;
-  send(out, MidiEvent::newNoteOnEvent(mm(), now.channel, float(now.number), 1));
+  addMidiEvent(out, MidiEvent::newNoteOnEvent(mm(), now.channel, float(now.number), 1));
   button.note = now;
 }
 

@@ -1,11 +1,12 @@
 #pragma once
-#include "model/modules/midi/note_source.h"
+#include "model/modules/midi/midi_numbers.h"
 #include "model/rack/module/item_names.h"
+#include "model/rack/module/module_type.h"
 
 namespace quarlo_module {
 
 // Eight buttons, each a control signal of 0 or 1 and a MIDI message when it changes. It has no bypass.
-class ButtonBox final : public NamedItems<ModuleType<ButtonBox, NoteSource>, 8> {
+class ButtonBox final : public NamedItems<ModuleType<ButtonBox>, 8> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("bbox"), "ButtonBox", "ButtonBox"}, "Button Box", "Qz05_ButtonBox"};
   enum Param : unsigned {
@@ -14,6 +15,7 @@ class ButtonBox final : public NamedItems<ModuleType<ButtonBox, NoteSource>, 8> 
     kMode = 518,
     kMessage = 519,
     kNumber = 61,
+    kMidiOut = 188,
     kCvOut = 351,  // and the seven after it
   };
   enum Property : unsigned { kPropOnString = 1029, kPropOffString = 1030 };  // only stored
@@ -43,6 +45,8 @@ class ButtonBox final : public NamedItems<ModuleType<ButtonBox, NoteSource>, 8> 
   Object* getProperty(unsigned id, int index, Object* arg) override;
   void setProperty(unsigned id, int index, Object* value, Object* arg) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
+  void initProductionData() override;
+  void presetWasSet(unsigned n) override;
   void render(RenderContext*) override;
 
  private:
@@ -54,6 +58,7 @@ class ButtonBox final : public NamedItems<ModuleType<ButtonBox, NoteSource>, 8> 
     bool on = false;
     std::optional<Note> note;  // that it holds
   };
+  void forgetPresses();
   void sendChange(unsigned button, bool on, MidiEvent*& out);
 
   Button buttons_[kButtons];

@@ -18,6 +18,7 @@ void Keyboard::fields(Fields& f) {
 void Keyboard::initProductionData() {
   ModuleType::initProductionData();
   subscribeToEngineEvents({kMidiPanic});
+  forgetKeys();
 }
 
 void Keyboard::handleEvent(Event* event) {
@@ -36,12 +37,15 @@ void Keyboard::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
   show(kSlotVelocity, unsigned(index), floatValue(kVelocity));
 }
 
-// A key that is down must not stay in the preset for good.
-void Keyboard::presetWillBeSet(unsigned n) {
-  ModuleType::presetWillBeSet(n);
-  if (n == currPresetNum()) return;
-  for (unsigned slot = 0; slot < kSlots; ++slot)
-    if (std::exchange(keyDown_[slot], std::nullopt) && !intValue(kHold)) emptySlot(slot);
+// A preset, a file or a copy may have been made while a key was down. It sounds again only with Hold.
+void Keyboard::forgetKeys() {
+  for (std::optional<int>& key : keyDown_) key.reset();
+  if (!intValue(kHold)) clearAllOffsets();
+}
+
+void Keyboard::presetWasSet(unsigned n) {
+  ModuleType::presetWasSet(n);
+  if (n != prevPresetNum()) forgetKeys();
 }
 
 void Keyboard::gr_HandleWrappedMidiEvent(MidiEvent* event) {
@@ -106,8 +110,11 @@ void Keyboard::followSlots(MidiEvent*& out) {
     return silent || int(note.noteNum) < first || !slotWith(int(note.noteNum) - first);
   };
   for (auto over = std::ranges::find_if(sounding_, isOver); over != sounding_.end();
-       over = std::ranges::find_if(sounding_, isOver))
-    send(out, MidiEvent::newNoteOffEvent(mm(), over->channel, over->noteNum, over->altValue));
+       over = std::ranges::find_if(sounding_, isOver)) {
+    MidiEvent* off = MidiEvent::newNoteOffEvent(mm(), over->channel, over->noteNum, over->altValue);
+    sounding_.noteOff(off);
+    addMidiEvent(out, off);
+  }
   for (std::optional<int>& filled : unheard_) {  // a key that went down and up between two passes
     const std::optional<int> offset = std::exchange(filled, std::nullopt);
     const float velocity = music::limitValue(floatValue(kVelocity), 0, 1);

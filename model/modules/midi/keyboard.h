@@ -1,11 +1,13 @@
 #pragma once
-#include "model/modules/midi/note_source.h"
+#include "model/media/midi/note_tracker.h"
+#include "model/modules/midi/midi_numbers.h"
+#include "model/rack/module/module_type.h"
 
 namespace quarlo_module {
 
 // Sounds the notes that stand in its slots. These are parameters, so a held chord is part of a preset. The panel, the
 // MIDI input and a controller's pads fill them.
-class Keyboard final : public ModuleType<Keyboard, NoteSource> {
+class Keyboard final : public ModuleType<Keyboard> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("keyb"), "Keyboard", "Keyboard"}, "Keyboard", "Qz05_Keyboard"};
   enum Param : unsigned {
@@ -18,6 +20,7 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
     kVelocity = 38,
     kChannel = 35,
     kMidiIn = 191,
+    kMidiOut = 188,
     kSlotVelocity = 714,
   };
   static constexpr unsigned kSlots = 24, kSet = kPfAssignable | kPfNotify;
@@ -41,7 +44,7 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
   void autoConnect() override { autoConnectPort(kMidiOut, kMidiPort, kPlainSignal, kInputPort); }
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
-  void presetWillBeSet(unsigned n) override;
+  void presetWasSet(unsigned n) override;
   void render(RenderContext*) override;
 
   bool gr_SupportsGridRemote(GridSurface*) const override { return true; }
@@ -58,6 +61,7 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
   std::optional<unsigned> slotWith(int offset) const;
   void emptySlot(unsigned slot);
   void clearAllOffsets();
+  void forgetKeys();
   void handleMidiNoteOn(const MidiEvent&);
   void handleMidiNoteOff(const MidiEvent&);
   bool takeNote(const MidiEvent&);  // false: it is none
@@ -66,6 +70,7 @@ class Keyboard final : public ModuleType<Keyboard, NoteSource> {
 
   std::optional<int> unheard_[kSlots];  // the offset that came into the slot since the last look at it
   std::optional<int> keyDown_[kSlots];  // the note that filled the slot, while it is down
+  NoteTracker sounding_;                // with the velocity of each
   Ref<ArrayList> pending_;
   bool panicPending_ = false;
 };

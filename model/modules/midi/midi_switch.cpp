@@ -29,8 +29,9 @@ void MidiSwitch::render(RenderContext* context) {
   for (unsigned i = 0; i < context->controlFrames; ++i) {
     clock_.readClock(beats[i]);
     choice = selector_.next(settings, choice, clock_.isNewBeat(), trigger[i], program[i]);
-    if (std::exchange(heard_, choice) != choice) sounding_.allNotesOff(out, i);
-    for (MidiEvent* event = inputs[choice][i]; event; event = event->getNextEvent()) send(out[i], cloneOf(event));
+    if (std::exchange(heard_, choice) != choice) portOf(kMidiOut)->endNotes(i);
+    for (MidiEvent* event = inputs[choice][i]; event; event = event->getNextEvent())
+      addMidiEvent(out[i], cloneOf(event));
   }
   show(kChoice, choice);
 }

@@ -1,12 +1,12 @@
 #pragma once
 #include "model/media/clock_watcher.h"
-#include "model/modules/midi/note_source.h"
 #include "model/music/switch_selector.h"
+#include "model/rack/module/module_type.h"
 
 namespace quarlo_module {
 
 // Passes the MIDI of one of four inputs on, and ends the notes of the one that it leaves. It has no bypass.
-class MidiSwitch final : public ModuleType<MidiSwitch, NoteSource> {
+class MidiSwitch final : public ModuleType<MidiSwitch> {
  public:
   static constexpr ModuleDecl kClass{{typeCode("mdsw"), "MidiSwitch", "MidiSwitch"}, "MIDI Switch", "Qz05_MidiSwitch"};
   enum Param : unsigned {
@@ -21,6 +21,7 @@ class MidiSwitch final : public ModuleType<MidiSwitch, NoteSource> {
     kInB = 414,
     kInC = 415,
     kInD = 416,
+    kMidiOut = 188,
   };
   static constexpr auto kParams =
       extend(StandardModule::kParams,

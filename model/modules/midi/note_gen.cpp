@@ -22,14 +22,6 @@ void NoteGen::initProductionData() {
   subscribeToEngineEvents({kMidiPanic, kClockStop});
 }
 
-void NoteGen::willBeDeleted() {
-  if (Port* out = portOf(kMidiOut))
-    for (const auto& held : heldNotes_)
-      if (held) out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), held->channel, held->note, held->velocity));
-  heldNotes_ = {};
-  ModuleType::willBeDeleted();
-}
-
 void NoteGen::autoConnect() {
   autoConnectPort(kIntervalIn, kCvPort, kIntervalSignal, kOutputPort);
   autoConnectPort(kGateIn, kCvPort, kGateSignal, kOutputPort);

@@ -65,7 +65,6 @@ class NoteGen final : public ModuleType<NoteGen> {
 
   void fields(Fields&) override;
   void initProductionData() override;
-  void willBeDeleted() override;
   void autoConnect() override;
   void handleEvent(Event*) override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;

@@ -125,6 +125,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   struct Buffers;
   void renderFrame(RenderContext*, const Buffers&, unsigned frame);
   void renderGlide(RenderContext*, const Buffers&, unsigned frame, StepState);
+  void centreWheel(MidiEvent** out, unsigned frame);
   void sendStepControllers(const Buffers&, unsigned frame, int step);
   void writeStep(const Buffers&, unsigned frame, int step, float humanize);
   std::array<float, 3> controllerValues(int step) const;
@@ -133,6 +134,7 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
 
   float lastCcValueSent_[3] = {-1, -1, -1}, lastAftertouchSent_ = 0;
   music::PitchGlide glide_;
+  std::optional<unsigned> bentChannel_;
 };
 
 }  // namespace quarlo_module

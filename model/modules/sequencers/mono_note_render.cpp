@@ -26,6 +26,7 @@ void MonoNote::render(RenderContext* context) {
     for (unsigned i = 0; i < context->controlFrames; ++i) renderFrame(context, b, i);
   } else {
     renderStopped(context, b);
+    if (context->controlFrames) centreWheel(b.midiOut, 0);
     for (unsigned i = 0; i < context->controlFrames; ++i) {
       writeStep(b, i, 0, 0);
       b.interval[i] = floatValue(kSeqStepValueID, 0) + b.intervalIn[i];
@@ -35,7 +36,10 @@ void MonoNote::render(RenderContext* context) {
 }
 
 void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i) {
-  if (!followRunState(context, b, i)) return writeStep(b, i, currStep(), 0);
+  if (!followRunState(context, b, i)) {
+    centreWheel(b.midiOut, i);
+    return writeStep(b, i, currStep(), 0);
+  }
   const StepState state = playStep(context, b, i);
   const int step = state.step;
   if (state.isNew && realtimeRecChords_.numNotes()) realtimeRecNewStep(step);
@@ -44,7 +48,6 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i)
   const float gate = b.gate[i] = isSilent(step) ? 0 : gateValue();
   writeStep(b, i, step, humanizeAt(i));
   renderGlide(context, b, i, state);
-  sendThru(b, i);
 
   const GateEdges edges = gateEdges(gate);
   const float transpose = intValue(kSeqMidiTransposeID) == kTransposeByKeys ? float(getMidiTransOffset()) : 0;
@@ -71,20 +74,25 @@ void MonoNote::writeStep(const Buffers& b, unsigned i, int step, float humanize)
 }
 
 void MonoNote::renderGlide(RenderContext* context, const Buffers& b, unsigned i, StepState state) {
-  const auto bend = [&](float amount) {
-    addMidiOutputEvent(b.midiOut, i, MidiEvent::newPitchWheelEvent(mm(), b.channel, amount));
-  };
+  if (bentChannel_ != b.channel) centreWheel(b.midiOut, i);
   if (!state.isNew) {
-    if (const auto amount = glide_.next(stepTimer_.getTimerValue(), float(context->msPerControlFrame))) bend(*amount);
-    return;
+    const auto amount = glide_.next(stepTimer_.getTimerValue(), float(context->msPerControlFrame));
+    if (!amount) return;
+    bentChannel_ = b.channel;
+    return addMidiOutputEvent(b.midiOut, i, MidiEvent::newPitchWheelEvent(mm(), b.channel, *amount));
   }
   const unsigned lane = unsigned(state.step);
   const int mode = intValue(kMnPitchGlideModeID);
   const bool glides = mode == kGlideAlways || (mode == kGlideWhenTied && floatValue(kNsGateLenID, lane) == 1);
   const float interval = floatValue(kSeqStepValueID, run_.nextStep) - floatValue(kSeqStepValueID, lane);
-  const bool wasBent = glide_.startStep(glides ? floatValue(kMnPitchGlideID, lane) : 0, gateGenerator_.getGateTime(),
-                                        interval, float(intValue(kMnBendRangeID)));
-  if (wasBent) bend(0);
+  glide_.startStep(glides ? floatValue(kMnPitchGlideID, lane) : 0, gateGenerator_.getGateTime(), interval,
+                   float(intValue(kMnBendRangeID)));
+  centreWheel(b.midiOut, i);
+}
+
+void MonoNote::centreWheel(MidiEvent** out, unsigned i) {
+  if (!bentChannel_) return;
+  addMidiOutputEvent(out, i, MidiEvent::newPitchWheelEvent(mm(), *std::exchange(bentChannel_, std::nullopt), 0));
 }
 
 // Only what has changed.

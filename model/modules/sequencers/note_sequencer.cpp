@@ -25,7 +25,6 @@ void NoteSequencer::initSelf() {
   Sequencer::initSelf();
   beatsPerStepDirty_ = false;
   for (NoteList* list : {&soundingNotes_, &echoedNotes_, &manualNotes_}) list->reserve(16);
-  extraOutputEvents_.reserve(16);
 }
 
 void NoteSequencer::fields(Fields& f) {

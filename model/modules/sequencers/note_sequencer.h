@@ -1,5 +1,6 @@
 #pragma once
 #include "model/media/midi/chord_tracker.h"
+#include "model/media/midi/note_tracker.h"
 #include "model/modules/sequencers/gate_generator.h"
 #include "model/modules/sequencers/humanize_lfos.h"
 #include "model/modules/sequencers/sequencer.h"
@@ -70,8 +71,6 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void initProductionData() override;
   void reinitializeBuffers(EngineContext*) override;
   void autoConnect() override;
-  void willBeDeleted() override;
-  void presetWillBeSet(unsigned n) override;
   void handleEvent(Event*) override;
   bool isNoteSequencer() const override { return true; }
   const SequencerGrid& gridPages() const override;
@@ -114,7 +113,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void setForceNotesOff(bool off) override { notesOffPending_ = off; }
   virtual void checkForceNotesOff(RenderContext*, unsigned frame);
   virtual void forceNotesOff(RenderContext*, const NoteList&, unsigned frame);
-  void addExtraOutputEvent(MidiEvent* event) { extraOutputEvents_.emplace_back(event); }  // for the end of the block
+  void perfCtlrLetsGo() override;
   void stopManualNotes(RenderContext*);
   virtual void playManualNotes(RenderContext*) { manualStepToPlay_ = -1; }
   virtual void clockStopped() { setPrevGateInValue(0); }
@@ -217,8 +216,9 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   bool probabilityMuted_ = false;  // chance has silenced this step
 
   NoteList soundingNotes_, manualNotes_;
-  NoteList echoedNotes_;  // keys that are heard while they are recorded
-  EventList extraOutputEvents_;
+  NoteList echoedNotes_;       // keys that are heard while they are recorded
+  NoteTracker playedThrough_;  // by a performance controller
+  bool perfCtlrHasLetGo_ = false;
   int manualStep_ = -1, manualStepToPlay_ = -1;  // that the editor listens to
   bool manualStepChanged_ = false;
 
@@ -236,7 +236,6 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   };
   StepTimes timesOf(int step, double beats, int divideOverride = 0) const;
   float humanizedTiming(unsigned frame) const;
-  void leaveNotes();
   void letKeysGo();
   void fallSilent(RenderContext*, unsigned frame);
   bool records(RecMode mode) const { return intValue(kSeqRecOnID) && intValue(kSeqRecModeID) == mode; }

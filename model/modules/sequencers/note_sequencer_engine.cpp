@@ -29,6 +29,8 @@ bool NoteSequencer::beginBlock(RenderContext* context, const StepBuffers& b) {
     fallSilent(context, 0);
     manualStepChanged_ = true;
     stopManualNotes(context);
+    playedThrough_.clear();
+    portOf(kNsMidiOutPortID)->endNotes(0);
     return false;
   }
   if (context->controlFrames && std::exchange(panicPending_, false)) {
@@ -58,9 +60,8 @@ void NoteSequencer::endBlock(RenderContext* context, const StepBuffers& b) {
   if (!context->controlFrames) return;
   stopManualNotes(context);
   if (manualStepToPlay_ >= 0) playManualNotes(context);
-  for (const Ref<MidiEvent>& event : extraOutputEvents_)
-    addMidiOutputEvent(b.midiOut, context->controlFrames - 1, event);
-  extraOutputEvents_.clear();
+  if (std::exchange(perfCtlrHasLetGo_, false) || intValue(kSeqMidiInputModeID) != kInputThru)
+    playedThrough_.endAll([&](MidiEvent* end) { addMidiOutputEvent(b.midiOut, context->controlFrames - 1, end); });
 }
 
 void NoteSequencer::renderHumanizeLfos(RenderContext* context) {
@@ -95,6 +96,7 @@ NoteSequencer::StepState NoteSequencer::playStep(RenderContext* context, const S
     probabilityMuted_ = random() >= floatValue(kNsProbabilityID, state.step) || stepIsOver();
   }
   if (b.midiIn[i] || !realtimeRecEvents_.empty()) recordRealtime(context, b, i, state.step);
+  sendThru(b, i);
   return state;
 }
 
@@ -271,28 +273,6 @@ void NoteSequencer::fallSilent(RenderContext* context, unsigned frame) {
 void NoteSequencer::setTimelineMute(bool mute) {
   Sequencer::setTimelineMute(mute);
   notesOffPending_ |= mute;
-}
-
-// What sounds is ended at the other end of the cable: this module is not asked again, or plays elsewhere from now on.
-void NoteSequencer::leaveNotes() {
-  if (Port* out = portOf(kNsMidiOutPortID))
-    for (const NoteList* list : {&soundingNotes_, &echoedNotes_, &manualNotes_})
-      for (const SoundingNote& note : *list)
-        out->sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, note.velocity));
-  for (NoteList* list : {&soundingNotes_, &echoedNotes_, &manualNotes_}) list->clear();
-}
-
-void NoteSequencer::willBeDeleted() {
-  leaveNotes();
-  Sequencer::willBeDeleted();
-}
-
-void NoteSequencer::presetWillBeSet(unsigned n) {
-  Sequencer::presetWillBeSet(n);
-  const Preset* next = getPreset(n);
-  const ParamValueArray *now = getPortRefList(kNsMidiOutPortID),
-                        *then = next ? next->getParamValueArrayById(kNsMidiOutPortID) : nullptr;
-  if (!now || !then || !std::equal(now->begin(), now->end(), then->begin(), then->end())) leaveNotes();
 }
 
 void NoteSequencer::stopManualNotes(RenderContext* context) {

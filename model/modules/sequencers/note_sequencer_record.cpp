@@ -46,8 +46,17 @@ void NoteSequencer::recordRealtime(RenderContext* context, const StepBuffers& b,
 void NoteSequencer::sendThru(const StepBuffers& b, unsigned i) {
   if (perfCtlrEvents_.empty()) return;
   if (intValue(kSeqMidiInputModeID) == kInputThru)
-    for (const Ref<MidiEvent>& event : perfCtlrEvents_) addMidiOutputEvent(b.midiOut, i, event);
+    for (const Ref<MidiEvent>& event : perfCtlrEvents_) {
+      playedThrough_.track(event);
+      addMidiOutputEvent(b.midiOut, i, event);
+    }
   perfCtlrEvents_.clear();
+}
+
+// With the end of the block, behind what it still has played.
+void NoteSequencer::perfCtlrLetsGo() {
+  Sequencer::perfCtlrLetsGo();
+  perfCtlrHasLetGo_ = true;
 }
 
 // A key is heard while it is recorded, and until the recording ends at the latest.

@@ -8,9 +8,8 @@ namespace music {
 // Bends a note towards the next step's pitch over the last part of its gate. Times in beats, wheel values -1 to 1.
 class PitchGlide {
  public:
-  // `glide` is the part of the gate that bends, 0 for none. True: the wheel must go back to its centre first.
-  bool startStep(float glide, double gateTime, float interval, float maxBendRange) {
-    const bool wasBent = active_;
+  // `glide` is the part of the gate that bends, 0 for none.
+  void startStep(float glide, double gateTime, float interval, float maxBendRange) {
     active_ = false;
     startTime_ = -1;
     if (glide > 0) {
@@ -20,7 +19,6 @@ class PitchGlide {
       bend_ = interval == 0 ? 0 : std::copysign(std::min(std::fabs(interval) / maxBendRange, 1.f), interval);
       active_ = bend_ != 0;
     }
-    return wasBent;
   }
 
   // The other frames of the step: the wheel value to send now, if any.

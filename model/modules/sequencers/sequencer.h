@@ -157,6 +157,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void addPerfCtlrEvent(MidiEvent* event) { perfCtlrEvents_.emplace_back(event); }
   enum PerfCtlrSubMode : unsigned { kPlayAlong, kEraseSteps };
   void setPerfCtlrSubMode(unsigned mode) { perfCtlrSubMode_ = mode; }
+  virtual void perfCtlrLetsGo() { perfCtlrSubMode_ = kPlayAlong; }  // of all that is held on it
 
   // Edits: sequencer_edits.cpp ---------------------------------------------------------------------------------------
   void shiftAllStepsLeft();  // these three go on over the next blocks

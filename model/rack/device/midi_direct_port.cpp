@@ -28,8 +28,7 @@ void MidiDirectPort::endKeys(Keys keys, Send send) {
 }
 
 void MidiDirectPort::setMidiInputEndpoint(MidiEndpoint* endpoint) {
-  if (inputEndpoint_ && (!endpoint || endpoint->uniqueId != inputEndpoint_->uniqueId))
-    endKeys(held_, [this](MidiEvent* off) { sendLastEvent(off); });
+  if (inputEndpoint_ && (!endpoint || endpoint->uniqueId != inputEndpoint_->uniqueId)) leaveNotes();
   inputEndpoint_ = endpoint;
 }
 
@@ -77,7 +76,7 @@ void MidiDirectPort::postRender(RenderContext* context) {
     sendEnds(held_, 0, *formerOutput_, *context);
     formerOutput_ = nullptr;
   }
-  if (isInput() && (isConnected() || hasLastEvents()) && outputEndpoint_)
+  if (isInput() && (isConnected() || hasLostNotes()) && outputEndpoint_)
     send(*getMediaBuffer(context), *outputEndpoint_, *context);
   if (context->controlFrames) endDoubtfulNotes(*context);
   Port::postRender(context);

@@ -32,7 +32,6 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   MidiEndpoint* getMidiInputEndpoint() const { return inputEndpoint_; }
   void setMidiOutputEndpoint(MidiOutputEndpoint*);
   MidiOutputEndpoint* getMidiOutputEndpoint() const { return outputEndpoint_; }
-  void track(const MidiEvent*);  // of what its device plays
 
  private:
   static constexpr unsigned kNotes = midi::kNotes, kChannels = midi::kChannels;
@@ -40,6 +39,7 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   using Doubtful = DoubtfulNotes<kFirstPedal + kChannels>;
   using Keys = Doubtful::Keys;
 
+  void track(const MidiEvent*);
   void hold(unsigned key, bool down);
   template <class Send>
   void endKeys(Keys, Send);
@@ -47,7 +47,7 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   void endDoubtfulNotes(RenderContext&);
   void send(const MediaBuffer&, MidiOutputEndpoint&, RenderContext&);
 
-  Keys held_;
+  Keys held_;  // by the device that it sends to
   Doubtful doubtful_;
   uint64_t lastDue_ = 0;  // of what was sent to the device
   Ref<MidiEndpoint> inputEndpoint_;

@@ -130,7 +130,6 @@ void Group::deleteAllModules() {
 }
 
 void Group::shutdown() {
-  if (groupOut_) groupOut_->leaveNotes();
   while (!modules_->isEmpty()) {
     StandardModule* last = getModule(modules_->size() - 1);
     last->shutdownConnections();

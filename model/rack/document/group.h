@@ -113,6 +113,7 @@ class Group final : public Class<Group, ModuleStack> {
   void locate(double beat);
   void resetAll();
   void allNotesOff();
+  void fallSilent();
   void connectionsWereChanged(unsigned paramId) override;
   const double* getSessionStandardClockData(RenderContext*) const override;
   double getClockOffset(RenderContext*) const;

@@ -91,7 +91,7 @@ void Group::setProperty(unsigned id, int index, Object* value, Object* arg) {
     case kGroupBypass:
       bypass_ = n;
       notifyProperty(id, value, arg);
-      if (bypass_) allNotesOff();  // its modules won't hear the keys go up
+      if (bypass_) fallSilent();
       resetAll();
       if (bypass_ || color) notifyProperty(kPropColor, bypass_ ? grey(mm()) : color->clone());
       return;

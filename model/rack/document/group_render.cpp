@@ -95,6 +95,7 @@ void Group::renderBypassed(RenderContext* context) {
   if (pending_.locates()) applyLocate(0);
   groupOut_->preRender(context);
   groupOut_->zeroOutputBuffers(context);
+  groupOut_->postRender(context);
 }
 
 void Group::renderModules(RenderContext* context) {
@@ -321,6 +322,12 @@ void Group::resetAll() {
 
 void Group::allNotesOff() {
   forEachModule([](StandardModule* module) { module->allNotesOff(); });
+}
+
+// Its modules won't hear the keys go up.
+void Group::fallSilent() {
+  allNotesOff();
+  forEachModule([](StandardModule* module) { module->leaveNotes(); });
 }
 
 void Group::connectionsWereChanged(unsigned paramId) {

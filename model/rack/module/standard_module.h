@@ -130,6 +130,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   virtual void tweakBuffers(RenderContext*) {}  // the pass is cut short: before its first part
   virtual void locate(double beat) {}
   virtual void allNotesOff() {}
+  void leaveNotes() {  // at the other ends of its cables
+    ports_.forEach([](Port& port) { port.leaveNotes(); });
+  }
   virtual void setTimelineMute(bool mute) { timelineMute_ = mute; }
   bool getTimelineMute() const { return timelineMute_; }
 
@@ -446,6 +449,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   // Presets ----------------------------------------------------------------------------------------------------------
   Preset* currPreset() const { return currPreset_; }
   unsigned currPresetNum() const { return currPresetNum_; }
+  unsigned prevPresetNum() const { return prevPresetNum_; }
   unsigned numPresets() const { return unsigned(presets_->size()); }
   Preset* getPreset(unsigned n) const { return presets_->get<Preset>(n); }  // null: there is none
 

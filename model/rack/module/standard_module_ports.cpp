@@ -45,6 +45,7 @@ void StandardModule::autoConnect() {
 }
 
 void StandardModule::willBeMoved() {
+  ports_.forEach([](Port& port) { port.orderWillChange(); });
   if (const std::optional<InsertPorts> ports = insertPorts(); ports && getIsAutoRouted())
     disconnectPortsAsInsertFX(ports->inParamId, ports->outParamId);
 }

@@ -16,6 +16,13 @@ class BusPort : public Class<BusPort, Port> {
   }
   void setSiblingPort(BusPort* sibling) { sibling_ = sibling; }  // of the same owner; not held
   BusPort* getSiblingPort() const { return sibling_; }
+  void addHeldNotes(NoteTracker& notes) override {
+    if (!readsThrough()) return Port::addHeldNotes(notes);
+    if (std::exchange(adding_, true)) return;  // a circle
+    for (unsigned i = 0; Port* source = sibling_->getConnectedPort(i); ++i) source->addHeldNotes(notes);
+    notes.add(sibling_->lostNotes());
+    adding_ = false;
+  }
 
  protected:
   MediaBuffer* source(RenderContext& context) override {
@@ -25,6 +32,7 @@ class BusPort : public Class<BusPort, Port> {
 
  private:
   BusPort* sibling_ = nullptr;
+  bool adding_ = false;
 };
 
 }  // namespace quarlo_model

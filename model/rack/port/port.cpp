@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "model/media/media_buffer_video.h"
-#include "model/media/midi/note_tracker.h"
 #include "model/media/pass_part.h"
 #include "model/music/gain.h"
 #include "model/music/smoothed_gain.h"
@@ -25,7 +24,6 @@ void Port::fields(Fields& f) {
   f.own(meta_);
   f.own(buffer_);
   f.own(recorder_);
-  f.own(lastEvents_);
 }
 
 // Its module may be half gone, and so may those at the other ends: nobody is told.
@@ -97,6 +95,7 @@ void Port::disconnectAll() {
 }
 
 void Port::disconnect(Port* other) {
+  if (meta_->portType == kMidiPort) isInput() ? other->addHeldNotes(lostNotes_) : addHeldNotes(other->lostNotes_);
   for (const auto& [own, target] : {std::pair(this, other), std::pair(other, this)}) {
     if (own->module_) own->module_->portWillBeDisconnected(own, target);
     std::erase(own->connectedPorts_, target);
@@ -158,32 +157,15 @@ MediaBuffer* Port::source(RenderContext& context) {
 void Port::mergeInputs(RenderContext& context) {
   buffer_->adjustBuffers(context);
   buffer_->zeroBufferData();
+  if (hasLostNotes() && context.controlFrames) {  // first: what comes now may be the same note anew
+    lostNotes_.endAll([this](MidiEvent* end) { addMidiEvent(buffer_->midi()[0], end); });
+    endsLostNotes_ = true;
+  }
   for (Port* port : connectedPorts_) {
     const MediaBuffer* source = port->getMediaBuffer(&context);
     buffer_->adjustBuffers(context);
     if (source && source != buffer_) buffer_->addFrom(*source);
   }
-  for (MidiEvent* event = lastEvents_; event && context.controlFrames; event = event->getNextEvent())
-    addMidiEvent(buffer_->midi()[0], cloneOf(event));
-}
-
-void Port::sendLastEvent(MidiEvent* event) {
-  for (Port* port : connectedPorts_) {
-    auto* clone = cloneOf(event);
-    MidiEvent* last = port->lastEvents_;
-    while (last && last->getNextEvent()) last = last->getNextEvent();
-    if (last) {
-      last->setNextEvent(clone);
-    } else {
-      port->lastEvents_ = clone;
-    }
-  }
-}
-
-void Port::leaveNotes(NoteTracker& notes) {
-  for (const auto& note : notes)
-    sendLastEvent(MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, NoteTracker::kOffVelocity));
-  notes.clear();
 }
 
 void Port::applyVolume(const MediaBuffer& source, const RenderContext& context) {
@@ -206,6 +188,72 @@ bool Port::canUseBufferForProcessing() const {
   return source->connectedPorts_.size() == 1 && !source->readsThrough();
 }
 
+// What has been played ------------------------------------------------------------------------------------------------
+
+// Modules can be wired in a circle, and one that doubles what it hears makes a flood of a single note. Beyond a measure
+// only those events go on that end something.
+void Port::followMidi(const RenderContext& context) {
+  constexpr unsigned kMostEvents = 1000;
+  buffer_->adjustBuffers(context);
+  unsigned count = 0;
+  for (MidiEvent*& slot : std::span(buffer_->midi(), buffer_->getNumActiveElements())) {
+    MidiEvent* last = nullptr;
+    for (MidiEvent *event = slot, *next; event; event = next) {
+      next = event->getNextEvent();
+      if (++count <= kMostEvents || played_.wouldEnd(event)) {
+        played_.track(event);
+        last = event;
+      } else if (last) {
+        last->setNextEvent(next);
+      } else {
+        if (next) next->retain();
+        slot = next;
+        event->release();
+      }
+    }
+  }
+  if (count > kMostEvents && !std::exchange(isFlooded_, true))
+    warn("Port %s of module %d: more than %u MIDI events in a pass. Are its cables in a circle?\n", nameText(),
+         getModuleId(), kMostEvents);
+}
+
+// Those at the other ends may not have read what is in the buffer.
+void Port::addHeldNotes(NoteTracker& notes) {
+  notes.add(played_);
+  for (const MidiEvent* event : buffer_->wholeMidi())
+    for (; event; event = event->getNextEvent()) notes.doubt(event);
+}
+
+void Port::leaveNotes() {
+  if (meta_->portType != kMidiPort || isInput() || !isConnected()) return;
+  for (Port* port : connectedPorts_) addHeldNotes(port->lostNotes_);
+  played_.clear();
+}
+
+// Else some would hear the last pass twice, and others not at all.
+void Port::orderWillChange() {
+  if (meta_->portType != kMidiPort) return;
+  if (isInput()) {
+    for (Port* source : connectedPorts_) source->orderWillChange();
+    return;
+  }
+  for (const MidiEvent* event : buffer_->wholeMidi())
+    for (; event; event = event->getNextEvent())
+      if (!played_.holds(event))
+        for (Port* port : connectedPorts_) port->lostNotes_.doubt(event);
+  buffer_->clearWholeMidi();
+}
+
+void Port::endNotes(unsigned frame, std::optional<unsigned> channel) {
+  if (frame >= buffer_->getNumActiveElements()) return;
+  MidiEvent** const slots = buffer_->midi();
+  NoteTracker held = played_;
+  for (unsigned i = 0; i <= frame; ++i)
+    for (const MidiEvent* event = slots[i]; event; event = event->getNextEvent()) held.track(event);
+  const auto send = [&](MidiEvent* end) { addMidiEvent(slots[frame], end); };
+  channel ? held.endNotes(*channel, send) : held.endAll(send);
+}
+
 void Port::preRender(RenderContext* context) {
   doneControlFrames_ = context->controlFrameOffset;
   doneAudioFrames_ = context->audioFrameOffset;
@@ -214,9 +262,10 @@ void Port::preRender(RenderContext* context) {
 }
 
 void Port::postRender(RenderContext* context) {
+  if (meta_->portType == kMidiPort && !isInput() && !readsThrough()) followMidi(*context);
   const bool meters = metering_ && meta_->portType == kAudioPort;
   const MediaBuffer* buffer = meters || recorder_ ? getMediaBuffer(context) : nullptr;
-  if (context->controlFrames) lastEvents_ = nullptr;
+  endsLostNotes_ = false;
   if (!buffer) return;
   if (meters) meter_.follow(as<const MediaBufferAudio>(*buffer), *context);
   if (recorder_) recorder_->record(*buffer, *context);

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "model/media/midi/note_tracker.h"
 #include "model/rack/module/port_meta.h"
 #include "model/rack/port/port_meter.h"
 #include "model/rack/port/port_recorder.h"
@@ -9,7 +10,6 @@
 
 namespace quarlo_model {
 
-class NoteTracker;
 class Patchbay;
 class StandardModule;
 
@@ -67,11 +67,14 @@ class Port : public Class<Port, Object> {
     inputEndpoint_ = is;
   }  // unconnected, it answers its own buffer, filled from outside
   bool getIsInputEndpoint() const { return inputEndpoint_; }
-  // The last word of a module that leaves, such as the end of a note: those who hear this output now hear it with their
-  // next pass, when the module and its buffers are gone.
-  void sendLastEvent(MidiEvent*);
-  void leaveNotes(NoteTracker&);  // ends them all that way
-  bool hasLastEvents() const { return lastEvents_; }
+  // A MIDI output remembers what it has played. Whoever loses the cable to it, for whatever reason, hears with the next
+  // pass how all of that ends. So a module sees only to its own silence.
+  // In the buffer, behind what is there up to this frame: all that sounds, or just the notes of a channel.
+  void endNotes(unsigned frame, std::optional<unsigned> channel = {});
+  void leaveNotes();                        // at the other ends, though the cables stay
+  virtual void addHeldNotes(NoteTracker&);  // that may sound because of this output
+  void orderWillChange();                   // who renders first, this port's module or those at the other ends
+  bool hasLostNotes() const { return !lostNotes_.isEmpty(); }
   void mergeAgain() { doneControlFrames_ = doneAudioFrames_ = 0; }  // for the next reader, when a source changed late
 
   virtual void preRender(RenderContext*);  // before each part of a pass
@@ -101,11 +104,13 @@ class Port : public Class<Port, Object> {
   void deInit() override;
   virtual MediaBuffer* source(RenderContext&);  // where there is just one
   virtual bool readsThrough() const { return false; }
+  const NoteTracker& lostNotes() const { return lostNotes_; }
 
  private:
   void connect(Port*);
   void disconnect(Port*);
-  bool needsMerging() const { return isInput() && (connectedPorts_.size() > 1 || lastEvents_); }
+  void followMidi(const RenderContext&);
+  bool needsMerging() const { return isInput() && (connectedPorts_.size() > 1 || hasLostNotes() || endsLostNotes_); }
   void mergeInputs(RenderContext&);
   void applyVolume(const MediaBuffer& source, const RenderContext&);
 
@@ -126,7 +131,10 @@ class Port : public Class<Port, Object> {
   bool metering_ = false;
   PortMeter meter_;
   Ref<PortRecorder> recorder_;
-  Ref<MidiEvent> lastEvents_;  // a chain, until the pass that hears it is over
+
+  NoteTracker played_;     // by an output, up to the last part of a pass
+  NoteTracker lostNotes_;  // an input still has to hear their ends
+  bool endsLostNotes_ = false, isFlooded_ = false;
 };
 
 }  // namespace quarlo_model

@@ -59,19 +59,14 @@ double GroupIn::getClockOffset(const RenderContext& context) const {
 // Presets follow the MIDI input also while it is muted for the modules.
 void GroupIn::copyMidi(RenderContext* context) {
   const bool passes = !getIntParamByOffset(kGiMidiMuteOF);
-  const bool isHeard = isConnected(kMidiOut);
-  MidiEvent** out = isHeard ? midiOf(context, kMidiOut) : nullptr;
-  if (!passes && out && context->controlFrames) noteTracker_.allNotesOff(out, 0);
-  const Port& source = *portOf(kMidiIn);
-  if (!source.isConnected() && !source.hasLastEvents()) return;
-  MidiEvent** in = midiOf(context, kMidiIn);
+  if (!passes) portOf(kMidiOut)->endNotes(0);
+  if (const Port& source = *portOf(kMidiIn); !source.isConnected() && !source.hasLostNotes()) return;
+  MidiEvent *const *in = midiOf(context, kMidiIn), **out = midiOf(context, kMidiOut);
   for (unsigned i = 0; i < context->controlFrames; ++i) {
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
       if (getGroup()) getGroup()->handleMidiEvent(event);
       midiTracker_.track(event);
-      if (!passes || !out) continue;
-      noteTracker_.track(event);
-      addMidiOutputEvent(out, i, cloneOf(event));
+      if (passes && isConnected(kMidiOut)) addMidiOutputEvent(out, i, cloneOf(event));
     }
   }
 }

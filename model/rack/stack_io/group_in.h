@@ -1,6 +1,5 @@
 #pragma once
 #include "model/media/midi/midi_tracker.h"
-#include "model/media/midi/note_tracker.h"
 #include "model/rack/module/module_type.h"
 
 namespace quarlo_module {
@@ -94,7 +93,6 @@ class GroupIn : public ModuleType<GroupIn> {
   void copyMidi(RenderContext*);
 
   bool settingClockOffset_ = false;
-  NoteTracker noteTracker_;
   float audioGain_ = 1;
 };
 inline constexpr unsigned kGiClockOffsetInBuffersOF = offsetOf(GroupIn::kParams, GroupIn::kClockOffsetBuffers);

@@ -104,8 +104,6 @@ bool GroupOut::forceAutoconnect() {
 void GroupOut::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
   if (!getGroup()) return;
   switch (id) {
-    case kMidiOut:  // the old cable is still there
-      return leaveNotes();
     case kSolo:
       if (getIntParamById(kMute)) setIntParamById(kMute, 0);
       getGroup()->updateSoloStatus();
@@ -170,16 +168,10 @@ void GroupOut::render(RenderContext* context) {
 }
 
 void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) {
-  const Port& source = *portOf(kMidiIn);
-  MidiEvent** out = midiOf(context, kMidiOut);
-  if (!pass || (!source.isConnected() && !source.hasLastEvents())) {
-    if (context->controlFrames) noteTracker_.allNotesOff(out, 0);
-    return;
-  }
-  MidiEvent** in = midiOf(context, kMidiIn);
+  if (!pass) return portOf(kMidiOut)->endNotes(0);
+  MidiEvent *const *in = midiOf(context, kMidiIn), **out = midiOf(context, kMidiOut);
   for (unsigned i = 0; i < context->controlFrames; ++i) {
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) {
-      noteTracker_.track(event);
       midiTracker_.track(event);
       auto* clone = cloneOf(event);
       if (beats) clone->setBeatTime(beats[i]);
@@ -187,8 +179,6 @@ void GroupOut::sendMidi(RenderContext* context, bool pass, const double* beats) 
     }
   }
 }
-
-void GroupOut::leaveNotes() { portOf(kMidiOut)->leaveNotes(noteTracker_); }
 
 void GroupOut::applyFader(const MediaBufferAudio& in, unsigned channels, MediaBufferAudio& out, float pan,
                           music::GainRamp ramp) {

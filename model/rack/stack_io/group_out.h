@@ -1,7 +1,6 @@
 #pragma once
 #include "model/media/midi/clip.h"
 #include "model/media/midi/midi_tracker.h"
-#include "model/media/midi/note_tracker.h"
 #include "model/music/smoothed_gain.h"
 #include "model/nodes/gliding_delay.h"
 #include "model/rack/module/module_type.h"
@@ -149,7 +148,6 @@ class GroupOut : public ModuleType<GroupOut> {
 
   virtual void recalcVolume();
   void zeroOutputBuffers(RenderContext*);  // in place of render() while the stack is bypassed, after preRender()
-  void leaveNotes();                       // ends what sounds at the other end of the cable, which is about to go
   void setTrackDelayInSamp(unsigned samples);
   void adjustForPbayPortsRemoval();
   void addAudioLevelChangesToList(ParamValueArray* list, int paramId);
@@ -189,7 +187,6 @@ class GroupOut : public ModuleType<GroupOut> {
   void silenceAux(RenderContext*, unsigned k);
   static bool olh_exportMidi(Domain*, String* path, const MidiClip*);
 
-  NoteTracker noteTracker_;
   MidiTracker midiTracker_;
   int presetBoundaryOffset_ = kNoBoundary;
   Ref<MidiClip> midiClip_;

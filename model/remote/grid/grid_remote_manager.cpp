@@ -55,6 +55,7 @@ void GridRemoteManager::handleEvent(Event* event) {
     case kRmStackActive:  // a grid stays where its player put it
       return;
     case kRmDisabled:
+    case kRmFocusLost:
       releaseHeldPads();
       releasePedals();
       [[fallthrough]];
@@ -115,6 +116,7 @@ void GridRemoteManager::handleGridMessage(const LaunchpadMessage& message) {
 
 void GridRemoteManager::basicSetMode(GridMode mode) {
   releaseHeldPads();
+  centreWheel();
   if (std::exchange(mode_, mode) != mode) drawn_ = {};
 }
 
@@ -268,6 +270,7 @@ void GridRemoteManager::handleRackNavGridBtn(GridPad pad) {
 void GridRemoteManager::handleRackEditEvent(StandardModule& module, const LaunchpadMessage& message) {
   const auto turnPage = [this](auto turn) {
     releaseHeldPads();
+    centreWheel();
     if (turn()) updateFullGridForRackEditMode();
   };
   switch (message.getEventType()) {
@@ -324,11 +327,19 @@ void GridRemoteManager::handleWrappedMidiEvent(MidiEvent* event) {
     heldPedals_[size_t(event->getCcNum())] = getCurrModule() && event->getCcValue() > 0;
     pedalChannel_ = event->getChannel();
   }
+  if (event->getEventType() == kPitchWheel)
+    bentChannel_ = event->getBendAmount() != 0 ? std::optional(event->getChannel()) : std::nullopt;
   RemoteManager::handleWrappedMidiEvent(event);
+}
+
+// The module won't hear it go back.
+void GridRemoteManager::centreWheel() {
+  if (bentChannel_) handleWrappedMidiEvent(MidiEvent::newPitchWheelEvent(mm(), *bentChannel_, 0));
 }
 
 // The module won't hear them come up: its notes would be sustained for good.
 void GridRemoteManager::releasePedals() {
+  centreWheel();
   for (unsigned pedal = 0; heldPedals_.any() && pedal < heldPedals_.size(); ++pedal)
     if (heldPedals_[pedal]) handleWrappedMidiEvent(MidiEvent::newCcEvent(mm(), pedalChannel_, pedal, 0));
 }

@@ -81,6 +81,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   void handOverPad(GridPad, bool pressed, float velocity);
   void releaseHeldPads();
   void releasePedals();
+  void centreWheel();
   void checkGridBtnDownTimer();
   void exitRackEditFineAdjustMode();
   void requestRedraw();
@@ -125,6 +126,7 @@ class GridRemoteManager final : public Class<GridRemoteManager, RemoteManager>, 
   std::bitset<midi::kDataValues>
       heldPedals_;  // by controller; they stay down through all pages and modes of one module
   unsigned pedalChannel_ = 0;
+  std::optional<unsigned> bentChannel_;  // by the wheel or the touch strip
   struct Hold {
     GridPad pad;
     uint64_t sinceNs;

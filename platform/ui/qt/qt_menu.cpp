@@ -51,6 +51,7 @@ void build(QMenu& menu, const std::vector<MenuEntry>& entries, std::vector<int>&
 
 void fillMenu(QMenu& menu, const std::vector<MenuEntry>& entries, const std::function<void(int)>& chosen) {
   menu.setStyleSheet(kStyle);
+  QObject::connect(&menu, &QMenu::aboutToShow, &menu, Tenant::bind(App::keysAreLost));
   std::vector<int> path;
   build(menu, entries, path, [&](QAction& action, const MenuEntry& entry, const std::vector<int>&) {
     QObject::connect(&action, &QAction::triggered, &menu, [chosen, tag = entry.tag, tenant = Tenant::current()] {

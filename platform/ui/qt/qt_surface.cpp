@@ -131,12 +131,18 @@ void SurfaceWidget::wheelEvent(QWheelEvent* event) {
   window_.wheelTurned(turn);
 }
 
+// What a key types may be another letter when it goes up.
+static quint32 placeOf(const QKeyEvent& event) {
+  return event.nativeScanCode() ? event.nativeScanCode() : quint32(event.key());
+}
+
 void SurfaceWidget::keyPressEvent(QKeyEvent* event) {
   lastKey_.reset(event->clone());
   Event press;
   press.mods = modsOf(event->modifiers());
   press.keys = keysOf(*event);
   press.repeat = event->isAutoRepeat();
+  if (!press.repeat) keysDown_[placeOf(*event)] = press.keys;
   press.at = place(QPointF(mapFromGlobal(QCursor::pos())));
   if (press.keys.empty())
     window_.modsChanged(press);
@@ -148,7 +154,8 @@ void SurfaceWidget::keyReleaseEvent(QKeyEvent* event) {
   if (event->isAutoRepeat()) return;
   Event release;
   release.mods = modsOf(event->modifiers());
-  release.keys = keysOf(*event);
+  const auto press = keysDown_.extract(placeOf(*event));
+  release.keys = press ? press.mapped() : keysOf(*event);
   if (release.keys.empty())
     window_.modsChanged(release);
   else
@@ -158,7 +165,11 @@ void SurfaceWidget::keyReleaseEvent(QKeyEvent* event) {
 bool SurfaceWidget::event(QEvent* event) {
   const TenantScope scope(tenant_);
   if (event->type() == QEvent::WindowActivate && window_.didBecomeKey) window_.didBecomeKey();
-  if (event->type() == QEvent::WindowDeactivate && window_.didResignKey) window_.didResignKey();
+  if (event->type() == QEvent::WindowDeactivate) {
+    keysDown_.clear();
+    App::keysAreLost();
+    if (window_.didResignKey) window_.didResignKey();
+  }
   if (event->type() == QEvent::ToolTip && window_.contentView()) {
     const auto* help = static_cast<QHelpEvent*>(event);
     View* view = window_.contentView()->hitTest(place(QPointF(help->pos())));

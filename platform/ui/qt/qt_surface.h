@@ -5,6 +5,7 @@
 #include <QPointer>
 #include <QWidget>
 #include <QWindow>
+#include <map>
 #include <memory>
 
 #include "platform/ui/window.h"
@@ -59,6 +60,7 @@ class SurfaceWidget : public QWidget {
   quint64 pressedWhen_ = 0;
   int clicks_ = 0, pressedButton_ = -1;
   std::unique_ptr<QKeyEvent> lastKey_;
+  std::map<quint32, std::u32string> keysDown_;  // by their place on the keyboard: what each has typed
   bool waiting_ = false;
 };
 

@@ -84,6 +84,14 @@ TEST_F(MixerControllers, FadersPickUpTheirStacksAfterABankChange) {
   EXPECT_NEAR(volume(2), 110 * 91 / 127.0, 1e-3);
 }
 
+TEST_F(MixerControllers, ASoloThatIsHeldEndsOnItsOwnStack) {
+  while (session()->getNumGroups() < 11) addStack("More");
+  play({0xB0, 40, 127});
+  press(61);
+  play({0xB0, 40, 0});
+  EXPECT_EQ(mix(1)->getIntParamById(kSolo), 0);
+}
+
 TEST_F(MixerControllers, OtherProgramsStepThroughBanks) {
   while (session()->getNumGroups() < 10) addStack("More");
   const UdpPeer tablet;

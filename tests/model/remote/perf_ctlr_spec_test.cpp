@@ -1,5 +1,7 @@
 #include "model/remote/perf_ctlr_spec.h"
 
+#include "model/modules/clock/groove_clock.h"
+#include "model/modules/sequencers/param_ids.h"
 #include "model/runtime/events/property.h"
 #include "support/controller_fixture.h"
 
@@ -165,9 +167,47 @@ TEST_F(PerformanceControllers, NotesThatAreHeldEndWithTheirMode) {
   playKeyboard({0x90, 64, 100});
   EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x90, 64, 100}}));
   press(Key::kModeOff);
-  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x80, 64, 0}}));
+  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x80, 64, 64}}));
   playKeyboard({0x80, 64, 0});
   EXPECT_TRUE(sentTo(synth).empty());
+}
+
+TEST_F(PerformanceControllers, PedalAndWheelGoBackWhenTheKeyboardIsUnplugged) {
+  const uint32_t synth = midi->destinations()[0].address, keyboard = midi->sources()[0].address;
+  press(Key::kModeThru);
+  for (const Bytes& held : {Bytes{0x90, 64, 100}, {0xB0, 64, 127}, {0xE0, 0, 0x60}}) playKeyboard(held);
+  midi->sent(synth);
+  midi->remove(keyboard);
+  run(4);
+  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x80, 64, 64}, {0xB0, 64, 0}, {0xE0, 0, 0x40}}));
+}
+
+TEST_F(PerformanceControllers, TheNextStackBeginsWithTheModeOffAndErasesNothing) {
+  press(Key::kModeTranspose);
+  midi->sent(lights);
+  play({0x90, Key::kErase, 100});
+  press(Key::kNextStack);
+  play({0x80, Key::kErase, 0});
+  EXPECT_EQ(value(kInputMode), 0);
+  const std::vector<Bytes> sent = sentTo(lights);
+  EXPECT_TRUE(std::ranges::count(sent, Bytes{0x90, 4, 0}) && std::ranges::count(sent, Bytes{0x90, 1, 0x7F}));
+  press(Key::kModeTranspose);
+  EXPECT_EQ(value(kInputMode, 2), 3) << "with one press";
+
+  StandardModule* sequencer = session()->getGroup(1)->getModule(1);
+  constexpr unsigned kGateLength = quarlo_module::kNsGateLenID, kSteps = 16;
+  const auto sumOfGates = [&] {
+    float sum = 0;
+    for (unsigned step = 0; step < kSteps; ++step) sum += sequencer->getFloatParamById(kGateLength, step);
+    return sum;
+  };
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    for (unsigned step = 0; step < kSteps; ++step) sequencer->setFloatParamById(kGateLength, step, 0.5f);
+    session()->getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
+  }
+  run(2000);
+  EXPECT_EQ(sumOfGates(), kSteps * 0.5f);
 }
 
 }  // namespace

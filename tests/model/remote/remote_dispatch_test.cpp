@@ -155,7 +155,7 @@ TEST_F(RemoteDispatchTest, ServesThePluginsTogether) {
       dispatch->registerRemoteManager(plugin->manager->getEntityId());
     dispatch->setCurrManagerByEid(third.manager->getEntityId());
   });
-  EXPECT_EQ(first->hears(), "7525:0 7580");
+  EXPECT_EQ(first->hears(), "7525:0 7580 7530") << "it had the focus";
   EXPECT_EQ(second.hears(), "7525:1 7580");
   EXPECT_EQ(third.hears(), "7525:2 7580");
 
@@ -172,7 +172,8 @@ TEST_F(RemoteDispatchTest, ServesThePluginsTogether) {
     });
   };
   arrive(25);
-  for (Plugin* plugin : {first.get(), &second, &third}) EXPECT_EQ(plugin->hears(), "4506(10) 4506(10) 4506(5)");
+  for (Plugin* plugin : {first.get(), &second}) EXPECT_EQ(plugin->hears(), "4506(10) 4506(10) 4506(5)");
+  EXPECT_EQ(third.hears(), "7532 4506(10) 4506(10) 4506(5)");
   arrive(1);
   EXPECT_EQ(second.hears(), "4503");
 

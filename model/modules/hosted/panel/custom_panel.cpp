@@ -112,15 +112,9 @@ void CustomPanel::sendMidiIfNeeded(const ControlSpec& control, float value) {
 void CustomPanel::render(RenderContext* context) {
   if (!context->controlFrames || !pendingMidi_) return;
   MidiEvent** out = midiOf(context, kMidiOut);
-  if (bypassed()) {
-    MidiEvent* const* in = midiOf(context, kMidiIn);
-    for (unsigned slot = 0; slot < context->controlFrames; ++slot)
-      for (MidiEvent* event = in[slot]; event; event = event->getNextEvent()) send(out[slot], cloneOf(event));
-    return;
-  }
-  for (const auto& note : sounding_)  // their own ends would not get through any more
-    addMidiEvent(out[0], MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, kReleaseVelocity));
-  sounding_.clear();
+  const bool passed = std::exchange(passesMidi_, bypassed());
+  if (passesMidi_) return copyMidiInToOut(context, midiOf(context, kMidiIn), out);
+  if (passed) portOf(kMidiOut)->endNotes(0);  // their own ends would not get through any more
   if (isConnected(kMidiOut))
     for (size_t i = 0; i < pendingMidi_->size(); ++i) addMidiEvent(out[0], pendingMidi_->get<MidiEvent>(i));
   pendingMidi_->clear();

@@ -1,16 +1,17 @@
 #pragma once
 #include "model/modules/hosted/panel/panel_spec.h"
-#include "model/modules/midi/note_source.h"
+#include "model/modules/midi/midi_numbers.h"
+#include "model/rack/module/module_type.h"
 
 namespace quarlo_module {
 
 // Knobs, sliders and buttons that the musician lays out. Each sets a parameter of another module, sends a controller,
 // or both. MIDI passes through only while it is bypassed.
-class CustomPanel final : public ModuleType<CustomPanel, NoteSource> {
+class CustomPanel final : public ModuleType<CustomPanel> {
  public:
   static constexpr ModuleDecl kClass{
       {typeCode("cpnl"), "CustomPanel", "CustomPanel"}, "Custom Panel", "Qz05_CustomPanel"};
-  enum Param : unsigned { kMidiIn = 191 };
+  enum Param : unsigned { kMidiIn = 191, kMidiOut = 188 };
   enum Property : unsigned { kPropPanelSpec = 1060 };
   static constexpr auto kParams =
       extend(StandardModule::kParams, {portParam(kMidiIn, "MIDI In Port", 0), portParam(kMidiOut, "MIDI Out Port", 0)});
@@ -41,6 +42,7 @@ class CustomPanel final : public ModuleType<CustomPanel, NoteSource> {
 
   Ref<PanelSpec> panelSpec_;
   Ref<ArrayList> pendingMidi_;
+  bool passesMidi_ = false;
 };
 
 }  // namespace quarlo_module

@@ -20,28 +20,16 @@ void NoteInsert::Answer::play(unsigned channel, float note, float velocity) {
   entry.add({channel, note});
 }
 
-void NoteInsert::leaveNotes() {
-  if (Port* out = portOf(kMidiOut))
-    ledger_.close({}, [&](NoteLedger::Note note) { out->sendLastEvent(noteOffFor(note)); });
-}
-
-void NoteInsert::willBeMoved() {
-  leaveNotes();
-  StandardModule::willBeMoved();
-}
-
-void NoteInsert::willBeDeleted() {
-  leaveNotes();
-  StandardModule::willBeDeleted();
-}
-
 void NoteInsert::render(RenderContext* context) {
   if (!context->controlFrames) return;
   MidiEvent** in = midiOf(context, kMidiIn);
   MidiEvent** out = midiOf(context, kMidiOut);
   const bool bypass = bypassed(), mute = !bypass && isMuted();
   beginPart();
-  if (mute) ledger_.silence([&](NoteLedger::Note note) { addMidiEvent(out[0], noteOffFor(note)); });
+  if (mute) {
+    portOf(kMidiOut)->endNotes(0);
+    ledger_.silence();
+  }
   for (unsigned i = 0; i < context->controlFrames; ++i)
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) handle(*event, out[i], bypass, mute);
 }
@@ -62,8 +50,16 @@ void NoteInsert::handle(MidiEvent& event, MidiEvent*& slot, bool bypass, bool mu
   }
   if (event.getEventType() == kControlChange && event.getCcNum() == midi::kAllNotesOff) ledger_.close(in.channel, end);
   if (mute && !isNoteOff) return;
-  if (const auto channel = bypass ? in.channel : channelFor(event))
-    addMidiEvent(slot, copyAs(event, {*channel, in.number}));
+  auto channel = bypass ? in.channel : channelFor(event);
+  if (event.getEventType() == kControlChange && event.getCcNum() == midi::kSustainPedal) {
+    auto& wentTo = pedalWentTo_[in.channel];
+    if (event.getCcValue() > 0) {
+      wentTo = channel;
+    } else if (const auto before = std::exchange(wentTo, std::nullopt)) {
+      channel = before;  // it comes up where it went down
+    }
+  }
+  if (channel) addMidiEvent(slot, copyAs(event, {*channel, in.number}));
 }
 
 }  // namespace quarlo_module

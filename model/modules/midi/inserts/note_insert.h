@@ -15,8 +15,6 @@ class NoteInsert : public Declared<NoteInsert, StandardModule> {
                                         {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
 
   std::optional<InsertPorts> insertPorts() const override { return InsertPorts{kMidiIn, kMidiOut, kMidiPort}; }
-  void willBeMoved() override;
-  void willBeDeleted() override;
   void render(RenderContext*) override;
 
  protected:
@@ -40,13 +38,13 @@ class NoteInsert : public Declared<NoteInsert, StandardModule> {
   virtual std::optional<unsigned> channelFor(const MidiEvent& event) const { return event.getChannel(); }
 
  private:
-  void leaveNotes();
   void handle(MidiEvent&, MidiEvent*& slot, bool bypass, bool mute);
   MidiEvent* noteOffFor(NoteLedger::Note note) {
     return MidiEvent::newNoteOffEvent(mm(), note.channel, note.number, kReleaseVelocity);
   }
 
   NoteLedger ledger_;
+  std::optional<unsigned> pedalWentTo_[midi::kChannels];  // while it is down
 };
 
 }  // namespace quarlo_module

@@ -11,7 +11,6 @@ void DrumSeq::render(RenderContext* context) {
   for (unsigned i = 0; context->transportRunning && i < context->controlFrames; ++i) {
     if (!followRunState(context, b, i)) continue;
     const int step = playStep(context, b, i).step;
-    sendThru(b, i);
     const GateEdges edges = gateEdges(b.gate[i] = gateValue());
     if (edges.noteOn || edges.noteOff) music::endChord(soundingNotes_, noteSender(b.midiOut, i));
     if (edges.noteOn && !isSilent(step)) renderDrumNoteEvents(b.midiOut, i, step, soundingNotes_);

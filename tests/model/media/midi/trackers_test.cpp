@@ -22,12 +22,25 @@ TEST_F(TrackersTest, NoteOffsFindTheOldestNote) {
   EXPECT_EQ(tracker.noteOff(off(60))->altValue, 62);
   EXPECT_EQ(tracker.noteOff(off(60))->altValue, 64);
   EXPECT_FALSE(tracker.noteOff(off(60)));
-  tracker.track(on(64, 3));
-  Ref<MediaBuffer> out = MediaBuffer::newBuffer(mm(), kMidiPort, 8, 4);
-  tracker.allNotesOff(out->midi(), 2);
-  EXPECT_EQ(MidiEvent::countLength(out->midi()[2]), 2u);
-  EXPECT_EQ(out->midi()[2]->getNoteNum(), 60);  // the incoming one, not the alt value
+}
+
+TEST_F(TrackersTest, AllThatIsHeldEndsAndAPadThatNeverEndsItsNotesTakesNoRoom) {
+  NoteTracker tracker;
+  std::vector<unsigned> ends;
+  const auto endAll = [&] {
+    ends.clear();
+    tracker.endAll([&](const MidiEvent* event) { ends.push_back(event->getEventType()); });
+    return ends;
+  };
+  for (MidiEvent* event : {on(64, 3), on(60), off(60), MidiEvent::newCcEvent(mm(), 2, midi::kSustainPedal, 1),
+                           MidiEvent::newPitchWheelEvent(mm(), 1, -0.5f), MidiEvent::newPitchWheelEvent(mm(), 0, 1),
+                           MidiEvent::newPitchWheelEvent(mm(), 0, 0)})
+    tracker.track(event);
+  using namespace quarlo_event;
+  EXPECT_EQ(endAll(), (std::vector<unsigned>{kPitchWheel, kControlChange, kNoteOff}));
   EXPECT_TRUE(tracker.isEmpty());
+  for (int stroke = 0; stroke < 28800; ++stroke) tracker.track(on(36, 9));
+  EXPECT_LE(endAll().size(), 4u);
 }
 
 TEST_F(TrackersTest, ChordsAreHeldInOrder) {

@@ -202,6 +202,7 @@ TEST_F(MidiModules, ASeedDecidesTheSameWayAgain) {
   remove(processor);
   put(cloneOf(loaded), size_t(stack->getIndexForModule(listener)));
   loaded->removeFromDomain();
+  play();  // the keys that are down end with their cables
   EXPECT_EQ(play(std::vector<Bytes>(8, {0x90, 60, 0x64})), "90 32 64 90 30 64");
 }
 

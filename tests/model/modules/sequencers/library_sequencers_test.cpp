@@ -407,6 +407,7 @@ TEST_F(Sequencers, NothingSoundsBeforeTheFirstBeatOrInBypass) {
     run(false);
     remove(module);
     pass();
+    sent();  // whoever loses a cable may hear an end twice
   }
 }
 

@@ -103,7 +103,7 @@ TEST(GateGenerator, SwingNeverClosesAPulseCompletely) {
 
 TEST(PitchGlide, BendsToTheNextStepOverTheEndOfTheGate) {
   PitchGlide glide;
-  EXPECT_FALSE(glide.startStep(0.5f, 1, 7, 12));
+  glide.startStep(0.5f, 1, 7, 12);
   std::vector<std::pair<double, float>> sent;
   for (int ms = 0; ms <= 1000; ++ms) {  // 60 beats a minute
     if (const auto value = glide.next(ms / 1000.0, 1)) sent.push_back({ms / 1000.0, *value});
@@ -112,10 +112,10 @@ TEST(PitchGlide, BendsToTheNextStepOverTheEndOfTheGate) {
   EXPECT_EQ(sent.front(), std::pair(0.5, 0.f));
   for (const auto& [time, value] : sent) EXPECT_NEAR(value, (time - 0.5) * 2 * 7 / 12, 1e-6);
 
-  EXPECT_TRUE(glide.startStep(1, 1, -7, 2));  // back to the centre, then down as far as the wheel goes
+  glide.startStep(1, 1, -7, 2);  // down as far as the wheel goes
   glide.next(0, 30);
   EXPECT_EQ(glide.next(1, 1), -1.f);
-  EXPECT_TRUE(glide.startStep(0.5f, 0, 7, 12));
+  glide.startStep(0.5f, 0, 7, 12);
   glide.next(0, 30);
   EXPECT_FALSE(glide.next(0, 1));  // a gate without length
 }
