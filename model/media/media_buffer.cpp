@@ -12,7 +12,13 @@ namespace quarlo_model {
 
 namespace {
 void addClones(MidiEvent*& slot, const MidiEvent* chain) {
-  for (; chain; chain = chain->getNextEvent()) addMidiEvent(slot, cloneOf(chain));
+  MidiEvent *first = nullptr, *last = nullptr;
+  for (; chain; chain = chain->getNextEvent()) {
+    MidiEvent* clone = cloneOf(chain);
+    last ? last->setNextEvent(clone) : void(first = clone);
+    last = clone;
+  }
+  addMidiEvent(slot, first);
 }
 }  // namespace
 

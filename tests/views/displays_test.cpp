@@ -98,6 +98,9 @@ TEST_F(Keyboard, PlaysOneNoteOrMany) {
   test.drag(*keyboard, {25, 5});
   test.release();
   EXPECT_THAT(log.take(), ElementsAre("1[0] = 0", "1[0] = -1", "1[0] = 2", "1[0] = -1"));
+  test.press(*keyboard, {5, 5});
+  test.release(ui::Control);
+  EXPECT_THAT(log.take(), ElementsAre("1[0] = 0", "1[0] = -1")) << "whatever keys are down by then";
   keyboard->setMode(KVKeyboard::Poly);
   keyboard->setHold(1);
   test.click(*keyboard, {5, 5});

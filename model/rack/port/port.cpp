@@ -166,6 +166,7 @@ void Port::mergeInputs(RenderContext& context) {
     buffer_->adjustBuffers(context);
     if (source && source != buffer_) buffer_->addFrom(*source);
   }
+  if (meta_->portType == kMidiPort) followMidi(context);
 }
 
 void Port::applyVolume(const MediaBuffer& source, const RenderContext& context) {
@@ -190,17 +191,18 @@ bool Port::canUseBufferForProcessing() const {
 
 // What has been played ------------------------------------------------------------------------------------------------
 
-// Modules can be wired in a circle, and one that doubles what it hears makes a flood of a single note. Beyond a measure
-// only those events go on that end something.
+// Modules can be wired in a circle, and one that doubles what it hears makes a flood of a single note. Where several
+// cables meet, beyond a measure only those events go on that end something.
 void Port::followMidi(const RenderContext& context) {
-  constexpr unsigned kMostEvents = 1000;
+  constexpr unsigned kMostMerged = 1000;
+  const unsigned most = isInput() ? kMostMerged : ~0u;
   buffer_->adjustBuffers(context);
   unsigned count = 0;
   for (MidiEvent*& slot : std::span(buffer_->midi(), buffer_->getNumActiveElements())) {
     MidiEvent* last = nullptr;
     for (MidiEvent *event = slot, *next; event; event = next) {
       next = event->getNextEvent();
-      if (++count <= kMostEvents || played_.wouldEnd(event)) {
+      if (++count <= most || played_.wouldEnd(event)) {
         played_.track(event);
         last = event;
       } else if (last) {
@@ -212,9 +214,9 @@ void Port::followMidi(const RenderContext& context) {
       }
     }
   }
-  if (count > kMostEvents && !std::exchange(isFlooded_, true))
+  if (count > most && !std::exchange(isFlooded_, true))
     warn("Port %s of module %d: more than %u MIDI events in a pass. Are its cables in a circle?\n", nameText(),
-         getModuleId(), kMostEvents);
+         getModuleId(), most);
 }
 
 // Those at the other ends may not have read what is in the buffer.

@@ -42,6 +42,12 @@ TEST_F(CvAndMidiPanels, LettersPlayTheKeyboardOnceItHasTheKeys) {
   hand.click(button);
   hand.key(session().window(), "A");
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F}, Bytes{0x80, 0x3C, 0x5F}));
+  ui::Event down;
+  down.keys = U"a";
+  session().window().keyPressed(down);
+  EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F}));
+  const ui::ModalScope menu;  // it has the keyboard when the letter goes up
+  EXPECT_THAT(notes(), ElementsAre(Bytes{0x80, 0x3C, 0x5F}));
 }
 
 TEST_F(CvAndMidiPanels, ASequencedEnvelopeStandsBetweenItsTriggerAndItsTarget) {

@@ -212,6 +212,35 @@ TEST_F(MidiModules, AnUnchangedNoteIsNotDoubled) {
     EXPECT_EQ(play({{0x90, 60, velocity}}).size(), 8u) << int(velocity);
 }
 
+TEST_F(MidiModules, APedalComesUpWhereItWentDown) {
+  auto* filter = insert<MidiFilter>();
+  for (const auto& [setting, value] :
+       {std::pair<unsigned, int>{MidiFilter::kChannelOut, 3}, {MidiFilter::kPassCc, 0}}) {
+    EXPECT_EQ(play({{0xB0, 64, 127}}).substr(3), "40 7F");
+    filter->setIntParamById(setting, value);
+    EXPECT_EQ(play({{0xB0, 64, 0}}).substr(3), "40 00");
+  }
+}
+
+// Each note comes round as two, in every pass.
+TEST_F(MidiModules, ACircleOfCablesFloodsNothing) {
+  auto* filter = insert<MidiFilter>();
+  auto* processor = insert<NoteProcessor>();
+  processor->setIntParamById(NoteProcessor::kMuteInput, 0);
+  processor->setFloatParamById(NoteProcessor::kPitchOffset, 1);
+  cable(processor, NoteInsert::kMidiOut, filter, NoteInsert::kMidiIn);
+  source->waiting.push_back({0x90, 30, 100});
+  for (int i = 0; i < 200; ++i) {
+    listener->heard.clear();
+    pass();
+    ASSERT_LT(listener->heard.size(), 4000u) << i;
+  }
+  EXPECT_GT(listener->heard.size(), 100u);
+  remove(filter);
+  play();
+  EXPECT_EQ(play(), "");
+}
+
 TEST_F(MidiModules, FiltersJudgeByKindChannelAndRange) {
   auto* kinds = insert<MidiFilter>();
   auto* notes = insert<NoteFilter>();
