@@ -10,6 +10,7 @@
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/text_stream.h"
 #include "model/runtime/events/file_message.h"
+#include "platform/files.h"
 
 namespace quarlo_model {
 
@@ -25,15 +26,16 @@ void keepOnly(Domain& domain, Object* document, const std::vector<Ref<Entity>>& 
     if (!kept.contains(entity) && domain.findEntity(entity->getEntityId()) == entity) domain.removeEntity(entity);
 }
 
-// What a file's header says of who wrote it.
-struct Writer {
-  float build = 0;  // 0: unknown
+// What a file says of itself.
+struct Findings {
+  float build = 0;  // of the program that wrote it; 0: unknown
   bool hasLaterFormat = false;
+  bool isIncomplete = false;
 };
 
 // The last one of its kind that the file holds.
 template <class Document>
-Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestVersion, Writer& writer) {
+Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestVersion, Findings& found) {
   const NewScope scope(dispatcher);
   quarlo_base::TextFileObjectInputStream stream(dispatcher.mm(), path);
   stream.setDefaultScope(scope.scope);
@@ -46,35 +48,56 @@ Document* read(Dispatcher& dispatcher, const std::string& path, unsigned newestV
   std::vector<Ref<Entity>> entities;
   while (Object* object = stream.readObject()) {
     if (auto* entity = dynamic_cast<Entity*>(object)) entities.push_back(entity);
-    if (auto* found = dynamic_cast<Document*>(object)) document = found;
+    if (auto* last = dynamic_cast<Document*>(object)) document = last;
     const auto* header = dynamic_cast<FileHeader*>(object);
     if (!header) continue;
-    writer = {header->getBuildVersion(), header->getFileVersion() > newestVersion};
-    if (!writer.hasLaterFormat) continue;
+    found = {header->getBuildVersion(), header->getFileVersion() > newestVersion};
+    if (!found.hasLaterFormat) continue;
     document = nullptr;
     break;
   }
+  found.isIncomplete = stream.isIncomplete();
   keepOnly(dispatcher, document, entities);
   if (!document) dispatcher.getDirectory().freeScope(scope.scope);
   return document;
 }
 
-// The user hears once why a project cannot be had.
-Session* readProject(Dispatcher& dispatcher, const std::string& path) {
-  Writer writer;
-  if (auto* session = read<Session>(dispatcher, path, FileHeader::kNewestReadable, writer)) return session;
-  if (writer.build > FileHeader::kBuildVersion) {
+// "" where there are none.
+std::string whereBackupsAre(MemoryManager* mm, const std::string& path) {
+  const std::string folder = KaleiFile::newFile(mm, path)->basicGetMediaPath() + "/AutoSave";
+  return platform::entriesOf(folder).empty() ? "" : " Earlier versions are in " + folder + ".";
+}
+
+void isDamaged(Dispatcher& dispatcher, const std::string& path) {
+  dispatcher.userError("The file %s is damaged: some of it is missing.%s\n", path.c_str(),
+                       whereBackupsAre(dispatcher.mm(), path).c_str());
+}
+
+// The user hears once why a project cannot be had, or not as a whole. The file may be a copy of that at the path.
+Session* readProject(Dispatcher& dispatcher, const std::string& file, const std::string& path) {
+  Findings found;
+  auto* session = read<Session>(dispatcher, file, FileHeader::kNewestReadable, found);
+  if (session && !session->getNumGroups()) {  // its end is missing
+    session->removeFromDomain();
+    dispatcher.getDirectory().freeScope(session->getEntityId().scope);
+    session = nullptr;
+  }
+  if (session && found.isIncomplete) {
+    isDamaged(dispatcher, path);
+  } else if (session) {
+    return session;
+  } else if (found.build > FileHeader::kBuildVersion) {
     dispatcher.userError(
         "The project: %s, was created with a newer version of Kaleidorum (Build: %f) and cannot be opened\n",
-        path.c_str(), double(writer.build));
-  } else if (writer.hasLaterFormat) {
+        path.c_str(), double(found.build));
+  } else if (found.hasLaterFormat) {
     dispatcher.userError("This project was made with a later version of Kaleidorum and cannot be opened!\n");
   } else {
     dispatcher.userError(
-        "There was an error reading the Kaleidorum project at %s, please contact Quarlo for further support.",
-        path.c_str());
+        "There was an error reading the Kaleidorum project at %s, please contact Quarlo for further support.%s",
+        path.c_str(), whereBackupsAre(dispatcher.mm(), path).c_str());
   }
-  return nullptr;
+  return session;
 }
 
 // A file may have been renamed since it was saved.
@@ -92,12 +115,19 @@ void wasLoaded(Dispatcher& dispatcher, Entity* document, const std::string& path
   message->setKaleiFile(KaleiFile::newFile(mm, path));
   message->setPathName(String::newFromCString(mm, path));
   document->handleEvent(message);
+  if (const std::string units = message->getMissing(); !units.empty() && !path.empty())
+    dispatcher.userError("The settings of %s are not in the media folder of %s. The defaults take their place.\n",
+                         units.c_str(), path.c_str());
+}
+
+void couldNotRead(Dispatcher& dispatcher, const std::string& path) {
+  dispatcher.userError("Kaleidorum could not read the file: %s\n", path.c_str());
 }
 
 }  // namespace
 
 Session* readSession(Dispatcher& dispatcher, const std::string& path) {
-  Session* session = readProject(dispatcher, path);
+  Session* session = readProject(dispatcher, path, path);
   if (!session) return nullptr;
   takePlaceOf(session, path);
   wasLoaded(dispatcher, session, path);
@@ -105,7 +135,7 @@ Session* readSession(Dispatcher& dispatcher, const std::string& path) {
 }
 
 Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, const std::string& path) {
-  Session* session = readProject(dispatcher, file);
+  Session* session = readProject(dispatcher, file, path.empty() ? file : path);
   if (!session) return nullptr;
   takePlaceOf(session, path);
   wasLoaded(dispatcher, session, path.empty() ? file : path, file);  // most of its media lie beside the project
@@ -114,9 +144,13 @@ Session* readRecoveredSession(Dispatcher& dispatcher, const std::string& file, c
 }
 
 Group* readGroup(Dispatcher& dispatcher, const std::string& path) {
-  Writer ignored;
-  auto* group = read<Group>(dispatcher, path, ~0u, ignored);
-  if (!group) return nullptr;
+  Findings found;
+  auto* group = read<Group>(dispatcher, path, ~0u, found);
+  if (!group) {
+    couldNotRead(dispatcher, path);
+    return nullptr;
+  }
+  if (found.isIncomplete) isDamaged(dispatcher, path);
   group->setSession(nullptr);  // the file may be a project's, of which nothing else stays
   wasLoaded(dispatcher, group, path);
   group->name = String::newFromCString(dispatcher.mm(), FileUtils::getFileNameNoExt(path));
@@ -164,6 +198,7 @@ StandardModule* readModule(Dispatcher& dispatcher, const std::string& path) {
   auto* module = dynamic_cast<StandardModule*>(KaleiFileUtils::readModule(dispatcher.mm(), path, scope.scope));
   if (!module) {
     dispatcher.error("Dispatcher::readModule: %s NO MODULE!\n", path.c_str());
+    couldNotRead(dispatcher, path);
     dispatcher.getDirectory().freeScope(scope.scope);
     return nullptr;
   }

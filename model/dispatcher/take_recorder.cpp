@@ -1,5 +1,7 @@
 #include "model/dispatcher/take_recorder.h"
 
+#include <cerrno>
+
 #include "model/engine/app_engine.h"
 #include "model/media/media_buffer.h"
 #include "model/rack/document/kalei_file.h"
@@ -82,17 +84,47 @@ void TakeRecorder::couldNotMake(const char* kind, const std::string& path, int c
 
 void TakeRecorder::startAudioRecording(RecordCommand* command) {
   if (!checkDiskFreeSpace(command, "Free disk space is < 1GB, cannot record audio!\n")) return;
+  const std::string project = textOf(command->getSessionPath());
+  if (const auto file = newAudioFile(project, *command->getRecName(), command->getTakeNumber()))
+    takes_[keyOf(command)] = {file, {}, project, command->getTakeNumber()};
+}
+
+// Null: the user knows why.
+Ref<KAudioFile> TakeRecorder::newAudioFile(const std::string& projectPath, const String& recName, unsigned take) {
   const UserPrefs& prefs = *getUserPrefs();
-  const KaleiFile* project = projectOf(mm(), command);
+  const KaleiFile* project = KaleiFile::newFile(mm(), projectPath);
   const auto type = KAudioFileType(prefs.audioRecordFormat);
   const std::string folder = project->getAudioRecordingPath(),
-                    name = project->getAudioRecFileName(command->getRecName()->view(), command->getTakeNumber(), type);
+                    name = project->getAudioRecFileName(recName.view(), take, type);
   KAudioFile* file = KAudioFile::newAudioFile(mm(), String::newFromCString(mm(), folder));
   int failure = file->createNew(String::newFromCString(mm(), folder), String::newFromCString(mm(), name), type, 2,
                                 unsigned(prefs.audioRecordDepth), sampleRate_);
   if (!failure) failure = file->setFormat();
-  if (failure) return couldNotMake("audio", folder + "/" + name, failure);
-  takes_[keyOf(command)] = {file, {}};
+  if (!failure) return file;
+  couldNotMake("audio", folder + "/" + name, failure);
+  return {};
+}
+
+// What a file has no room for, after some hours, goes on in the next one, without a gap.
+int TakeRecorder::writeAudio(Take& take, const String& recName, const MediaBufferAudio& audio) {
+  const unsigned frames = audio.getWriteIndex(), right = audio.getNumChannels() > 1 ? 1 : 0;
+  const auto writeFrom = [&](unsigned& done) {
+    int64_t before = 0, after = 0;
+    take.audio->getCurrFrame(before);
+    const float* channels[2] = {audio.channel(0) + done, audio.channel(right) + done};
+    const int failure = take.audio->write(frames - done, channels);
+    take.audio->getCurrFrame(after);
+    done += unsigned(after - before);
+    return failure;
+  };
+  unsigned done = 0;
+  const int failure = writeFrom(done);
+  if (failure != EFBIG || take.failed) return failure;
+  const Ref<KAudioFile> next = newAudioFile(take.project, recName, take.number);
+  if (!next) return failure;
+  take.audio->close();
+  take.audio = next;
+  return writeFrom(done);
 }
 
 void TakeRecorder::startMidiRecording(RecordCommand* command) {
@@ -102,7 +134,7 @@ void TakeRecorder::startMidiRecording(RecordCommand* command) {
   KMidiFile* file = KMidiFile::newMidiFile(mm(), String::newFromCString(mm(), path), KMidiFile::kTicksPerBeat,
                                            command->getBeatTime());
   if (const int failure = file->openForWrite()) return couldNotMake("midi", path, failure);
-  takes_[keyOf(command)] = {{}, file};
+  takes_[keyOf(command)] = {{}, file, {}};
 }
 
 // The buffer goes back whatever becomes of its content: its port has no others. By the backdoor, since the engine hears
@@ -118,8 +150,7 @@ void TakeRecorder::recordBuffer(RecordCommand* command) {
     Take& take = found->second;
     int failure = 0;
     if (const auto* audio = dynamic_cast<MediaBufferAudio*>(buffer); audio && take.audio) {
-      const float* channels[2] = {audio->channel(0), audio->channel(audio->getNumChannels() > 1 ? 1 : 0)};
-      failure = take.audio->write(audio->getWriteIndex(), channels);
+      failure = writeAudio(take, *command->getRecName(), *audio);
     } else if (take.midi) {
       failure = take.midi->write(*buffer);
     }

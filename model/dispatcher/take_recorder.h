@@ -30,6 +30,8 @@ class TakeRecorder final : public KaleiDomain {
   struct Take {
     Ref<KAudioFile> audio;
     Ref<KMidiFile> midi;
+    std::string project;
+    unsigned number = 0;
     bool failed = false;  // the user was told
   };
   // A stack's audio and MIDI have one name, and so may two stacks.
@@ -37,6 +39,8 @@ class TakeRecorder final : public KaleiDomain {
   static TakeKey keyOf(const RecordCommand*);
   void startAudioRecording(RecordCommand*);
   void startMidiRecording(RecordCommand*);
+  Ref<KAudioFile> newAudioFile(const std::string& project, const String& recName, unsigned take);
+  int writeAudio(Take&, const String& recName, const MediaBufferAudio&);
   void recordBuffer(RecordCommand*);
   void stopRecording(RecordCommand*);
   void close(Take&, double endBeat);

@@ -264,7 +264,7 @@ void AppEngine::setProperty(unsigned id, int index, Object* value, Object* arg) 
       return;
     case kMainRecEnable:
     case kAltRecEnable:
-      if (!integer) return;
+      if (!integer || (integer->getIntValue() && !sessions_.empty() && !sessions_[0]->canRecord())) return;
       bus.setRecEnable(integer->getIntValue() != 0);
       for (const Ref<Session>& session : sessions_)
         (alt ? session->altRecEnable : session->mainRecEnable) = bus.getRecEnable();

@@ -73,6 +73,7 @@ void Window::hide() {
 void Window::close() {
   const TenantScope scope(tenant_);
   const Ref<Responder> alive = shared_from_this();
+  endTyping();
   if (shouldClose && !shouldClose()) return;
   for (ModalLoop& loop : modalLoops)
     if (loop.window == this) return stopModal(0);
@@ -136,6 +137,18 @@ bool Window::makeFirstResponder(View* view) {
   if (next->becomeFirstResponder()) return true;
   first_.reset();
   return false;
+}
+
+void Window::keyboardLeft(bool staysOpen) {
+  const Ref<Responder> alive = weak_from_this().lock();
+  if (!alive) return;  // it goes because the window does
+  if (staysOpen) endTyping();
+  if (didResignKey) didResignKey();
+}
+
+// A modal window takes what was typed when it ends, if at all.
+void Window::endTyping() {
+  if (std::ranges::find(modalLoops, this, &ModalLoop::window) == modalLoops.end()) makeFirstResponder(nullptr);
 }
 
 void Window::selectNextField(bool backwards) {

@@ -42,7 +42,8 @@ class Window : public Responder {
   std::function<void()> didResize, didBecomeKey, didResignKey;
 
   // Keyboard. The old holder may refuse to let go, the new one to take it.
-  bool makeFirstResponder(View*);  // none: the window itself
+  bool makeFirstResponder(View*);     // none: the window itself
+  void keyboardLeft(bool staysOpen);  // for another window: what was typed counts, unless this one was taken away
   View* firstResponder() const { return first_.lock().get(); }
   void selectNextField(bool backwards = false);
   void keyDown(const Event&) override;  // what no view took: keys of buttons, Tab
@@ -78,6 +79,7 @@ class Window : public Responder {
   void setSurface(std::unique_ptr<Surface>);
 
  private:
+  void endTyping();
   void drawFrom(Canvas&, View& dirty, Rect area);
   View* dropTargetAt(const DragInfo&) const;
 

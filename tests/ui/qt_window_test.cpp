@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/text_field.h"
 #include "platform/ui/window.h"
 #include "support/qt_app.h"
 
@@ -29,6 +30,29 @@ TEST_F(QtWindow, IsAllOnTheScreen) {
   EXPECT_EQ(window->size().h, 700);
   EXPECT_EQ(window->position().x, 0);
   EXPECT_LT(window->position().y, 1200 - 700);
+}
+
+TEST_F(QtWindow, TakesWhatWasTypedWhenItClosesOrLosesTheKeyboard) {
+  const ui::Ref<ui::Window> window = ui::Window::open({300, 200}, "Typed in"),
+                            other = ui::Window::open({9, 9}, "Other");
+  const auto field = ui::make<ui::TextField>(ui::Rect{0, 0, 100, 20});
+  window->setContentView(ui::make<ui::View>(ui::Rect{}));
+  window->contentView()->addSubview(field);
+  std::string entered;
+  field->action = [&] { entered = field->text(); };
+  const auto type = [&](const char* text) {
+    window->show();
+    ui::App::pump();
+    ASSERT_TRUE(window->makeFirstResponder(field.get()));
+    field->typed(text);
+  };
+  type("One");
+  other->show();
+  ui::App::pump();
+  EXPECT_EQ(entered, "One");
+  type("Two");
+  window->close();
+  EXPECT_EQ(entered, "Two");
 }
 
 }  // namespace

@@ -224,8 +224,8 @@ void GenericAuModule::handleEvent(Event* event) {
       return sendRequest(newRequest(kCloseAuEditWindow));
   }
   ModuleType::handleEvent(event);
-  const auto* message = dynamic_cast<FileMessage*>(event);
-  if (message && message->getPathName() && autoSavePresets_ && !message->isAutosave()) handleFileMessage(*message);
+  auto* message = dynamic_cast<FileMessage*>(event);
+  if (message && autoSavePresets_) handleFileMessage(*message);
 }
 
 AuPresetMessage* GenericAuModule::newRequest(unsigned eventType, AuPresetMeta* preset) {

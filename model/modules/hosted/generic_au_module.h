@@ -162,7 +162,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   void followPresetTag();
   std::optional<std::string> presentState() const;
   ArrayList* getAuFactoryPresets();
-  void handleFileMessage(const quarlo_event::FileMessage&);
+  void handleFileMessage(quarlo_event::FileMessage&);
   template <class Visit>
   void forEachState(Visit visit) const;
 

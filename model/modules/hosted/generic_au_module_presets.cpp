@@ -144,43 +144,41 @@ void GenericAuModule::forEachState(Visit visit) const {
 }
 
 // The dispatcher's thread. Each state follows the project to wherever it is saved, whether or not the unit is here to
-// use it.
-void GenericAuModule::handleFileMessage(const FileMessage& message) {
-  const KaleiFile* file = KaleiFile::newFile(mm(), message.getPathName()->view());
-  switch (message.getEventType()) {
-    case kFileWasLoaded: {
-      const std::string folder = file->basicGetMediaPath() + "/AUPresets";
-      return forEachState([&](AuPresetMeta& preset, int) {
-        preset.sessionPath = cloneOf(message.getPathName());
-        preset.readClassInfo(folder, auMeta_->unitId());
-      });
-    }
-    case kFileWillBeSaved: {
-      if (auto state = presentState(); state && presetOfUnit()) {
-        presetOfUnit()->setClassInfo(std::move(*state));
-      } else if (unit_) {
-        Domain::current()->userError("The plugin %s did not give its settings. The project keeps the earlier ones.\n",
-                                     nameText());
-      }
-      const auto text = [](const Ref<String>& s) { return s ? s->str() : "Unknown"; };
-      const std::string unit = text(auMeta_->manufName) + "-" + text(auMeta_->pluginName) + "-";
-      const std::string place = "-" + std::to_string(getGroup() ? getGroup()->getEntityId().id : 0) + "-" +
-                                std::to_string(getModuleId()) + "-";
-      return forEachState([&](AuPresetMeta& preset, int tag) {
-        if (preset.getClassInfo())
-          preset.mediaFileName = String::newFromCString(
-              mm(), safeFileName(unit + text(preset.presetName)) + place + std::to_string(tag) + ".aupreset");
-      });
-    }
-    case kFileWasSaved:
-      return forEachState([&](AuPresetMeta& preset, int) {
-        if (!preset.getClassInfo()) return;
-        if (const std::error_code failure = preset.writeClassInfo(file->getAuPresetsPath()))
-          Domain::current()->userError(
-              "File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
-              preset.mediaFileName->getCString(), failure.value());
-      });
+// use it. It is there before the project that names it. An auto-save brings its own.
+void GenericAuModule::handleFileMessage(FileMessage& message) {
+  const auto* file = dynamic_cast<const KaleiFile*>(message.getKaleiFile());
+  if (!file || file->getFilePath().empty()) return;
+  if (message.getEventType() == kFileWasLoaded) {
+    std::vector<std::string> folders;
+    for (const Object* place : {message.getRecoveredFile(), message.getKaleiFile()})
+      if (const auto* document = dynamic_cast<const KaleiFile*>(place))
+        folders.push_back(document->basicGetMediaPath() + "/AUPresets");
+    bool isWhole = true;
+    forEachState([&](AuPresetMeta& preset, int) {
+      preset.sessionPath = cloneOf(message.getPathName());
+      preset.readClassInfo(folders, auMeta_->unitId());
+      isWhole &= preset.getClassInfo() || !preset.mediaFileName;
+    });
+    if (!isWhole) message.addMissing(nameText());
   }
+  if (message.getEventType() != kFileWillBeSaved) return;
+  if (auto state = message.getUnitsMayHang() ? std::nullopt : presentState(); state && presetOfUnit()) {
+    presetOfUnit()->setClassInfo(std::move(*state));
+  } else if (unit_ && !message.isAutosave()) {
+    Domain::current()->userError("The plugin %s did not give its settings. The project keeps the earlier ones.\n",
+                                 nameText());
+  }
+  const auto text = [](const Ref<String>& s) { return s ? s->str() : "Unknown"; };
+  const std::string unit = text(auMeta_->manufName) + "-" + text(auMeta_->pluginName) + "-";
+  const std::string place =
+      "-" + std::to_string(getGroup() ? getGroup()->getEntityId().id : 0) + "-" + std::to_string(getModuleId()) + "-";
+  forEachState([&](AuPresetMeta& preset, int tag) {
+    if (!preset.getClassInfo()) return;
+    preset.mediaFileName = String::newFromCString(
+        mm(), safeFileName(unit + text(preset.presetName)) + place + std::to_string(tag) + ".aupreset");
+    if (const std::error_code failure = preset.writeClassInfo(file->getAuPresetsPath()))
+      message.setFailure(failure.value());
+  });
 }
 
 }  // namespace quarlo_module

@@ -53,6 +53,11 @@ void Sequencer::fileWasLoaded() {
       setParamByIdForPreset(kSeqSizeID, 0, n, size < 1 ? int(kFirstSteps) : music::StepZone::kMaxSize);
     }
     fillLanes(*getPreset(n));
+    // Older files have but three decimals of it: a sixth of a beat would drift.
+    constexpr float kRounding = 0.001f;
+    const float exact = beatsPerStepOf(RateInPreset{*getPreset(n), engineContext_});
+    if (std::abs(exact - getParamByIdForPreset(kSeqBeatsPerStepID, 0, n).asFloat()) < kRounding)
+      setParamByIdForPreset(kSeqBeatsPerStepID, 0, n, exact);
   }
   setParamChanged(kSeqRunStateID, 0, 0, 0);
 }

@@ -60,8 +60,9 @@ bool AuPresetMeta::readClassInfoFromLoadPath(const platform::UnitId& unit) {
   return true;
 }
 
-void AuPresetMeta::readClassInfo(const std::string& folder, const platform::UnitId& unit) {
-  if (auto state = platform::readFile(fileIn(folder), kMaxStateBytes)) return setClassInfo(std::move(*state));
+void AuPresetMeta::readClassInfo(const std::vector<std::string>& folders, const platform::UnitId& unit) {
+  for (const std::string& folder : folders)
+    if (auto state = platform::readFile(fileIn(folder), kMaxStateBytes)) return setClassInfo(std::move(*state));
   error("GenericAuModule.loadAuPresetsFromMediaFolder, can't find preset file: %s\n",
         mediaFileName ? mediaFileName->getCString() : "");
   if (loadPath && !readClassInfoFromLoadPath(unit)) flags |= kPresetFileIsLost;

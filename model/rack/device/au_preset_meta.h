@@ -32,8 +32,8 @@ class AuPresetMeta : public Class<AuPresetMeta, Object> {
   static void freeUnusedClassInfos();
 
   bool readClassInfoFromLoadPath(const platform::UnitId&);  // and its name; false: no file of this unit is there
-  // From that folder; when it is gone, from where the user once loaded it, if that file is one of this unit.
-  void readClassInfo(const std::string& folder, const platform::UnitId&);
+  // From the first folder that has it, else from where the user once loaded it, if that file is one of this unit.
+  void readClassInfo(const std::vector<std::string>& folders, const platform::UnitId&);
   std::error_code writeClassInfo(const std::string& folder) const;  // unless it is there already
 
   Ref<String> presetName;

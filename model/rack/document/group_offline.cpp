@@ -168,7 +168,11 @@ bool Group::olh_exportGroup(Domain* domain, const std::string& path, String* des
   info->origBpm = origBpm;
   int failure = message->getFailure();
   if (!failure) failure = writeDocument(mm, path, FileHeader::kPartVersion, {info, this});
-  if (failure) domain->userError("Could not open file for writing: %s err: %d\n", path.c_str(), failure);
+  if (failure) {
+    domain->userError("Could not open file for writing: %s err: %d\n", path.c_str(), failure);
+  } else {
+    tellWhatStayedBehind(*domain, *message);
+  }
 
   message->setEventType(kFileWasSaved);  // after a failure too: the modules go back to their own files
   handleEvent(message);

@@ -51,6 +51,7 @@ void Group::checkStartOrStopRecording(PortType type, bool transportRunning) {
 }
 
 void Group::setRecEnable(unsigned propertyId, bool enable, Object* value) {
+  if (enable && session_ && !session_->canRecord()) return notifyProperty(propertyId, Integer::newInteger(mm(), 0));
   const PortType type = propertyId == kGroupAudioRecEnable ? kAudioPort : kMidiPort;
   (type == kAudioPort ? audioRecEnable_ : midiRecEnable_) = enable;
   notifyProperty(propertyId, value);

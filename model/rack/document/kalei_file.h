@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -46,8 +47,9 @@ class KaleiFile : public Class<KaleiFile, Object> {
   std::string getAudioSampleFileName(std::string_view name) const;
   static std::string getUniqueFileName(const std::string& folder, std::string_view name);
   bool audioFileIsFromMediaFolder(std::string_view path) const;
-  // Answers the relative path of the copy; "": the stored path stays valid, or the file could not be copied.
-  std::string copyAudioFileToMediaFolder(const std::string& audioPath, const std::string& previousProject) const;
+  // Answers the relative path of the copy; "": the stored path stays valid; nothing: the file could not be copied.
+  std::optional<std::string> copyAudioFileToMediaFolder(const std::string& audioPath,
+                                                        const std::string& previousProject) const;
   std::string autoRelateAudioFilePath(const std::string& path) const { return autoRelateAudioFilePath(path, path_); }
   static std::string autoRelateAudioFilePath(const std::string& path, const std::string& baseProject);
 

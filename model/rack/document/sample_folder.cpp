@@ -38,8 +38,8 @@ std::string KaleiFile::autoRelateAudioFilePath(const std::string& path, const st
   return mediaPathFor(base) + "/AudioSamples/" + path.substr(2);
 }
 
-std::string KaleiFile::copyAudioFileToMediaFolder(const std::string& audioPath,
-                                                  const std::string& previousProject) const {
+std::optional<std::string> KaleiFile::copyAudioFileToMediaFolder(const std::string& audioPath,
+                                                                 const std::string& previousProject) const {
   const bool local = audioPath.starts_with("./");
   if (local && previousProject.empty()) return "";
   const std::string samples = getAudioSamplesPath();
@@ -48,11 +48,11 @@ std::string KaleiFile::copyAudioFileToMediaFolder(const std::string& audioPath,
       samples.empty() || name.empty()
           ? ""
           : copyBeside(autoRelateAudioFilePath(local ? "./" + name : audioPath, previousProject), samples, name);
-  if (copied.empty())
+  if (copied.empty()) {
     error("KaleiFile.copyAudioFileToMediaFolder, error, audioPath: %s\n", audioPath.c_str());
-  else if (!local || copied != name)
-    return "./" + copied;
-  return "";
+    return {};
+  }
+  return local && copied == name ? "" : "./" + copied;
 }
 
 bool KaleiFile::audioFileIsFromMediaFolder(std::string_view path) const {

@@ -240,6 +240,13 @@ void Session::setChangedWithNotify() {
   notifyProperty(kSessionChanged, Integer::newInteger(mm(), 1));
 }
 
+bool Session::canRecord() const {
+  if (pathName_) return true;
+  if (Domain* domain = getDomain())
+    domain->userError("You have to save this project before you can make recordings of it!\n");
+  return false;
+}
+
 unsigned Session::getTakeNumber() {
   if (std::exchange(takeIncrementPrimed_, false)) {
     setChangedWithNotify();

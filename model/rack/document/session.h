@@ -74,7 +74,8 @@ class Session final : public Class<Session, KaleiModelObject> {
   bool getChanged() const { return changed_; }
   void setChanged(bool changed) { changed_ = changed; }
   void setChangedWithNotify();
-  unsigned getTakeNumber();                                   // of the next recording
+  bool canRecord() const;    // false: there is no place for its takes, and the user has been told
+  unsigned getTakeNumber();  // of the next recording
   void primeTakeIncrement() { takeIncrementPrimed_ = true; }  // the clock starts: what is recorded now is a new take
   void setRemoteCtlrMode(int mode);
 

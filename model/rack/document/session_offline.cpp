@@ -168,6 +168,7 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
     }
     return false;
   }
+  tellWhatStayedBehind(*domain, *message);
   message->setEventType(kFileWasSaved);
   handleEvent(message);
   if (!autoSave) {

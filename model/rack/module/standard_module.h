@@ -531,8 +531,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   RemoteParamInfo infoFor(const PageRemote*, unsigned control) const;
   void setRemotePage(RemoteSurface*, unsigned page);
   void setRemoteSection(RemoteSurface*, unsigned section);
-  void handleFileMessage(const FileMessage&);
-  void audioFilesWillBeSaved(const FileMessage&);
+  void handleFileMessage(FileMessage&);
+  void audioFilesWillBeSaved(FileMessage&);
   Object* getEvolutionProperty(unsigned id, int index);
   bool setEvolutionProperty(unsigned id, int index, Object* value);
 

@@ -38,7 +38,7 @@ void StandardModule::handleEvent(Event* event) {
       [[fallthrough]];
     case kFileWillBeSaved:
     case kFileWasSaved:
-      if (const auto* message = dynamic_cast<FileMessage*>(event)) handleFileMessage(*message);
+      if (auto* message = dynamic_cast<FileMessage*>(event)) handleFileMessage(*message);
       return;
     case kLoadModuleSettings:
       if (auto* command = ModelEditCommand::cast(event))

@@ -41,9 +41,10 @@ bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, b
   if (!failure)
     failure = writeDocument(mm, path, FileHeader::kPartVersion, {ModuleWrapper::newModuleWrapper(mm, copy)});
   message->setEventType(kFileWasSaved);
-  if (!failure) copy->handleEvent(message);  // a hosted unit's states have files of their own
+  if (!failure) copy->handleEvent(message);
   copy->removeFromDomain();
-  if (failure) domain->error("Could not open file for writing: %s err: %d\n", path.c_str(), failure);
+  failure ? domain->error("Could not open file for writing: %s err: %d\n", path.c_str(), failure)
+          : tellWhatStayedBehind(*domain, *message);
   return !failure && (!zip || file->zip(true));
 }
 

@@ -18,7 +18,7 @@ std::string StandardModule::audioFileFor(const String* path) const {
   return path ? KaleiFile::autoRelateAudioFilePath(path->str(), textOf(pathName_)) : "";
 }
 
-void StandardModule::handleFileMessage(const FileMessage& message) {
+void StandardModule::handleFileMessage(FileMessage& message) {
   const String* project = message.getPathName();
   switch (message.getEventType()) {
     case kFileWillBeSaved:
@@ -42,7 +42,7 @@ void StandardModule::handleFileMessage(const FileMessage& message) {
   }
 }
 
-void StandardModule::audioFilesWillBeSaved(const FileMessage& message) {
+void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
   const String* target = message.getPathName();
   if (!target || message.isAutosave()) return;
   if (message.isExport()) {
@@ -59,9 +59,11 @@ void StandardModule::audioFilesWillBeSaved(const FileMessage& message) {
     if (!path) return path;
     hasAny = true;
     std::string kept = path->str();
-    if (message.getCopyAudioFiles())
-      if (const std::string copy = file->copyAudioFileToMediaFolder(kept, moves ? pathName_->str() : ""); !copy.empty())
-        kept = copy;
+    if (message.getCopyAudioFiles()) {
+      const auto copy = file->copyAudioFileToMediaFolder(kept, moves ? pathName_->str() : "");
+      if (!copy) message.addMissing(path->view());
+      if (copy && !copy->empty()) kept = *copy;
+    }
     if (moves && kept.starts_with("./") && !platform::factsOf(file->autoRelateAudioFilePath(kept)).exists)
       kept = audioFileFor(path);  // it stays where it is
     return path->equals(kept.c_str()) ? path : String::newFromCString(mm(), kept);

@@ -95,6 +95,7 @@ Object* ObjectInputStream::lookupObject(uint32_t refnum) {
     return found->second.object;
   }
   logLine(kLogError, "OIS: no value for refnum: %u\n", refnum);
+  isIncomplete_ = true;
   return nullptr;
 }
 

@@ -68,8 +68,11 @@ class ObjectInputStream : public Fields {
 
   void setError(unsigned error) { error_ = error; }
   unsigned getError() const { return error_; }
+  // Something that was written can't be had: what was read is smaller than what was saved.
+  bool isIncomplete() const { return isIncomplete_ || error_; }
 
  protected:
+  void setIncomplete() { isIncomplete_ = true; }
   struct Header {
     uint32_t typeCode = 0, refnum = 0;
   };
@@ -95,6 +98,7 @@ class ObjectInputStream : public Fields {
   Extent below_;  // what the current object refers to
   unsigned defaultScope_ = 0, error_ = 0;
   float buildNumber_ = 0;
+  bool isIncomplete_ = false;
 };
 
 }  // namespace quarlo_base

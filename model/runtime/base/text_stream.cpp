@@ -109,11 +109,19 @@ void TextFileObjectOutputStream::number(T v, char end) {
   line_ += end;
 }
 
-void TextFileObjectOutputStream::fixed(double v, int decimals) {
+// With these decimals, or as many as the value needs to come back as it was.
+template <class T>
+void TextFileObjectOutputStream::fixed(T v, int decimals) {
   char digits[400];
-  line_.append(digits, std::to_chars(digits, std::end(digits), v, std::chars_format::fixed, decimals).ptr);
+  char* end = std::to_chars(digits, std::end(digits), v, std::chars_format::fixed, decimals).ptr;
+  T back = 0;
+  std::from_chars(digits, end, back);
+  if (back != v) end = std::to_chars(digits, std::end(digits), v, std::chars_format::fixed).ptr;
+  line_.append(digits, end);
   line_ += ',';
 }
+
+void TextFileObjectOutputStream::f64(double& v) { fixed(currentValue(v), 6); }
 
 void TextFileObjectOutputStream::f32(float& field) {
   const float v = currentValue(field);
@@ -179,6 +187,7 @@ std::unique_ptr<TextFileObjectInputStream> TextFileObjectInputStream::newStreamW
 bool TextFileObjectInputStream::nextLine(std::string_view& line) {
   if (nextLine_ >= content_.size()) return false;
   const size_t end = std::min(content_.find('\n', nextLine_), content_.size());
+  if (end == content_.size()) setIncomplete();  // each line ends with a newline
   line = std::string_view(content_).substr(nextLine_, end - nextLine_);
   nextLine_ = end + 1;
   return true;

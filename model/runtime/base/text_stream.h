@@ -32,7 +32,7 @@ class TextFileObjectOutputStream : public ObjectOutputStream {
   void u64(uint64_t& v) override { number(currentValue(v)); }
   void s64(int64_t& v) override { number(currentValue(v)); }
   void f32(float& v) override;
-  void f64(double& v) override { fixed(currentValue(v), 6); }
+  void f64(double& v) override;
   void eid(entityId&) override;
   void text(PoolText&) override;
   uint32_t count(size_t size, size_t) override;
@@ -43,7 +43,8 @@ class TextFileObjectOutputStream : public ObjectOutputStream {
   void writeLine();
   template <class T>
   void number(T v, char end = ',');
-  void fixed(double v, int decimals);
+  template <class T>
+  void fixed(T v, int decimals);
 
   platform::FileReplacement replacement_;
   std::FILE* file_;

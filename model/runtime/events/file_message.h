@@ -59,12 +59,22 @@ class FileMessage : public Class<FileMessage, Message> {
   // The system's error, from a module that could not write what belongs to the file: then that is not saved either.
   int getFailure() const { return failure_; }
   void setFailure(int failure) { failure_ = failure; }
+  // What belongs to the file and could not be had: the user hears of it once, however much it is.
+  void addMissing(std::string_view name) {
+    if (!numMissing_++) firstMissing_ = name;
+  }
+  std::string getMissing() const {  // "": nothing
+    if (!numMissing_) return "";
+    return firstMissing_ + (numMissing_ > 1 ? " and " + std::to_string(numMissing_ - 1) + " more" : "");
+  }
 
  private:
   Ref<Object> kaleiFile_, recoveredFile_;
   Ref<String> pathName_, prevPathName_;
   bool copyAudioFiles_ = false, autosave_ = false, export_ = false, unitsMayHang_ = false;
   int failure_ = 0;
+  std::string firstMissing_;
+  unsigned numMissing_ = 0;
 };
 
 }  // namespace quarlo_event

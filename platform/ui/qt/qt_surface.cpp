@@ -168,7 +168,7 @@ bool SurfaceWidget::event(QEvent* event) {
   if (event->type() == QEvent::WindowDeactivate) {
     keysDown_.clear();
     App::keysAreLost();
-    if (window_.didResignKey) window_.didResignKey();
+    window_.keyboardLeft(!window()->isHidden());
   }
   if (event->type() == QEvent::ToolTip && window_.contentView()) {
     const auto* help = static_cast<QHelpEvent*>(event);

@@ -177,6 +177,24 @@ TEST_F(HostedUnits, TheUserHearsOfAStateThatHasNoPlace) {
   platform::writeFile(folder / "Song.media", "in the way");
   save(folder / "Song.kmp");
   EXPECT_EQ(count(kUserError), 1u);
+  EXPECT_TRUE(session()->getChanged()) << "it is not saved";
+}
+
+// Who only copies the project to the computer on stage should not find out by ear.
+TEST_F(HostedUnits, TheUserHearsOfSettingsThatWereLeftBehind) {
+  create("aufx_echo_Able");
+  giveState("state");
+  create("aufx_dcdc_ExSl", kMecIoConfigChosen);
+  giveState("state");
+  save(folder / "Song.kmp");
+  for (const unsigned errors : {2, 3}) {  // the units themselves are missing, too
+    send(closeCommand());
+    forget();
+    app->openSession(folder / "Song.kmp");
+    run();
+    EXPECT_EQ(count(kUserError), errors);
+    std::filesystem::remove_all(folder / "Song.media");
+  }
 }
 
 TEST_F(HostedUnits, AFileOfAModuleKeepsTheStateOfItsUnit) {

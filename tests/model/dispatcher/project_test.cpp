@@ -1,4 +1,5 @@
 #include "model/media/files/file_header.h"
+#include "model/modules/sequencers/param_ids.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/base/text_stream.h"
@@ -183,6 +184,67 @@ TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {
     EXPECT_EQ(entitiesHere(), before) << c.file;
     EXPECT_EQ(app->getDispatcher().getDirectory().getDefaultScope(), 0u);
   }
+}
+
+TEST_F(ProjectTest, WhatADamagedOneLacksIsTold) {
+  create();
+  save(path("Song.kmp"));
+  save(path("Song.kmp"));  // which keeps the first one
+  const std::string whole = platform::readFile(path("Song.kmp"), 1 << 24).value();
+  const auto complaint = [&](const std::string& content, bool opens) {
+    platform::writeFile(path("Song.kmp"), content);
+    close();
+    forget();
+    open(path("Song.kmp"));
+    EXPECT_EQ(session() != nullptr, opens);
+    EXPECT_LE(count(kUserError), 1u);
+    const auto* message = find<StandardMessage>(kUserError);
+    return message ? as<String>(message->getValue())->str() : "";
+  };
+  EXPECT_EQ(complaint(whole, true), "");
+  const size_t module = whole.rfind("\n\"gin "), end = whole.find('\n', module + 1);
+  ASSERT_NE(module, std::string::npos);
+  const std::string lacking = complaint(whole.substr(0, module) + whole.substr(end), true);
+  EXPECT_NE(lacking.find("is damaged"), std::string::npos) << lacking;
+  EXPECT_NE(lacking.find(path("Song.media/AutoSave")), std::string::npos) << lacking;
+  const std::string cut = complaint(whole.substr(0, whole.size() - 100), false);
+  EXPECT_NE(cut.find("There was an error reading"), std::string::npos) << cut;
+}
+
+TEST_F(ProjectTest, AFileThatHoldsNoStackOrModuleIsTold) {
+  create();
+  platform::writeFile(path("text"), "Dear diary");
+  for (const unsigned type : {kImportStackFromLibrary, kImportModule}) {
+    forget();
+    request(type, path("text"));
+    EXPECT_EQ(count(kUserError), 1u) << type;
+  }
+}
+
+// Older programs wrote three decimals: after 20 seconds a sequence of sixths was late.
+TEST_F(ProjectTest, AnOlderOneKeepsTime) {
+  create();
+  addModule("Qz05_MonoNote");
+  const auto rate = [this] {
+    const Group* stack = session()->getGroup(1);
+    return stack->getModule(stack->getNumModules() - 2)->getFloatParamById(quarlo_module::kSeqBeatsPerStepID);
+  };
+  inEngine([&] {
+    Group* stack = session()->getGroup(1);
+    constexpr int kSixth = 5;
+    stack->getModule(stack->getNumModules() - 2)->setIntParamById(quarlo_module::kSeqClockDivModeID, kSixth);
+  });
+  run();
+  ASSERT_EQ(rate(), 1 / 6.f);
+  save(path("Song.kmp"));
+  std::string text = platform::readFile(path("Song.kmp"), 1 << 24).value();
+  const std::string exact = "0:0.16666667,";
+  ASSERT_NE(text.find(exact), std::string::npos);
+  for (size_t at; (at = text.find(exact)) != std::string::npos;) text.replace(at, exact.size(), "0:0.167,");
+  platform::writeFile(path("Song.kmp"), text);
+  close();
+  open(path("Song.kmp"));
+  EXPECT_EQ(rate(), 1 / 6.f);
 }
 
 // What a long evening does.

@@ -1,4 +1,8 @@
 
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/document_events.h"
 #include "model/runtime/events/clock_message.h"
@@ -85,6 +89,41 @@ TEST_F(TakeTest, AStacksAudioAndMidiTakesAreWholeWhenItIsDeleted) {
     ASSERT_TRUE(take) << status;
     EXPECT_GE(take->facts().frames, 99 * 64);
   }
+}
+
+// As one that is longer than its kind of file can be.
+TEST_F(TakeTest, ATakeGoesOnInTheNextFileWhenOneIsFull) {
+  app->createSession("Song");
+  run();
+  send(saveCommand(folder / "Song.kmp"));
+  send([&](MemoryManager* mm) {
+    return PropertyCommand::newSetPropertyCmd(mm, ui(), app->getEngine().getEntityId(), kMainRecEnable, nullptr,
+                                              quarlo_base::Integer::newInteger(mm, 1));
+  });
+  rlimit unlimited{};
+  getrlimit(RLIMIT_FSIZE, &unlimited);
+  const auto previous = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit small{1'000'000, unlimited.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  forget();
+  say(kClockStart);
+  run(4000);
+  say(kClockStop);
+  run();
+  setrlimit(RLIMIT_FSIZE, &unlimited);
+  std::signal(SIGXFSZ, previous);
+  const std::string recordings = folder / "Song.media/Recordings";
+  int64_t frames = 0;
+  const auto takes = platform::entriesOf(recordings);
+  EXPECT_EQ(takes.size(), 2u);
+  for (const std::string& name : takes) {
+    int status = 0;
+    const auto take = platform::SoundFile::open(recordings + "/" + name, status);
+    ASSERT_TRUE(take) << status;
+    frames += take->facts().frames;
+  }
+  EXPECT_EQ(frames, 4000 * 64);
+  EXPECT_EQ(count(kUserError), 0u);
 }
 
 // The dispatcher is busy all the time, longer at a stretch than a port has room for.

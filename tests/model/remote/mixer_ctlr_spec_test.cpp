@@ -63,6 +63,31 @@ TEST_F(MixerControllers, FadersAndButtonsMoveTheMix) {
     EXPECT_TRUE(edits(message)) << int(message[1]);
 }
 
+// It has no place for its takes.
+TEST_F(MixerControllers, ArmNoProjectWithoutAFile) {
+  save([&](MemoryManager* mm) {
+    ControllerSpec* spec = newSetup(mm, 16, "Box");
+    learn(spec, MixerCtlrSpec::kAudioRecKey, kNoteOn, 70);
+    learn(spec, 5, kNoteOn, 71);
+    return spec;
+  });
+  const auto armed = [this] {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    const auto isOn = [](const Object* value) {
+      return dynamic_cast<const quarlo_base::Integer&>(*value).getIntValue();
+    };
+    return 10 * isOn(session()->getGroup(1)->getProperty(kGroupAudioRecEnable, 0, nullptr)) +
+           isOn(app->getEngine().getProperty(kMainRecEnable, 0, nullptr));
+  };
+  forget();
+  for (const uint8_t button : {70, 71}) play({0x90, button, 100});
+  EXPECT_EQ(armed(), 0);
+  EXPECT_EQ(count(kUserError), 2u);
+  send(saveCommand(folder / "Song.kmp"));
+  for (const uint8_t button : {70, 71}) play({0x90, button, 100});
+  EXPECT_EQ(armed(), 11);
+}
+
 // The stacks of a bank keep their volumes until their faders have come back to where they were left.
 TEST_F(MixerControllers, FadersPickUpTheirStacksAfterABankChange) {
   while (session()->getNumGroups() < 11) addStack("More");

@@ -243,6 +243,7 @@ TEST_F(StackDialogs, AStackWithoutACategoryComesBackToo) {
 TEST_F(StackDialogs, TheCoverGoesAwayWhenAnImportFails) {
   rack().importStackWithPath("/no/such/stack");
   EXPECT_TRUE(rack().stacksAreCovered());
+  hand.pressInDialog("Ok");
   run(0.2);
   EXPECT_FALSE(rack().stacksAreCovered());
   EXPECT_EQ(rack().numGroups(), 2);

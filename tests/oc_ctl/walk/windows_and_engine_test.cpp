@@ -236,9 +236,7 @@ TEST_F(WindowsAndEngine, SlowOpeningAndSavingChangesNoValueOfAnyModuleType) {
     KCModuleCtlr& panel = addModule(type);
     forEachSetting(*group().getModuleByModId(unsigned(panel.moduleId())), [&](const ParamMeta& meta, unsigned index) {
       const float share = float(1 + upTo(100)) / 100;
-      // Files keep three decimals.
-      const float value =
-          std::round(100 * std::lerp(meta.getMinValueAsFloat(), meta.getMaxValueAsFloat(), share)) / 100;
+      const float value = std::lerp(meta.getMinValueAsFloat(), meta.getMaxValueAsFloat(), share);
       if (meta.type == kFloatParam) return panel.setParam(value, meta.paramId, index);
       // Next to the initial one: far from it, whole numbers are often sizes, ids or modes that nothing offers.
       const int initial = meta.initialValue.asInt();

@@ -63,7 +63,7 @@ TEST_F(KaleiFiles, SamplesOfOneNameBothSurvive) {
   EXPECT_EQ(contentOf(folder + "/Song.media/AudioSamples/Kick.aiff"), "deep");
   EXPECT_EQ(contentOf(folder + "/Song.media/AudioSamples/Kick-1.aiff"), "high");
   EXPECT_EQ(song->autoRelateAudioFilePath("./Kick.aiff"), folder + "/Song.media/AudioSamples/Kick.aiff");
-  EXPECT_EQ(song->copyAudioFileToMediaFolder(folder + "/nowhere.aiff", ""), "");
+  EXPECT_EQ(song->copyAudioFileToMediaFolder(folder + "/nowhere.aiff", ""), std::nullopt);
 }
 
 TEST_F(KaleiFiles, SaveAsTakesTheSamplesAlong) {
@@ -83,7 +83,7 @@ TEST_F(KaleiFiles, NothingIsWrittenOutsideTheMediaFolder) {
   put("/Song.media/AudioSamples/x", "new");
   put("/x", "mine");
   for (const char* path : {"./../../x", "./a/../../../x", ".//x", "./..", "./", "./."})
-    EXPECT_EQ(file("/Copy.kmp")->copyAudioFileToMediaFolder(path, folder + "/Song.kmp"), "") << path;
+    EXPECT_EQ(file("/Copy.kmp")->copyAudioFileToMediaFolder(path, folder + "/Song.kmp"), std::nullopt) << path;
   EXPECT_EQ(contentOf(folder + "/x"), "mine");
   EXPECT_EQ(platform::filesBelow(folder + "/Copy.media").size(), 0u);
 }

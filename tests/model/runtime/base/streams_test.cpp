@@ -22,6 +22,7 @@
 #include "model/runtime/base/values.h"
 #include "model/runtime/events/param_change.h"
 #include "model/runtime/primitive/boxes.h"
+#include "model/runtime/primitive/param_value_array.h"
 #include "support/domain_fixture.h"
 
 namespace quarlo_base {
@@ -239,6 +240,22 @@ TEST_F(Streams, AnyTextComesBackFromAFile) {
   }
   const std::string longText(5000000, 'x');
   EXPECT_EQ(String::cast(fromText(textOf(text(longText))))->view(), longText);
+}
+
+TEST_F(Streams, ANumberComesBackFromAFileAsItWas) {
+  const std::pair<float, std::string> kNumbers[] = {{0.125f, "0:0.125,"},       {-2.5f, "0:-2.500,"},
+                                                    {1 / 6.f, "0:0.16666667,"}, {44100.123f, "0:44100.121,"},
+                                                    {1e-7f, "0:0.0000001,"},    {0, "0:0.0,"}};
+  for (const auto& [number, written] : kNumbers) {
+    auto* list = quarlo_model::ParamValueArray::newArray(mm(), 1);
+    list->add(number);
+    const std::string line = textOf(list);
+    EXPECT_NE(line.find(written), std::string::npos) << line;
+    EXPECT_EQ(as<quarlo_model::ParamValueArray>(fromText(line))->get(0).asFloat(), number);
+  }
+  Object* color = Color::newColor(mm(), 1 / 3.f, 1e-9f, 0.7f, 1);
+  EXPECT_EQ(as<Color>(fromText(textOf(color)))->red, 1 / 3.f);
+  EXPECT_EQ(as<Color>(fromText(textOf(color)))->green, 1e-9f);
 }
 
 TEST_F(Streams, FilesAreTheSameWithDecimalCommas) {
