@@ -43,6 +43,7 @@ void KVNumberBox::setActiveValue(float value) {
     _typed = TypedNumber::of(value, number ? number->decimals() : 0);
     return setNeedsDisplay();
   }
+  _prevValue = _floatValue;
   setFloatValue(value);
   report();
 }
@@ -54,7 +55,7 @@ void KVNumberBox::makeNextValueActive() {
 }
 
 void KVNumberBox::setNextValue() {
-  _floatValue = limitFloatValue(activeValue(), _minValue, _maxValue);
+  _prevValue = std::exchange(_floatValue, limitFloatValue(activeValue(), _minValue, _maxValue));
   abortNextValue();
 }
 
@@ -152,7 +153,9 @@ void KVNumberBox::trackMouse(const Event& event) {
   const int steps = _displayMode != Number            ? dy / 10 + dx / 15 * 12  // semitones, octaves
                     : std::abs(by.y) > std::abs(by.x) ? dy / pixels
                                                       : dx / pixels;
-  _floatValue = limitFloatValue(_prevValue + steps * dragStep(event), _minValue, _maxValue);
+  // A value from elsewhere may lie outside of the bounds: a click leaves it there.
+  const float value = steps ? limitFloatValue(_prevValue + steps * dragStep(event), _minValue, _maxValue) : _prevValue;
+  if (std::exchange(_floatValue, value) == value) return;
   setNeedsDisplay();
   report();
 }

@@ -13,6 +13,8 @@ class KVNumberBox : public KVView {
   explicit KVNumberBox(ui::Rect frame = {});
 
   float floatValue() const { return _floatValue; }
+  float prevFloatValue() const override { return _prevValue; }
+  int undoFlags() const override { return Undoable | PrevIsFloat; }
   int intValue() const;
   void setFloatValue(float) override;  // as given: the bounds are for the user
   void setIntValue(int value) override { setFloatValue(float(value)); }

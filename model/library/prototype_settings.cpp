@@ -135,19 +135,21 @@ void adjustDescription(ModuleMeta* meta) {
       if (ParamMeta* param = meta->getParamMetaForParamId(setting.paramId))
         param->initialValue = valueOf(*param, setting.value);
   meta->setupParamMetaMap();
-}
 
-void adjustPrototype(StandardModule* module) {
-  const auto set = [module](const char* refString, unsigned id, unsigned index, float value) {
-    if (!module->getRefString()->equals(refString)) return;
-    if (const ParamMeta* param = module->getModuleMeta()->getParamMetaForParamId(id))
-      module->setParamById(id, index, valueOf(*param, value));
+  meta->settings.clear();
+  const auto set = [&](const char* type, unsigned id, unsigned index, float value) {
+    const ParamMeta* param = refString == type ? meta->getParamMetaForParamId(id) : nullptr;
+    if (param) meta->settings.push_back({id, index, valueOf(*param, value)});
   };
   for (const Setting& setting : kSettings)
     for (unsigned i = 0; i < setting.count; ++i)
       set(setting.refString, setting.paramId, setting.first + i * setting.step, setting.value);
   for (const ItemSettings& setting : kItemSettings)
     for (unsigned i = 0; i < setting.count; ++i) set(setting.refString, setting.paramId, i, setting.values[i]);
+}
+
+void adjustPrototype(StandardModule* module) {
+  for (const auto& [id, index, value] : module->getModuleMeta()->settings) module->setParamById(id, index, value);
   if (auto* sequencer = dynamic_cast<Sequencer*>(module)) sequencer->calcBeatsPerStep();
 }
 

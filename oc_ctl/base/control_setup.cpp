@@ -212,6 +212,7 @@ void KCBindingCtlr::setupOne(const Control& control, entityId model) {
   if (spec) {
     spec->readonly = control.has(Control::ReadOnly);
     spec->undoable = !control.has(Control::NoUndo);
+    if (control.stepName) spec->step = control.stepName;
     spec->setView(view);
   }
   if (control.target.kind == Target::None)

@@ -1,5 +1,7 @@
 #include "oc_ctl/base/kc_binding_ctlr.h"
 
+#include <chrono>
+
 #include "model/modules/hosted/panel/panel_spec.h"
 #include "model/modules/sequencers/param_ids.h"
 #include "model/rack/module/module_meta.h"
@@ -13,6 +15,7 @@
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/base/port_menus.h"
 #include "oc_ctl/dialogs/kc_nameit_controller.h"
+#include "platform/ui/app.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_row.h"
@@ -53,12 +56,17 @@ void showBoundObject(const Binding& binding, int index, const Object* value) {
   }
 }
 
+bool isUndoable(const Binding& binding) {
+  const auto view = boundView(binding);
+  if (!view || !binding.getViewSpec()->undoable || !(view->undoFlags() & KVView::Undoable)) return false;
+  const auto* button = dynamic_cast<const KVButton*>(view.get());
+  return !button || button->mode() != KVButton::Momentary;  // an order
+}
+
 // What the control showed before the user's change; none where a change of it is not to be undone.
 std::optional<ParamValue> valueToUndoTo(const Binding& binding, int item) {
+  if (!isUndoable(binding)) return {};
   const auto view = boundView(binding);
-  if (!view || !binding.getViewSpec()->undoable || !(view->undoFlags() & KVView::Undoable)) return {};
-  if (const auto* button = dynamic_cast<const KVButton*>(view.get()); button && button->mode() == KVButton::Momentary)
-    return {};  // an order
   const bool row = dynamic_cast<const KVRow*>(view.get());
   if (view->undoFlags() & KVView::PrevIsFloat)
     return ParamValue(row ? view->prevFloatValueAtIndex(item) : view->prevFloatValue());
@@ -219,24 +227,63 @@ void KCBindingCtlr::changed(int tag, int index, ParamValue value, unsigned modFl
   if (!binding) return;
   if (auto* param = dynamic_cast<ParamBinding*>(binding.get())) return paramEdited(*param, index, value);
   if (auto* property = dynamic_cast<PropertyBinding*>(binding.get())) return propertyEdited(*property, index, value);
+  if (auto* event = dynamic_cast<EventBinding*>(binding.get()); event && value.asInt() == 1 && event->getViewSpec())
+    if (const std::string& step = event->getViewSpec()->step; !step.empty())
+      return sendOrder(event->newCommand(), step);
   binding->intValueChanged(unsigned(index), value.asInt(), refNum_);
+}
+
+int64_t KCBindingCtlr::undoRefNumFor(const std::string& step, entityId module) {
+  if (gesture_ != ui::App::gesture() || !undoRefNum_) {
+    using namespace std::chrono;
+    // The module may outlive this panel, and even its process: no number comes again.
+    static int64_t last = 0;
+    undoRefNum_ = last =
+        std::max(last + 1, int64_t(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count()));
+    gesture_ = ui::App::gesture();
+  }
+  auto* again = quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), module, quarlo_event::kProxyRedo);
+  again->setUndoRefNum(undoRefNum_);
+  registerUndoableCommand({again}, getParamDescriptionPrefix() + " : " + step);
+  return undoRefNum_;
+}
+
+std::string KCBindingCtlr::stepNameOf(const ParamBinding& binding) const {
+  if (binding.getViewSpec() && !binding.getViewSpec()->step.empty()) return binding.getViewSpec()->step;
+  const ParamMeta* meta = paramMetaForParamId(int(binding.getParamId()));
+  return meta ? textOf(meta->displayName) : "";
+}
+
+int64_t KCBindingCtlr::undoRefNumFor(const ParamBinding& binding, bool isOn) {
+  const ParamMeta* meta = paramMetaForParamId(int(binding.getParamId()));
+  if (!meta || meta->has(kPfNoPreset)) return 0;
+  const bool isOrder = binding.getViewSpec() && !binding.getViewSpec()->step.empty();
+  if (isOrder && !isOn) return gesture_ == ui::App::gesture() ? undoRefNum_ : 0;  // the button is let go
+  return isOrder || isUndoable(binding) ? undoRefNumFor(stepNameOf(binding), binding.getModelEid()) : 0;
+}
+
+void KCBindingCtlr::sendOrder(quarlo_base::Command* order, const std::string& step) {
+  const entityId module = order->getTargetEid();
+  auto* edit =
+      quarlo_event::StandardCommand::newStandardCmd(mm(), eid(), module, quarlo_event::kProxyEdit, nullptr, order);
+  edit->setUndoRefNum(undoRefNumFor(step, module));
+  sendCommand(edit);
 }
 
 void KCBindingCtlr::paramEdited(ParamBinding& binding, int item, ParamValue value) {
   const unsigned id = binding.getParamId();
   const int index = int(binding.indexFor(unsigned(item)));
-  std::optional<ParamValue> before = valueToUndoTo(binding, item);
+  const int64_t undoRefNum = undoRefNumFor(binding, value.asFloat() != 0);
+  std::optional<ParamValue> before = undoRefNum ? std::nullopt : valueToUndoTo(binding, item);
   // The module's word counts for more: a control shows only what lies in its range, or in its menu.
   if (const auto known = knownValues_.find({id, index}); before && known != knownValues_.end()) before = known->second;
   paramReported(int(id), index, value, binding.getTag());
-  const ParamMeta* meta = paramMetaForParamId(int(id));
-  const int preset = meta && meta->has(kPfNoPreset) ? -1 : currPresetNum();  // else undo would miss in another preset
   ParamChangeCommand* command = value.tag == ParamValue::kFloat
-                                    ? binding.floatValueChanged(unsigned(item), value.asFloat(), refNum_, preset)
-                                    : binding.intValueChanged(unsigned(item), value.asInt(), refNum_, preset);
+                                    ? binding.floatValueChanged(unsigned(item), value.asFloat(), refNum_, undoRefNum)
+                                    : binding.intValueChanged(unsigned(item), value.asInt(), refNum_, undoRefNum);
   if (!before) return;
   command->setPrevValue(*before);
-  registerUndoableCommand({command}, getParamDescriptionPrefix() + " : " + (meta ? textOf(meta->displayName) : ""));
+  registerUndoableCommand({command}, getParamDescriptionPrefix() + " : " + stepNameOf(binding));
 }
 
 void KCBindingCtlr::propertyEdited(PropertyBinding& binding, int item, ParamValue value) {
@@ -269,7 +316,15 @@ void KCBindingCtlr::setDefaultValueForViewIndex(int tag, int index) {
   Binding* binding = bindingForTag(tag);
   if (!binding || binding->getType() != Binding::kParam) return;
   setDocEdited(true);
-  as<ParamBinding>(binding)->setDefaultValue(unsigned(index));
+  auto& param = *as<ParamBinding>(binding);
+  const unsigned id = param.getParamId(), item = param.indexFor(unsigned(index));
+  const int64_t undoRefNum = undoRefNumFor(param, true);
+  quarlo_base::Command* command = param.setDefaultValue(unsigned(index), undoRefNum);
+  if (const auto known = knownValues_.find({id, int(item)});
+      !undoRefNum && isUndoable(param) && known != knownValues_.end())
+    registerUndoableCommand(
+        {command, ParamChangeCommand::newSetParamCmd(mm(), eid(), modelEid(), id, item, known->second, 0)},
+        getParamDescriptionPrefix() + " : " + stepNameOf(param));
 }
 
 // A menu shows one connection: another choice takes its place.

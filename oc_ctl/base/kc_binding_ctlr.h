@@ -63,7 +63,7 @@ class KCBindingCtlr : public KCController {
   void updateIndexesForAllBindings(const std::function<int(unsigned paramId, int index)>& indexFor);
   void setBindingIndex(int tag, int index);  // of a parameter, a property or an event's argument
   void setBindingParam(int tag, unsigned paramId, int index);
-  void showKnownValues(int tag);  // in a view that has only now come to that binding
+  void showKnownValues(int tag);   // in a view that has only now come to that binding
   void updateViewsFromBindings();  // all controls take their looks, and the controller hears them
   void updateSubViewsFromBindings(ui::View&);
   void updateViewFromBinding(const ui::Ref<KVView>&);  // for one that was set up later
@@ -71,6 +71,7 @@ class KCBindingCtlr : public KCController {
   void subscribeToChangedParamsProp();
   void getPortRef(unsigned paramId);  // the connections of a port, each answered like a change
   void learn(unsigned eventType, unsigned id, unsigned index = 0);  // or forget: one of the learn commands
+  void sendOrder(quarlo_base::Command*, const std::string& step);   // undo takes back what it changes, by this name
 
   // From the controls
   void viewChangedIntValue(int tag, int value) override { viewChangedIndexIntValueModFlags(tag, 0, value, 0); }
@@ -119,7 +120,6 @@ class KCBindingCtlr : public KCController {
   static bool isSequencedParam(int id);
 
   virtual std::string getParamDescriptionPrefix() const { return moduleName_; }  // of its undo steps
-  virtual int currPresetNum() const { return -1; }                               // that the engine plays
   virtual void runAddModulationDialogFor(int paramId, int index) {}
   virtual void willBeSavedToPath(const std::string& path) {}
 
@@ -142,6 +142,10 @@ class KCBindingCtlr : public KCController {
   void style(KVView&, const Control&);
 
   void changed(int tag, int index, ParamValue value, unsigned modFlags);
+  // The number under which the module keeps what the user's gesture overwrites. It makes the gesture a step of undo.
+  int64_t undoRefNumFor(const std::string& step, entityId module);
+  int64_t undoRefNumFor(const ParamBinding&, bool isOn);  // 0: undo takes nothing back, or the panel keeps the value
+  std::string stepNameOf(const ParamBinding&) const;
   void paramEdited(ParamBinding&, int item, ParamValue value);
   void propertyEdited(quarlo_model::PropertyBinding&, int item, ParamValue value);
   void paramReported(int id, int index, ParamValue value, int ignoreTag);
@@ -152,7 +156,8 @@ class KCBindingCtlr : public KCController {
 
   std::vector<ui::InterfaceFile> files_;
   int nextTagNum_ = 1;
-  int64_t refNum_ = 0;
+  int64_t refNum_ = 0, undoRefNum_ = 0;
+  uint64_t gesture_ = 0;  // that the second number belongs to
   std::map<int, quarlo_base::Ref<Binding>> byTag_;
   std::unordered_map<unsigned, std::vector<quarlo_base::Ref<Binding>>> byParam_, byProperty_;
   std::set<int> unboundTags_;  // of controls that were set up to show nothing

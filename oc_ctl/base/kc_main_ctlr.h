@@ -54,11 +54,11 @@ class KCMainCtlr : public KCController {
   virtual std::string projectPath() const { return {}; }  // empty: never saved
   virtual bool sessionRecordOK() const { return false; }  // recordings go beside the project's file: it needs one
 
-  // Marks the changes that a controller sends, so that it knows their echo. Modules mark their own with 1.
+  // Marks the changes that a controller sends, so that it knows their echo. Modules mark their own with 0.
   int64_t registerRefNum() { return ++lastRefNum_; }
 
   virtual void handleDomainEvents();  // the tick
-  void finishPass();          // what was said since the last one leaves; after each event of the user, too
+  void finishPass();                  // what was said since the last one leaves; after each event of the user, too
 
   void handleEvent(quarlo_base::Event*) override;  // of the domain, and this controller's own
   virtual void handleMessage(quarlo_base::Message&) {}

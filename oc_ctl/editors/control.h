@@ -75,6 +75,7 @@ struct Control {
   Icon icon[2] = {};    // on and off, or one a segment
   int picture[2] = {};  // on and off
   const char* toolTip = nullptr;
+  const char* stepName = nullptr;  // of a button that gives an order
   struct {
     quarlo_primitive::PortType type = quarlo_primitive::kCvPort;
     quarlo_primitive::PortMode mode = quarlo_primitive::kInputPort;
@@ -100,6 +101,8 @@ struct Control {
   constexpr Control body() const { return with(&Control::tint, Tint::Body); }
   constexpr Control noBorder() const { return with(NoBorder); }
   constexpr Control noUndo() const { return with(NoUndo); }
+  // A push button that changes many values at once: undo takes back its order, by this name or its caption.
+  constexpr Control step(const char* name = nullptr) const { return with(&Control::stepName, name ? name : text); }
   constexpr Control tip(const char* text) const { return with(&Control::toolTip, text); }
   // So many alike, on one element after the other. A '#' in outlets and caption is their number: "_aux#Knob".
   constexpr Control times(int count, int firstNumber = 1) const {

@@ -371,8 +371,6 @@ entityId KCModuleCtlr::sessionEid() const {
   return rack ? rack->sessionEid() : entityId();
 }
 
-int KCModuleCtlr::currPresetNum() const { return stack_ ? stack_->currPresetNum() : -1; }
-
 // Mappings ------------------------------------------------------------------------------------------------------------
 
 void KCModuleCtlr::editMidiOscMappings() {

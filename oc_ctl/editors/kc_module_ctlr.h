@@ -62,7 +62,7 @@ class KCModuleCtlr : public KCBindingCtlr {
   bool bodyVisible() const { return bodyVisible_; }
   virtual bool isResizeable() const { return false; }  // resizeBy() has an effect; the column itself resizes no panel
   virtual void resizeBy(double height) {}              // to that much more than its usual height
-  virtual void close();  // the panel is about to go: its windows close
+  virtual void close();                                // the panel is about to go: its windows close
   virtual bool isCollapseable() const { return header_ != nullptr; }
   virtual bool isPlaceholderFor(const std::string& refString) const { return false; }
   virtual bool isPlaceholder() const { return false; }
@@ -127,8 +127,6 @@ class KCModuleCtlr : public KCBindingCtlr {
   virtual std::string preferredExportPath() const;
   virtual std::string preferredPresetFileExtension() const { return "kmod"; }
   void focusBrowser(BrowseMode, bool autoLoad);  // on this editor
-
-  int currPresetNum() const override;
 
  protected:
   ui::Color accentColor() const override;

@@ -28,7 +28,6 @@ KCGroupMixCtlr::~KCGroupMixCtlr() {
 }
 
 int KCGroupMixCtlr::groupId() const { return group_.groupId(); }
-int KCGroupMixCtlr::currPresetNum() const { return group_.currPresetNum(); }
 void KCGroupMixCtlr::setDocEdited(bool edited) { group_.setDocEdited(edited); }
 void KCGroupMixCtlr::editViewItem(KVView&) { group_.editGroupDetail(); }
 

@@ -24,7 +24,6 @@ class KCGroupMixCtlr : public KCBindingCtlr {
   void editViewItem(KVView&) override;  // the stack's name
   void setDocEdited(bool edited) override;
   std::string getParamDescriptionPrefix() const override;
-  int currPresetNum() const override;
 
  protected:
   void createBindings(const char* fileName, std::span<const Control>);

@@ -132,7 +132,7 @@ void KCGroupCtlr::confirmDeletePreset() {
   confirmController()->runModalWithMessage(
       "Delete Preset \"" + nameForPreset(number) + "\"?", "Delete Preset", KCConfirmationCtlr::OkAndCancel,
       [this, number] {
-        rack_->flushUndoStack();  // the steps name presets by their numbers
+        rack_->flushUndoStack();  // what they changed there goes with it
         setDocEdited(true);
         sendCommand(PresetCommand::newDeletePresetCmd(mm(), eid(), modelEid(), unsigned(number)));
       });
@@ -235,7 +235,6 @@ void KCGroupCtlr::presetDeleted(int number, int newCurrent) {
 
 void KCGroupCtlr::presetMoved(int from, int to) {
   if (!presets_ || !moveWithin(*presets_, from, to)) return;
-  rack_->presetMoved(*this, from, to > from ? to - 1 : to);
   tellPanels(playingPreset_, true);  // the same preset plays on; the engine tells its new number
   autoRenumberPresetControllerAssignments();
 }

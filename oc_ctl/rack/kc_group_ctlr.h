@@ -80,7 +80,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   PresetDetail* presetDetailAtIndex(int index) const;  // null: there is none
   PresetDetail* presetDetailForId(int presetId) const;
   std::string nameForPreset(int index) const;
-  int currPresetNum() const override { return playingPreset_; }
+  int currPresetNum() const { return playingPreset_; }
   int shownPresetNum() const { return shownPreset_; }  // in the picker: one that was chosen may still wait for its bar
   int numPresets() const;
   int numItemsForPicker(int picker) override;

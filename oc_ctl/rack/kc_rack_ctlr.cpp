@@ -535,14 +535,6 @@ void KCRackCtlr::registerUndoableCommand(const UndoableEdit& edit, const std::st
   undoList_.add(edit, description, ui::App::gesture());
 }
 
-void KCRackCtlr::presetMoved(KCGroupCtlr& group, int from, int to) {
-  undoList_.renumberPresets([&](entityId module, int number) {
-    if (group.stackCtlr().positionOf(module) < 0) return number;
-    if (number == from) return to;
-    return number - (number > from && number <= to) + (number < from && number >= to);
-  });
-}
-
 void KCRackCtlr::send(const UndoList::Commands& commands) {
   if (!commands.empty()) setDocEdited(true);
   for (const auto& command : commands) {

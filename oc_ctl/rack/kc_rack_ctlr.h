@@ -19,7 +19,7 @@ class KCUndoHistoryCtlr;
 namespace quarlo_event {
 class ModelEditCommand;
 class ModelEditedMessage;
-}
+}  // namespace quarlo_event
 namespace quarlo_model {
 class ParamMeta;
 class ParamValueArray;
@@ -102,7 +102,6 @@ class KCRackCtlr : public KCController {
   void undo();
   void redo();
   void flushUndoStack() { undoList_.flush(); }
-  void presetMoved(KCGroupCtlr&, int from, int to);  // the steps follow it
   const UndoList& undoList() const { return undoList_; }
   void showUndoHistoryWindow();
   void closeUndoHistoryWindow();

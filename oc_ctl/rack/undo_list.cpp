@@ -2,6 +2,7 @@
 
 #include "model/runtime/events/param_change.h"
 
+using quarlo_event::kProxyRedo;
 using quarlo_event::ParamChangeCommand;
 using quarlo_event::PropertyCommand;
 
@@ -9,7 +10,7 @@ namespace {
 
 bool sameValue(const ParamChangeCommand& a, const ParamChangeCommand& b) {
   return a.getTargetEid() == b.getTargetEid() && a.getEventType() == b.getEventType() && a.paramId == b.paramId &&
-         a.index == b.index && a.getPresetNum() == b.getPresetNum();
+         a.index == b.index;
 }
 
 bool sameValue(const PropertyCommand& a, const PropertyCommand& b) {
@@ -26,8 +27,12 @@ quarlo_base::Command* copyToSend(quarlo_base::Command& command) {
   return copy;
 }
 
-// A later change of the same value in the same gesture only moves the end of the earlier one.
+// A later change of the same value in the same gesture only moves the end of the earlier one. What a module keeps, it
+// has merged itself.
 bool mergeInto(UndoableEdit& earlier, const UndoableEdit& later) {
+  if (earlier.command->getEventType() == kProxyRedo && later.command->getEventType() == kProxyRedo)
+    return earlier.command->getTargetEid() == later.command->getTargetEid() &&
+           earlier.command->getUndoRefNum() == later.command->getUndoRefNum();
   auto* firstParam = dynamic_cast<ParamChangeCommand*>(earlier.command.get());
   const auto* nextParam = dynamic_cast<const ParamChangeCommand*>(later.command.get());
   if (firstParam && nextParam && sameValue(*firstParam, *nextParam)) {
@@ -54,13 +59,6 @@ void UndoList::add(const UndoableEdit& edit, const std::string& description, uin
   for (UndoableEdit& earlier : edits)
     if (mergeInto(earlier, edit)) return;
   edits.push_back(edit);
-}
-
-void UndoList::renumberPresets(const std::function<int(entityId, int)>& numberFor) {
-  for (Step& step : steps_)
-    for (UndoableEdit& edit : step.edits)
-      if (auto* change = dynamic_cast<ParamChangeCommand*>(edit.command.get()); change && change->getPresetNum() >= 0)
-        change->setPresetNum(numberFor(change->getTargetEid(), change->getPresetNum()));
 }
 
 void UndoList::flush() {

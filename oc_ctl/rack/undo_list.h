@@ -1,9 +1,9 @@
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <vector>
 
+#include "model/rack/module/undo_record.h"
 #include "oc_ctl/base/kc_controller.h"
 
 // The user's steps, oldest first. A step holds all that one gesture has changed: of each value its first state and its
@@ -12,13 +12,11 @@ class UndoList {
  public:
   using Command = quarlo_base::Command;
   using Commands = std::vector<quarlo_base::Ref<Command>>;
-  static constexpr size_t kMostSteps = 200;
+  static constexpr size_t kMostSteps = quarlo_model::UndoRecord::kMostSteps;
 
   // What had been undone is gone.
   void add(const UndoableEdit&, const std::string& description, uint64_t gesture);
-  void flush();  // where numbers in the steps no longer mean the same
-  // Steps name presets by their numbers: `numberFor` answers the one that a module's preset has now.
-  void renumberPresets(const std::function<int(entityId module, int presetNum)>& numberFor);
+  void flush();  // where steps have lost what they changed
 
   bool canUndo() const { return position_ > 0; }
   bool canRedo() const { return position_ < steps_.size(); }

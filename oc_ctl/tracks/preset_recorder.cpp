@@ -64,9 +64,15 @@ void PresetRecorder::inserted(const Clip& clip) {
   if (wanted.span != clip.span) reshape(clip.id, wanted.span);
 }
 
+// What reaches out of the room keeps that part.
 void PresetRecorder::clearRoom(Span room) {
-  for (const Clip& clip : allClips())
-    if (clip.span.isInTheWayOf(room)) reshape(clip.id, {});
+  for (const auto& [id, presetId, span] : allClips()) {
+    if (!span.isInTheWayOf(room)) continue;
+    if (span.end > room.end)
+      reshape(id, {room.end, span.end});
+    else
+      reshape(id, {span.start, std::max(span.start, room.start)});
+  }
 }
 
 void PresetRecorder::reshape(int clipId, Span span) {

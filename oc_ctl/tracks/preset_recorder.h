@@ -5,7 +5,7 @@
 #include "oc_ctl/tracks/timeline_rules.h"
 
 // Writes the presets that a stack plays onto its track. The clip of the current preset, the take, begins on a whole
-// beat, grows by the preset's length, and clears away what lies ahead of it.
+// beat, grows by the preset's length, and takes the place of what was there.
 class PresetRecorder {
  public:
   using Clip = timeline::Clip;

@@ -24,7 +24,11 @@
 class FakeModule : public quarlo_base::Class<FakeModule, quarlo_base::Entity> {
  public:
   static constexpr quarlo_base::ClassInfo kClass{quarlo_base::typeCode("fakm"), "FakeModule", "FakeModule"};
-  void handleEvent(quarlo_base::Event* event) override { told.emplace_back(event); }
+  void handleEvent(quarlo_base::Event* event) override {
+    using quarlo_event::StandardCommand;  // an order that undo can take back comes in another one
+    const auto* proxy = event->getEventType() == quarlo_event::kProxyEdit ? as<StandardCommand>(event) : nullptr;
+    told.emplace_back(proxy ? as<quarlo_base::Event>(proxy->getValue()) : event);
+  }
   std::vector<quarlo_base::Ref<quarlo_base::Event>> told;
 
   template <class T>

@@ -59,7 +59,7 @@ void DualLfo::initProductionData() {
 
 void DualLfo::moduleWillBeDeleted(StandardModule* module) {
   ModuleType::moduleWillBeDeleted(module);
-  if (paramMod_) paramMod_->moduleWillBeDeleted(module);
+  if (paramMod_) forgetTarget(*this, *paramMod_, *module);
 }
 
 void DualLfo::handleEvent(Event* event) {

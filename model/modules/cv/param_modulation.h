@@ -10,8 +10,8 @@ namespace quarlo_module {
 
 enum ParamModParam : unsigned {
   kModTargetModule = quarlo_event::kModuleIdParam,
-  kModTargetParam = 121,
-  kModTargetIndex = 123,
+  kModTargetParam = quarlo_event::kTargetParamParam,
+  kModTargetIndex = quarlo_event::kTargetIndexParam,
   kModMute = 381,
   kModFirstVoiceMute = 41,  // where a modulator has a switch for each voice
   kModDataRate = 65,
@@ -35,6 +35,18 @@ inline void updateModulationTargets(const StandardModule& module, quarlo_node::P
   if (node.getTargetModule()) node.setMinMaxFromParamMeta();
   node.setMinValue(module.getFloatParamById(kModMin));
   node.setMaxValue(module.getFloatParamById(kModMax));
+}
+
+// The module is about to go, and another one may get its number: no preset keeps it.
+inline void forgetTarget(StandardModule& module, quarlo_node::ParamModNode& node, const StandardModule& deleted) {
+  node.moduleWillBeDeleted(&deleted);
+  const int id = int(deleted.getModuleId());
+  for (unsigned param : {kModTargetParam, kModTargetModule}) {
+    for (unsigned n = 0; n < module.numPresets(); ++n)
+      if (module.getParamByIdForPreset(kModTargetModule, 0, n).asInt() == id)
+        module.setParamByIdForPreset(param, 0, n, 0);
+    module.setParamChanged(param, 0, module.getParamById(param), 0);
+  }
 }
 
 inline void takeRangeOfTarget(StandardModule& module, quarlo_node::ParamModNode& node) {

@@ -36,7 +36,14 @@ void ControlSeq::initProductionData() {
 
 void ControlSeq::moduleWillBeDeleted(StandardModule* module) {
   ModuleType::moduleWillBeDeleted(module);
-  if (paramMod_) paramMod_->moduleWillBeDeleted(module);
+  if (paramMod_) forgetTarget(*this, *paramMod_, *module);
+}
+
+// The range comes after the steps, and on its way it cuts them.
+void ControlSeq::loadParamValuesFromModule(StandardModule* source) {
+  ModuleType::loadParamValuesFromModule(source);
+  for (int step = 0; step < seqSize(); ++step)
+    setStep(kSeqStepValueID, step, source->getParamById(kSeqStepValueID, unsigned(step)));
 }
 
 void ControlSeq::autoConnect() {

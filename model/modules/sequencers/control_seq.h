@@ -45,6 +45,7 @@ class ControlSeq final : public ModuleType<ControlSeq, Sequencer> {
   void preProdSetup(EngineContext*) override;
   void initProductionData() override;
   void moduleWillBeDeleted(StandardModule*) override;
+  void loadParamValuesFromModule(StandardModule* source) override;
   void handleEvent(Event*) override;
   void autoConnect() override;
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;

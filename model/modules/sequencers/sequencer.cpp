@@ -26,6 +26,13 @@ bool isRateParam(unsigned id) {
          id == kSeqClockDivPercentID || id == kSeqClockDivSpeedID;
 }
 
+// What a step that is added has in a lane.
+ParamValue firstValueOf(const ParamMeta& lane, const Preset& preset) {
+  const bool isFactor =
+      lane.paramId == kNsStepLenID && preset.getParamById(kNsStepLengthModeID).asInt() == kStepLengthByFactor;
+  return isFactor ? ParamValue(1.f) : lane.initialValue;
+}
+
 }  // namespace
 
 void Sequencer::initSelf() {
@@ -179,7 +186,8 @@ void Sequencer::presetWillBeSet(unsigned n) {
 void Sequencer::fillLanes(Preset& preset) const {
   const auto size = unsigned(std::clamp<int>(preset.getParamById(kSeqSizeID).asInt(), 1, music::StepZone::kMaxSize));
   forEachLane([&](const ParamMeta& meta) {
-    if (preset.getNumItems(meta.paramId) < size) preset.setParamById(meta.paramId, size - 1, meta.initialValue);
+    for (unsigned step = preset.getNumItems(meta.paramId); step < size; ++step)
+      preset.setParamById(meta.paramId, step, firstValueOf(meta, preset));
   });
 }
 
@@ -189,10 +197,8 @@ void Sequencer::sizeWasSet(int oldSize, int newSize) {
   if (size != newSize) store(kSeqSizeID, size);
   const music::ValueRange range = stepValueRange();
   forEachLane([&](const ParamMeta& meta) {
-    ParamValueArray* items = currPreset()->getParamValueArrayById(meta.paramId);
-    if (!items) return;
-    while (int(items->size()) > size) items->removeItemAt(items->size() - 1);
-    ParamValue initial = meta.initialValue;
+    if (int(currPreset()->getNumItems(meta.paramId)) > size) currPreset()->setNumItems(meta.paramId, unsigned(size));
+    ParamValue initial = firstValueOf(meta, *currPreset());
     if (meta.paramId == kSeqStepValueID) initial = music::limitValue(initial.asFloat(), range.min, range.max);
     for (unsigned step = unsigned(std::max(0, oldSize)); int(step) < size; ++step)
       setParamById(meta.paramId, step, initial, {.notify = false});

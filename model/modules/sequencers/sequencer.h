@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "model/media/clock_watcher.h"
-#include "model/modules/sequencers/lane_shift.h"
 #include "model/modules/sequencers/param_ids.h"
 #include "model/modules/sequencers/run_mode.h"
 #include "model/modules/sequencers/step_edits.h"
@@ -160,10 +159,9 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   virtual void perfCtlrLetsGo() { perfCtlrSubMode_ = kPlayAlong; }  // of all that is held on it
 
   // Edits: sequencer_edits.cpp ---------------------------------------------------------------------------------------
-  void shiftAllStepsLeft();  // these three go on over the next blocks
+  void shiftAllStepsLeft();
   void shiftAllStepsRight();
   void invertAllPitches();
-  void shiftSomeAsNeeded();
   // The lanes that hold a type's own pattern: they are shifted and copied with the step.
   virtual std::span<const unsigned> patternLanes() const { return {}; }
   virtual void cacheValuesForShift(int step);
@@ -293,7 +291,6 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   bool markSomeSteps(unsigned eventType, SequencerEvent first, unsigned lane);  // false: no such event
   std::vector<int, PoolAllocator<int>> collectMatchingSteps(unsigned lane, int value) const;
 
-  music::LaneShift shift_;
   std::vector<std::pair<unsigned, ParamValue>, PoolAllocator<std::pair<unsigned, ParamValue>>> shiftCache_;
 };
 

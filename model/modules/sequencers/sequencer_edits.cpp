@@ -1,4 +1,4 @@
-// Edits of whole patterns, at once or a few steps in each block, and by chance.
+// Edits of whole patterns, and by chance.
 #include "model/modules/sequencers/sequencer.h"
 #include "model/modules/sequencers/step_edits.h"
 #include "model/runtime/base/domain.h"
@@ -8,20 +8,19 @@ namespace quarlo_module {
 // Rotation and inversion ----------------------------------------------------------------------------------------------
 
 void Sequencer::shiftAllStepsLeft() {
-  if (shift_.startLeft(activeZone())) cacheValuesForShift(shift_.firstStep());
+  const music::StepZone zone = activeZone();
+  cacheValuesForShift(zone.start);
+  for (int i = 1; i < zone.count(); ++i) shiftStepToStep(zone.at(i), zone.at(i - 1));
+  setCachedValues(zone.end);
 }
 void Sequencer::shiftAllStepsRight() {
-  if (shift_.startRight(activeZone())) cacheValuesForShift(shift_.firstStep());
+  const music::StepZone zone = activeZone();
+  cacheValuesForShift(zone.end);
+  for (int i = zone.count() - 1; i > 0; --i) shiftStepToStep(zone.at(i - 1), zone.at(i));
+  setCachedValues(zone.start);
 }
-void Sequencer::invertAllPitches() { shift_.startInvert(seqSize()); }
-
-void Sequencer::shiftSomeAsNeeded() {
-  for (int i = 0; i < music::LaneShift::kMovesPerBlock && shift_.isRunning(); ++i) {
-    const music::LaneMove move = shift_.next(seqSize());
-    if (move.kind == music::LaneMove::kCopy) shiftStepToStep(move.from, move.to);
-    if (move.kind == music::LaneMove::kPutBack) setCachedValues(move.to);
-    if (move.kind == music::LaneMove::kInvert) invertStepValueForStep(move.to);
-  }
+void Sequencer::invertAllPitches() {
+  for (int step = 0; step < seqSize(); ++step) invertStepValueForStep(step);
 }
 
 void Sequencer::cacheValuesForShift(int step) {

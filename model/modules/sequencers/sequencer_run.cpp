@@ -8,7 +8,6 @@
 namespace quarlo_module {
 
 void Sequencer::beginSteps(RenderContext* context) {
-  shiftSomeAsNeeded();
   if (!context->transportRunning && beatsPerStepDirty_) calcBeatsPerStep();
   checkAutoRunMode(context);
 }

@@ -19,16 +19,21 @@ ParamBinding* ParamBinding::newBinding(MemoryManager* mm, entityId owner, int ta
   return binding;
 }
 
-ParamChangeCommand* ParamBinding::setParam(unsigned item, ParamValue value, int64_t refNum, int presetNum) {
+ParamChangeCommand* ParamBinding::setParam(unsigned item, ParamValue value, int64_t refNum, int64_t undoRefNum) {
   auto* command = ParamChangeCommand::newSetParamCmd(mm(), owner_, model_, paramId_, indexFor(item), value, refNum);
-  auto* forUndo = cloneOf(command);
-  forUndo->setPresetNum(presetNum);
-  send(command);
-  return forUndo;
+  return sendAndCopy(command, undoRefNum);
 }
 
-void ParamBinding::setDefaultValue(unsigned item) {
-  send(ParamChangeCommand::newParamChangeCmd(mm(), kSetDefaultValue, owner_, model_, paramId_, indexFor(item), 0, 0));
+ParamChangeCommand* ParamBinding::setDefaultValue(unsigned item, int64_t undoRefNum) {
+  return sendAndCopy(ParamChangeCommand::newSetDefaultValueCmd(mm(), owner_, model_, paramId_, indexFor(item)),
+                     undoRefNum);
+}
+
+ParamChangeCommand* ParamBinding::sendAndCopy(ParamChangeCommand* command, int64_t undoRefNum) {
+  ParamChangeCommand* copy = cloneOf(command);
+  command->setUndoRefNum(undoRefNum);
+  send(command);
+  return copy;
 }
 
 PropertyBinding* PropertyBinding::newBinding(MemoryManager* mm, entityId owner, int tag, entityId model,
@@ -53,12 +58,12 @@ PropertyCommand* PropertyBinding::newCommand(unsigned item, ParamValue value) {
   return setProperty(item, Integer::newInteger(mm(), value.asInt()));
 }
 
-ParamChangeCommand* PropertyBinding::intValueChanged(unsigned item, int value, int64_t, int) {
+ParamChangeCommand* PropertyBinding::intValueChanged(unsigned item, int value, int64_t, int64_t) {
   send(newCommand(item, value));
   return nullptr;
 }
 
-ParamChangeCommand* PropertyBinding::floatValueChanged(unsigned item, float value, int64_t, int) {
+ParamChangeCommand* PropertyBinding::floatValueChanged(unsigned item, float value, int64_t, int64_t) {
   send(newCommand(item, value));
   return nullptr;
 }
@@ -72,9 +77,13 @@ EventBinding* EventBinding::newBinding(MemoryManager* mm, entityId owner, int ta
   return binding;
 }
 
-ParamChangeCommand* EventBinding::intValueChanged(unsigned, int value, int64_t, int) {
-  // The argument stays ours: what is sent is given away.
-  if (value == 1) send(StandardCommand::newStandardCmd(mm(), owner_, model_, eventType_, cloneOf(arg_)));
+// The argument stays ours: what is sent is given away.
+StandardCommand* EventBinding::newCommand() {
+  return StandardCommand::newStandardCmd(mm(), owner_, model_, eventType_, cloneOf(arg_));
+}
+
+ParamChangeCommand* EventBinding::intValueChanged(unsigned, int value, int64_t, int64_t) {
+  if (value == 1) send(newCommand());
   return nullptr;
 }
 
@@ -84,7 +93,7 @@ MultiEventBinding* MultiEventBinding::newBinding(MemoryManager* mm, entityId own
   return binding;
 }
 
-ParamChangeCommand* MultiEventBinding::intValueChanged(unsigned, int value, int64_t, int) {
+ParamChangeCommand* MultiEventBinding::intValueChanged(unsigned, int value, int64_t, int64_t) {
   const unsigned type = value >= 0 ? getEventType(unsigned(value)) : 0;
   if (type) send(Command::newCmd(mm(), owner_, model_, type, 0));
   return nullptr;

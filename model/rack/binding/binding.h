@@ -17,12 +17,12 @@ class Binding : public Class<Binding, Object> {
   virtual Type getType() const = 0;
   void fields(Fields& f) override { f.own(viewSpec_); }
 
-  // `item`: the part of the control that changed, such as the step of a row. `presetNum` -1 is the current preset.
-  // What comes back is a copy of the command, for undo; null where there is none.
-  virtual ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int presetNum = -1) {
+  // `item`: the part of the control that changed, such as the step of a row. `undoRefNum`: the step of undo in which
+  // the module keeps what it overwrites; 0: none. What comes back is a copy of the command; null where there is none.
+  virtual ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int64_t undoRefNum = 0) {
     return nullptr;
   }
-  virtual ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int presetNum = -1) {
+  virtual ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int64_t undoRefNum = 0) {
     return nullptr;
   }
   virtual void objectValueChanged(unsigned item, Object* value, int64_t refNum) {}
@@ -58,13 +58,13 @@ class ParamBinding : public Class<ParamBinding, Binding> {
   Object* clone() override { return copy(); }
 
   Type getType() const override { return kParam; }
-  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int presetNum = -1) override {
-    return setParam(item, value, refNum, presetNum);
+  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int64_t undoRefNum = 0) override {
+    return setParam(item, value, refNum, undoRefNum);
   }
-  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int presetNum = -1) override {
-    return setParam(item, value, refNum, presetNum);
+  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int64_t undoRefNum = 0) override {
+    return setParam(item, value, refNum, undoRefNum);
   }
-  void setDefaultValue(unsigned item);
+  ParamChangeCommand* setDefaultValue(unsigned item, int64_t undoRefNum = 0);  // answers the same
 
   unsigned getParamId() const { return paramId_; }
   void setParamId(unsigned paramId) { paramId_ = paramId; }
@@ -73,7 +73,8 @@ class ParamBinding : public Class<ParamBinding, Binding> {
   unsigned indexFor(unsigned item) const { return paramIndex_ >= 0 ? unsigned(paramIndex_) : item; }
 
  private:
-  ParamChangeCommand* setParam(unsigned item, ParamValue, int64_t refNum, int presetNum);
+  ParamChangeCommand* sendAndCopy(ParamChangeCommand*, int64_t undoRefNum);
+  ParamChangeCommand* setParam(unsigned item, ParamValue, int64_t refNum, int64_t undoRefNum);
   unsigned paramId_ = 0;
   int paramIndex_ = -1;
 };
@@ -86,8 +87,8 @@ class PropertyBinding : public Class<PropertyBinding, Binding> {
   Object* clone() override { return copy(); }
 
   Type getType() const override { return kProperty; }
-  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int presetNum = -1) override;
-  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int presetNum = -1) override;
+  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int64_t undoRefNum = 0) override;
+  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int64_t undoRefNum = 0) override;
   void objectValueChanged(unsigned item, Object* value, int64_t refNum) override;
 
   unsigned getPropertyId() const { return propertyId_; }
@@ -113,10 +114,11 @@ class EventBinding : public Class<EventBinding, Binding> {
   }
 
   Type getType() const override { return kEvent; }
-  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int presetNum = -1) override;
-  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int presetNum = -1) override {
-    return intValueChanged(item, quarlo_primitive::clampToInt(value), refNum, presetNum);
+  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int64_t undoRefNum = 0) override;
+  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int64_t undoRefNum = 0) override {
+    return intValueChanged(item, quarlo_primitive::clampToInt(value), refNum, undoRefNum);
   }
+  StandardCommand* newCommand();  // as a press sends it
   unsigned getEventType() const { return eventType_; }
   void setEventType(unsigned type) { eventType_ = type; }
   Object* getArg() const { return arg_; }
@@ -134,9 +136,9 @@ class MultiEventBinding : public Class<MultiEventBinding, Binding> {
   static MultiEventBinding* newBinding(MemoryManager*, entityId owner, int tag, entityId model);
 
   Type getType() const override { return kMultiEvent; }
-  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int presetNum = -1) override;
-  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int presetNum = -1) override {
-    return intValueChanged(item, quarlo_primitive::clampToInt(value), refNum, presetNum);
+  ParamChangeCommand* intValueChanged(unsigned item, int value, int64_t refNum, int64_t undoRefNum = 0) override;
+  ParamChangeCommand* floatValueChanged(unsigned item, float value, int64_t refNum, int64_t undoRefNum = 0) override {
+    return intValueChanged(item, quarlo_primitive::clampToInt(value), refNum, undoRefNum);
   }
   void addEventType(unsigned type) { eventTypes_.push_back(type); }
   unsigned getNumEvents() const { return unsigned(eventTypes_.size()); }

@@ -47,6 +47,7 @@ class ViewSpec : public Class<ViewSpec, Object> {
   std::shared_ptr<void> getView() const { return view_.lock(); }  // null until the panel is there, and after its end
 
   std::string label;
+  std::string step;  // what undo calls an order that the control gives; empty: it takes back no order
   bool readonly = false, undoable = true;
 
  private:

@@ -62,6 +62,13 @@ class ModuleMeta : public Class<ModuleMeta, Object> {
   Ref<Object> compModMeta;
   uint32_t flags = 0;
 
+  // What a module of this type starts with beyond the initial values of its parameters.
+  struct Setting {
+    uint32_t paramId, index;
+    ParamValue value;
+  };
+  std::vector<Setting> settings;
+
  protected:
   void initSelf() override;
 

@@ -159,11 +159,14 @@ ParamValue Preset::getParamById(unsigned paramId, unsigned index) const {
 void Preset::setParamById(unsigned paramId, unsigned index, ParamValue value) {
   const unsigned offset = offsetFor(paramId, "setParamById");
   if (offset == ~0u) return;
+  if (edit_) keepForEdit(offset);
   current_[offset].items ? setIndexedParamByOffset(offset, index, value) : setParamByOffset(offset, value);
 }
 
 void Preset::setAllIndexedParamsById(unsigned paramId, ParamValue value) {
-  if (ParamValueArray* items = getParamValueArrayById(paramId))
+  ParamValueArray* items = getParamValueArrayById(paramId);
+  if (items && edit_) keepForEdit(offsetFor(paramId, "setAllIndexedParamsById"));
+  if (items)
     for (size_t i = 0; i < items->size(); ++i) items->set(i, value);
 }
 
@@ -190,6 +193,47 @@ void Preset::removeIndexedParamValueForId(unsigned paramId, unsigned index) {
 
 void Preset::removeAllParamValuesForId(unsigned paramId) {
   if (ParamValueArray* items = getParamValueArrayById(paramId)) items->clear();
+}
+
+void Preset::setNumItems(unsigned paramId, unsigned count) {
+  ParamValueArray* items = getParamValueArrayById(paramId);
+  if (!items || items->size() == count) return;
+  const unsigned offset = offsetFor(paramId, "setNumItems");
+  if (edit_) keepForEdit(offset);
+  while (items->size() > count) items->removeItemAt(items->size() - 1);
+  while (items->size() < count) items->add(current_[offset].value);
+}
+
+// Undo ----------------------------------------------------------------------------------------------------------------
+
+UndoRecord::Values Preset::valuesAt(unsigned offset) const {
+  const Slot& slot = current_[offset];
+  return slot.items ? UndoRecord::Values(slot.items->begin(), slot.items->end()) : UndoRecord::Values{slot.value};
+}
+
+// Before the first write. Cables have steps of their own; orders and what the module reports are no settings.
+void Preset::keepForEdit(unsigned offset) {
+  const ParamMeta* param = moduleMeta_->getParamMetaByOffset(offset);
+  if (!param || param->type == kPortRefListParam || (param->flags & (kPfStatus | kPfAction))) return;
+  if (std::ranges::find(edit_->params, param->paramId, &UndoRecord::Param::paramId) == edit_->params.end())
+    edit_->params.push_back({param->paramId, valuesAt(offset), {}});
+}
+
+void Preset::endEdit() {
+  UndoRecord& edit = *std::exchange(edit_, nullptr);
+  for (UndoRecord::Param& param : edit.params) param.after = valuesAt(offsetFor(param.paramId, "endEdit"));
+  std::erase_if(edit.params, [](const UndoRecord::Param& param) { return param.before == param.after; });
+}
+
+UndoRecord& Preset::editFor(int64_t step) {
+  const auto [place, isNew] = edits_.try_emplace(step);
+  if (edits_.size() > UndoRecord::kMostSteps) edits_.erase(edits_.begin());
+  return place->second;
+}
+
+const UndoRecord* Preset::editOf(int64_t step) const {
+  const auto found = edits_.find(step);
+  return found == edits_.end() ? nullptr : &found->second;
 }
 
 // As it is right now: the module may be rendering.

@@ -1,8 +1,10 @@
 #pragma once
+#include <map>
 #include <vector>
 
 #include "model/rack/document/rta_event_track.h"
 #include "model/rack/module/module_meta.h"
+#include "model/rack/module/undo_record.h"
 #include "model/runtime/base/hash_map.h"
 #include "model/runtime/primitive/param_value_array.h"
 
@@ -52,6 +54,13 @@ class Preset : public Class<Preset, Object> {
   unsigned getNumItems(unsigned paramId) const;                     // 1 for a single value
   void removeIndexedParamValueForId(unsigned paramId, unsigned index);
   void removeAllParamValuesForId(unsigned paramId);
+  void setNumItems(unsigned paramId, unsigned count);  // those that are added read as before
+
+  // Between these two, what is written here by id is kept as well: as it was, and what it became.
+  void beginEdit(UndoRecord& edit) { edit_ = &edit; }
+  void endEdit();
+  UndoRecord& editFor(int64_t step);             // of the undo step with that number; made, if it is a new one
+  const UndoRecord* editOf(int64_t step) const;  // null: it wrote nothing here
 
   void saveValues() { copyValues(current_, saved_); }
   void revertValues() { copyValues(saved_, current_); }
@@ -100,6 +109,10 @@ class Preset : public Class<Preset, Object> {
   List<Slot> current_, saved_;
   List<Loaded> loaded_;
   Ref<HashMap> rtaTracks_;  // automation by hashForRtaTrack()
+  void keepForEdit(unsigned offset);
+  UndoRecord::Values valuesAt(unsigned offset) const;
+  UndoRecord* edit_ = nullptr;
+  std::map<int64_t, UndoRecord, std::less<int64_t>, PoolAllocator<std::pair<const int64_t, UndoRecord>>> edits_;
 };
 
 }  // namespace quarlo_model

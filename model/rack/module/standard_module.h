@@ -520,6 +520,25 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
       if (preset) f(as<Preset>(preset.get()));
   }
 
+  // Undo: standard_module_undo.cpp
+  template <class Change>
+  void changeInStep(int64_t step, Change change) {  // 0: of none
+    const Ref<Preset> preset = currPreset_;
+    if (step) preset->beginEdit(preset->editFor(step));
+    change();
+    if (step) preset->endEdit();
+  }
+  struct UndoneValue {
+    const ParamMeta* meta;
+    unsigned index;
+    ParamValue before, now;
+  };
+  using UndoneValues = std::vector<UndoneValue, PoolAllocator<UndoneValue>>;
+  UndoneValues writeBack(Preset&, const UndoRecord&, bool again);
+  bool isPlayed(const Preset&, const ParamMeta&) const;
+  void putBack(Preset&, const UndoRecord&, bool again);
+  bool putBack(int64_t step, bool again);  // false: no step of that number has changed a value here
+
   void handleParamCommand(ParamChangeCommand*);
   void handlePropertyCommand(PropertyCommand*);
   void handleProxyCommand(Command*);

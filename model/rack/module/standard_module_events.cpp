@@ -66,6 +66,11 @@ void StandardModule::handleEvent(Event* event) {
       return setAllParamsToDefault();
     case kPrintConnections:
       return printConnections();
+    case kProxyEdit:
+      if (auto* proxy = dynamic_cast<StandardCommand*>(event))
+        if (const Ref<Event> edit = dynamic_cast<Event*>(proxy->getValue()))
+          changeInStep(proxy->getUndoRefNum(), [&] { handleEvent(edit); });
+      return;
     case kProxyUndo:
     case kProxyRedo:
       return handleProxyCommand(as<Command>(event));
@@ -87,10 +92,12 @@ void StandardModule::handleParamCommand(ParamChangeCommand* command) {
       const int preset = command->getPresetNum();
       if (preset >= 0 && unsigned(preset) != currPresetNum_ && !moduleIsStatic())
         return setParamByIdForPreset(id, index, unsigned(preset), command->value);
-      return setParamById(id, index, command->value, {.origin = Origin::kHand, .refNum = command->getRefNum()});
+      return changeInStep(command->getUndoRefNum(), [&] {
+        setParamById(id, index, command->value, {.origin = Origin::kHand, .refNum = command->getRefNum()});
+      });
     }
     case kSetDefaultValue:
-      return setDefaultValueForParam(id, index);
+      return changeInStep(command->getUndoRefNum(), [&] { setDefaultValueForParam(id, index); });
     case kCopyParamToAllPresets:
       return copyParamValueToAllPreset(id, index);
     case kGetPortRef:
@@ -146,6 +153,7 @@ void StandardModule::handlePropertyCommand(PropertyCommand* command) {
 
 // Runs the undo, or once more the command itself, that was kept under the number.
 void StandardModule::handleProxyCommand(Command* proxy) {
+  if (putBack(proxy->getUndoRefNum(), proxy->getEventType() == kProxyRedo)) return;
   const Ref<Command> original = undoableCommandForRefNum(proxy->getUndoRefNum());
   if (!original)
     return error("StandardModule.handleProxyCommand NO ORIGINAL, ref: %ld\n", long(proxy->getUndoRefNum()));

@@ -67,8 +67,13 @@ void StandardModule::loadModuleSettings(StandardModule* source) {
   setupParamMidiOscAssign();
 }
 
+// A modulator keeps its target: the one in the file is a module of another project.
 void StandardModule::loadParamValuesFromModule(StandardModule* source) {
+  const auto isTarget = [](unsigned id) {
+    return id == kModuleIdParam || id == kTargetParamParam || id == kTargetIndexParam;
+  };
   for (const ParamMeta* meta : getModuleMeta()->paramMetas()) {
+    if (isTarget(meta->paramId)) continue;
     if ((meta->flags & kPfNeverCopied) || meta->type == kPortRefListParam) continue;
     for (unsigned i = 0; i < source->numPresetItems(*meta); ++i)
       setParamById(meta->paramId, i, source->getParamById(meta->paramId, i), {.origin = Origin::kRestored});

@@ -88,7 +88,7 @@ void StandardModule::copyAllParamValuesToAllPresets(bool withRoutings) {
 void StandardModule::setDefaultValueForParam(unsigned id, unsigned index) {
   const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
   if (!meta) return error("StdModule: no paramMeta for paramId: %u\n", id);
-  setParamById(id, index, meta->initialValue);
+  setParamById(id, index, meta->initialValue, {.origin = Origin::kHand});
 }
 
 void StandardModule::setAllParamsToDefault() {
@@ -97,6 +97,9 @@ void StandardModule::setAllParamsToDefault() {
     for (unsigned i = 0; i < numPresetItems(*meta); ++i)
       setParamById(meta->paramId, i, meta->initialValue, {.origin = Origin::kRestored});
   }
+  for (const auto& [id, index, value] : getModuleMeta()->settings)
+    if (const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id); !(meta->flags & kPfNeverReset))
+      setParamById(id, index, value, {.origin = Origin::kRestored});
 }
 
 void StandardModule::addKaleidorumParamToAuParamMap(unsigned id, unsigned index, ArrayList* list) {

@@ -105,7 +105,7 @@ void GroupOut::paramWasSet(unsigned id, int, ParamValue, ParamValue newValue) {
   if (!getGroup()) return;
   switch (id) {
     case kSolo:
-      if (getIntParamById(kMute)) setIntParamById(kMute, 0);
+      if (newValue.asInt() && getIntParamById(kMute)) setIntParamById(kMute, 0);
       getGroup()->updateSoloStatus();
       return recalcVolume();
     case kMute:

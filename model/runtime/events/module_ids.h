@@ -5,7 +5,8 @@ namespace quarlo_event {
 
 // Parameters that only some types have, and that the base of all modules knows.
 inline constexpr unsigned kModuleIdParam = 120;  // a modulator's target: presets renumber it as they do connections
-inline constexpr unsigned kRndModeParam = 370;   // how much "randomize" changes
+inline constexpr unsigned kTargetParamParam = 121, kTargetIndexParam = 123;  // what it moves there
+inline constexpr unsigned kRndModeParam = 370;                               // how much "randomize" changes
 
 enum ModuleEvent : unsigned {
   kFindTargetAgain = 1751,  // from its editor to a modulator: the project is up

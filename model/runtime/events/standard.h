@@ -22,6 +22,7 @@ enum : unsigned {
   kLogText = 109,
   kProxyUndo = 1043,  // runs the undo of the command kept under the undoRefNum
   kProxyRedo = 1044,
+  kProxyEdit = 1045,   // runs the command that is its value: what that overwrites can be undone by the undoRefNum
   kKeyPressed = 9008,  // the value is an Integer with the key code
   kRemoveNotificationsForEntity = 8514,
 };

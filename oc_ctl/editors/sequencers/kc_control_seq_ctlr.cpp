@@ -13,7 +13,7 @@ using quarlo_model::SliderRowSpec;
 namespace {
 
 constexpr Control kValueControls[] = {
-    push("_zeroAllBtn", event(kSeqZeroValues), "Zero All").tip("Set all steps to 0"),
+    push("_zeroAllBtn", event(kSeqZeroValues), "Zero All").step().tip("Set all steps to 0"),
     menu("_interpModeMenu", ControlSeq::kInterpolation, "SeqInterp"),
     menu("_rangeMenu", kSeqRangeID, "SeqScale"),
     label("_interpLbl", "Mode", Just::Centre),
@@ -28,7 +28,7 @@ constexpr Control kValueControls[] = {
     slider("_slewSlider", ControlSeq::kSlew).withBox("_slewNumBox", 2),
     label("_labelModeLbl", "Seq Step Labels:"),
     menu("_labelModeMenu", kSeqLabelModeID, "LblModeB"),
-    push("_invertBtn", kSeqInvertID, "Invert").tip("Turn the values upside down"),
+    push("_invertBtn", kSeqInvertID, "Invert").step().tip("Turn the values upside down"),
 };
 
 constexpr Control kTargetControls[] = {

@@ -24,11 +24,11 @@ enum Tag { SkipAction = -103, SelectAction = -104, MuteAction = -105, EditPlayRe
 // The action menus count from 1.
 constexpr struct {
   int tag;
-  const char *outlet, *menu;
+  const char *outlet, *menu, *step;
   unsigned firstEvent;
-} kActionMenus[] = {{SkipAction, "_skipActionMenu", "SkipAct", kSeqEditSkips},
-                    {SelectAction, "_selectActionMenu", "SelAct", kSeqEditSelection},
-                    {MuteAction, "_muteActionMenu", "MuteAct", kSeqEditMutes}};
+} kActionMenus[] = {{SkipAction, "_skipActionMenu", "SkipAct", "Skip", kSeqEditSkips},
+                    {SelectAction, "_selectActionMenu", "SelAct", "Select", kSeqEditSelection},
+                    {MuteAction, "_muteActionMenu", "MuteAct", "Mute", kSeqEditMutes}};
 
 const char* runModeLabel(int mode) {
   constexpr const char* kLabels[] = {"", "MANU", "CvPLY", "CvGTE", "CvTOG", "CvSTP", "PsTr", "MdPl", "MdGt", "MdTo"};
@@ -304,7 +304,9 @@ void KCSequencerCtlr::updateParamId(int id, int index, ParamValue value, int ign
 
 void KCSequencerCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int value, unsigned modFlags) {
   for (const auto& action : kActionMenus)
-    if (tag == action.tag) sendEvent(action.firstEvent + unsigned(value - 1));
+    if (tag == action.tag)
+      sendOrder(quarlo_base::Command::newCmd(mm(), eid(), modelEid(), action.firstEvent + unsigned(value - 1), 0),
+                action.step);
   if ((tag == EditPlayRecMode || tag == EditRunMode) && value == 1) editRunMode();
   KCModuleCtlr::viewChangedIndexIntValueModFlags(tag, index, value, modFlags);
 }

@@ -15,11 +15,12 @@ inline constexpr Lane kTimbreLanes[] = {
 
 // Its kin have these too.
 inline constexpr Control kControls[] = {
-    push("_shiftLeftBtn", event(kSeqShiftLeft), "<<").tip("Move all sequencer steps to the left"),
-    push("_shiftRightBtn", event(kSeqShiftRight), ">>").tip("Move all sequencer steps to the right"),
-    push("_zeroAllPitchBtn", event(kSeqZeroPitches)).tip("Set the pitch of all steps to 0"),
-    push("_zeroAllGateBtn", event(kSeqZeroGates), "ZeroGate"),
+    push("_shiftLeftBtn", event(kSeqShiftLeft), "<<").step().tip("Move all sequencer steps to the left"),
+    push("_shiftRightBtn", event(kSeqShiftRight), ">>").step().tip("Move all sequencer steps to the right"),
+    push("_zeroAllPitchBtn", event(kSeqZeroPitches)).step("Zero All").tip("Set the pitch of all steps to 0"),
+    push("_zeroAllGateBtn", event(kSeqZeroGates), "ZeroGate").step(),
     push("_normAllVelocityBtn", event(kSeqNormalizeTimbre), "Norm All")
+        .step()
         .tip("Set the shown timbre of all steps to its normal value"),
     label("_velocityAdjLbl", "Vel. Adj", Just::Centre),
     label("_selLbl", "Sel", Just::Left),
@@ -38,7 +39,10 @@ inline constexpr Control kControls[] = {
     label("_legatoModeLbl", "Legato"),
     menu("_legatoModeMenu", kMnLegatoModeID, "onOff"),
     knob("_velocityAdjKnob", kNsVelocityAdjustID),
-    push("_rndBtn", kSeqRandomizeID).icons(Icon::Gear, Icon::Gear),
+    push("_rndBtn", kSeqRandomizeID)
+        .step("Randomize")
+        .icons(Icon::Gear, Icon::Gear)
+        .tip("Change the sequence by chance, as much as the menu says"),
     label("_inModeLbl", "Input"),
     menu("_inModeMenu", kSeqMidiInputModeID, nullptr),
     label("_runModeLbl", "Play Mode:"),
@@ -58,7 +62,7 @@ inline constexpr Control kControls[] = {
 inline constexpr Control kPitchRowControls[] = {
     menu("_rangeMenu", kSeqRangeID, "SeqPitchRange"),
     label("_rangeLbl", "Pitch Range", Just::Centre),
-    push("_invertBtn", kSeqInvertID).tip("Turn the melody upside down"),
+    push("_invertBtn", kSeqInvertID).step("Invert").tip("Turn the melody upside down"),
     label("_labelModeLbl", "Seq Step Labels:"),
     menu("_labelModeMenu", kSeqLabelModeID, "LblModeA"),
 };

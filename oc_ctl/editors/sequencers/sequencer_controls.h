@@ -27,7 +27,7 @@ inline constexpr Control kRateControls[] = {
     menu("_seqLenMenu", kSeqLengthID, "SeqLen"),
     label("_seqSizeLbl", "SeqSize", Just::Centre),
     menu("_seqSizeMenu", kSeqSizeID, "SeqSize"),
-    push("_doubleSeqBtn", kSeqDoubleSeqID, "Len X2"),
+    push("_doubleSeqBtn", kSeqDoubleSeqID, "Len X2").step(),
     label("_rndLbl", "Randomize", Just::Centre),
     menu("_rndMenu", kSeqRandomizeModeID, "Rndz"),
 };
@@ -35,8 +35,8 @@ inline constexpr Control kRateControls[] = {
 // Of all sequencers, beside those of the rate.
 inline constexpr Control kStepControls[] = {
     label("_skipLbl", "Skip", Just::Left),
-    push("_skipClearBtn", event(kSeqUnskipAll)).icons(Icon::SmallX, Icon::SmallX),
-    push("_selectClearBtn", event(kSeqUnselectAll)).icons(Icon::SmallX, Icon::SmallX),
+    push("_skipClearBtn", event(kSeqUnskipAll)).step("Skip").icons(Icon::SmallX, Icon::SmallX),
+    push("_selectClearBtn", event(kSeqUnselectAll)).step("Select").icons(Icon::SmallX, Icon::SmallX),
     label("_loopModeLbl", "Loop:"),
     multi("_loopModeMBtn", kSeqLoopModeID, "Off|On"),
     label("_autoResetLbl", "Auto Reset:"),
@@ -51,9 +51,12 @@ inline constexpr Control kStepControls[] = {
 // Of all but the mono-note sequencer and its kin.
 inline constexpr Control kCommandControls[] = {
     push("_resetBtn", event(kSeqReset)).icons(Icon::Reset, Icon::Reset),
-    push("_shiftLeftBtn", kSeqShiftLeftID, "<<").tip("Move all sequencer steps to the left"),
-    push("_shiftRightBtn", kSeqShiftRightID, ">>").tip("Move all sequencer steps to the right"),
-    push("_rndBtn", event(kSeqRandomize)).icons(Icon::Gear, Icon::Gear),
+    push("_shiftLeftBtn", kSeqShiftLeftID, "<<").step().tip("Move all sequencer steps to the left"),
+    push("_shiftRightBtn", kSeqShiftRightID, ">>").step().tip("Move all sequencer steps to the right"),
+    push("_rndBtn", event(kSeqRandomize))
+        .step("Randomize")
+        .icons(Icon::Gear, Icon::Gear)
+        .tip("Change the sequence by chance, as much as the menu says"),
     label("_runModeLbl", "Run Mode:"),
 };
 
@@ -64,20 +67,21 @@ inline constexpr Control kCvSequencerControls[] = {
 
 inline constexpr Control kNoteSequencerControls[] = {
     label("_muteLbl", "Mute", Just::Left),
-    push("_muteClearBtn", event(kSeqUnmuteAll)).icons(Icon::SmallX, Icon::SmallX),
+    push("_muteClearBtn", event(kSeqUnmuteAll)).step("Mute").icons(Icon::SmallX, Icon::SmallX),
     push("_normAllGateBtn", event(kSeqNormalizeTiming), "Norm All")
+        .step()
         .tip("Set the shown timing of all steps to its normal value"),
     label("_gateAdjLbl", "Gate Adj", Just::Centre),
     knob("_gateAdjKnob", kNsGateAdjustID),
     label("_humanizeLbl", "Humanize"),
     knob("_humanizeKnob", kNsHumanizeID),
     label("_generateLbl", "Generate", Just::Centre),
-    push("_generateBtn", kSeqGenerateNowID, "Now"),
+    push("_generateBtn", kSeqGenerateNowID, "Now").step("Generate"),
     toggle("_evolveAutoBtn", property(quarlo_event::kPropAutoEvolveEnabled), "Auto"),
     label("_evolveLbl", "Evolve", Just::Centre),
-    push("_evolveXBtn", kNsEvolveXID, "X"),
-    push("_evolveYBtn", kNsEvolveYID, "Y"),
-    push("_evolveZBtn", kNsEvolveZID, "Z"),
+    push("_evolveXBtn", kNsEvolveXID, "X").step("Evolve X"),
+    push("_evolveYBtn", kNsEvolveYID, "Y").step("Evolve Y"),
+    push("_evolveZBtn", kNsEvolveZID, "Z").step("Evolve Z"),
     menu("_runModeMenu", kSeqRunModeID, "noteSeqRunMode"),
     toggle("_recBtn", kSeqRecOnID)
         .icons(Icon::RedRecord, Icon::Record)

@@ -101,7 +101,8 @@ TEST_F(BoundControls, AControlTurnsToAnotherElement) {
   EXPECT_EQ(panel->out<KVKnob>("knob").floatValue(), 0.75f);
   panel->viewChangedFloatValue(panel->tagOf("knob"), 0.5f);
   EXPECT_EQ(sets().back()->paramId, 2u);
-  EXPECT_EQ(as<ParamChangeCommand>(*panel->edits.back().command).getPrevValue().asFloat(), 0.75f);
+  EXPECT_NE(sets().back()->getUndoRefNum(), 0) << "the module keeps what was there";
+  EXPECT_EQ(panel->edits.back().command->getUndoRefNum(), sets().back()->getUndoRefNum());
 }
 
 TEST_F(BoundControls, PropertiesAndEventsNameTheirElement) {

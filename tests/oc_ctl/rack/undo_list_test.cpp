@@ -10,10 +10,9 @@ using quarlo_primitive::ParamValue;
 
 class UndoListTest : public DomainFixture {
  protected:
-  ParamChangeCommand* change(unsigned param, unsigned index, float from, float to, int preset = 0) {
+  ParamChangeCommand* change(unsigned param, unsigned index, float from, float to) {
     auto* command = ParamChangeCommand::newSetParamCmd(mm(), {9}, {2, 0, 2, 7}, param, index, to, 1001);
     command->setPrevValue(ParamValue(from));
-    command->setPresetNum(preset);
     return command;
   }
   static std::vector<float> values(const UndoList::Commands& commands) {
@@ -47,11 +46,18 @@ TEST_F(UndoListTest, AGestureIsAStep) {
   EXPECT_FALSE(list.canUndo());
 }
 
-TEST_F(UndoListTest, PresetsAreToldApartAndOldStepsGo) {
+TEST_F(UndoListTest, AModuleIsToldItsStepOnceAndOldStepsGo) {
   UndoList list;
-  list.add({change(112, 0, 0.f, 1, 0)}, "Level", 1);
-  list.add({change(112, 0, 0.5f, 1, 1)}, "Level", 1);
-  EXPECT_EQ(values(list.undo()), (std::vector<float>{0.5f, 0}));
+  for (const int64_t number : {70, 70, 71}) {
+    auto* step = quarlo_event::StandardCommand::newStandardCmd(mm(), {9}, {2, 0, 2, 7}, quarlo_event::kProxyRedo);
+    step->setUndoRefNum(number);
+    list.add({step}, "Level", 1);
+  }
+  const UndoList::Commands undone = list.undo();
+  ASSERT_EQ(undone.size(), 2u);
+  EXPECT_EQ(undone[0]->getEventType(), quarlo_event::kProxyUndo);
+  EXPECT_EQ(undone[0]->getUndoRefNum(), 71);
+  EXPECT_EQ(list.redo()[0]->getUndoRefNum(), 70);
   for (unsigned i = 0; i < UndoList::kMostSteps + 5; ++i) list.add({change(1, 0, 0, 1)}, "", 10 + i);
   EXPECT_EQ(list.numSteps(), UndoList::kMostSteps);
 }

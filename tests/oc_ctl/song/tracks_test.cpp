@@ -262,6 +262,21 @@ TEST_F(RecordedTrack, AJumpBackIntoTheTakeKeepsWhatWasRecorded) {
   EXPECT_EQ(answered(), (Spans{{0, 16}, {4, 8}}));
 }
 
+TEST_F(RecordedTrack, ATakeReplacesOnlyWhatIsPlayedAgain) {
+  recorder.setRecording(true, 0);
+  answered();
+  recorder.advance(15);
+  recorder.located(0);  // a loop comes round
+  EXPECT_EQ(answered(), (Spans{{4, 16}, {0, 4}}));
+  recorder.advance(5);
+  EXPECT_EQ(answered(), (Spans{{8, 16}, {0, 8}}));
+  recorder.located(14);
+  EXPECT_EQ(answered(), (Spans{{8, 14}, {0, 8}, {14, 18}}));
+  known.push_back({100, 2, {19, 21}});
+  recorder.advance(19);
+  EXPECT_EQ(answered(), (Spans{{8, 14}, {0, 8}, {14, 22}}));
+}
+
 TEST_F(RecordedTrack, ChangesMayComeFasterThanTheAnswers) {
   recorder.setRecording(true, 0);
   for (const double beat : {0.2, 2.0}) {

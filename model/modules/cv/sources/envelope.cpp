@@ -23,7 +23,7 @@ void Envelope::initProductionData() {
 
 void Envelope::moduleWillBeDeleted(StandardModule* module) {
   ModuleType::moduleWillBeDeleted(module);
-  if (paramMod_) paramMod_->moduleWillBeDeleted(module);
+  if (paramMod_) forgetTarget(*this, *paramMod_, *module);
 }
 
 void Envelope::autoConnect() { autoConnectPort(kGateIn, kCvPort, kGateSignal, kOutputPort); }

@@ -11,7 +11,7 @@ namespace {
 constexpr int kTracks = DrumSeq::kMaxTracks;
 
 constexpr Control kDrumControls[] = {
-    push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All"),
+    push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All").step(),
     label("_selLbl", "Sel.", Just::Left),
     toggle("_muteBtn", kNsMainMuteID, "mute"),
     label("_quantizeLbl", "Key      Oct", Just::Left),
@@ -24,7 +24,11 @@ constexpr Control kDrumControls[] = {
     toggle("_track#MuteBtn", DrumSeq::kTrackMute, "Mute").times(kTracks),
     menu("_baseNote#Menu", kNsBasePitchNoteID, "pitchBase").times(kTracks),
     menu("_baseOctave#Menu", kNsBasePitchOctaveID, "pitchOct").times(kTracks),
-    push("_clear#Btn", DrumSeq::kTrackClear).icons(Icon::SmallX, Icon::SmallX).tip("Clear the track").times(kTracks),
+    push("_clear#Btn", DrumSeq::kTrackClear)
+        .step("Clear Track")
+        .icons(Icon::SmallX, Icon::SmallX)
+        .tip("Clear the track")
+        .times(kTracks),
 };
 
 constexpr const char* kTrackScrollViews[] = {"_drumTracksScrollView", "_drumLeftHeader"};

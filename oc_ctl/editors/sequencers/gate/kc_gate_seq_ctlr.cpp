@@ -9,8 +9,8 @@ using namespace sequencer;
 namespace {
 
 constexpr Control kGateControls[] = {
-    push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All"),
-    push("_normAllGateBtn", event(kSeqNormalizeTiming), "Norm All"),
+    push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All").step(),
+    push("_normAllGateBtn", event(kSeqNormalizeTiming), "Norm All").step(),
     label("_gateAdjLbl", "Gate Adj", Just::Centre),
     knob("_gateAdjKnob", GateSeq::kGateTime),
 };

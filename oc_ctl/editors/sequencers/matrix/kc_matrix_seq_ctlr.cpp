@@ -9,9 +9,9 @@ using namespace sequencer;
 namespace {
 
 constexpr Control kMatrixControls[] = {
-    push("_zeroAllPitchBtn", event(kSeqZeroPitches)).tip("Clear all cells"),
-    push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All"),
-    push("_normAllVelocityBtn", event(kSeqNormalizeTimbre), "Norm Vel"),
+    push("_zeroAllPitchBtn", event(kSeqZeroPitches)).step("Clear").tip("Clear all cells"),
+    push("_zeroAllGateBtn", event(kSeqZeroGates), "Zero All").step(),
+    push("_normAllVelocityBtn", event(kSeqNormalizeTimbre), "Norm Vel").step(),
     toggle("_inverseBtn", MatrixSeq::kInverse, "inverse"),
     toggle("_retrogradeBtn", MatrixSeq::kRetrograde, "retrograde"),
     label("_selLbl", "Sel.", Just::Left),

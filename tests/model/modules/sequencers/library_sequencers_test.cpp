@@ -5,6 +5,8 @@
 
 #include "model/library/module_library.h"
 #include "model/modules/cv/processors/time_shifters.h"
+#include "model/modules/cv/modulated_param.h"
+#include "model/modules/cv/param_modulation.h"
 #include "model/modules/midi/note_gen.h"
 #include "model/modules/sequencers/chord/chord_seq.h"
 #include "model/modules/sequencers/control_seq.h"
@@ -13,6 +15,7 @@
 #include "model/modules/sequencers/matrix/matrix_seq.h"
 #include "model/modules/sequencers/poly/note_set_sequencer.h"
 #include "model/rack/libraries/chord_library.h"
+#include "model/runtime/events/param_change.h"
 #include "support/scratch_folder.h"
 #include "support/sound_fixture.h"
 #include "support/test_seed.h"
@@ -714,6 +717,98 @@ TEST_F(Sequencers, SettingsArriveWholeWhileStepsAreSelected) {
   for (unsigned step : {1, 2})
     for (unsigned lane : {kNsGateLenID, kDsStepValues1ID})
       EXPECT_EQ(to->getFloatParamById(lane, step), 0.1f * float(step));
+}
+
+TEST_F(Sequencers, OnlyAHandMovesSelectedStepsAlong) {
+  auto* steps = fromLibrary<ControlSeq>("CtlSeq");
+  const auto values = [&] {
+    std::vector<float> all;
+    for (unsigned step = 0; step < 4; ++step) all.push_back(steps->getFloatParamById(kSeqStepValueID, step));
+    return all;
+  };
+  for (unsigned step = 0; step < 4; ++step) {
+    steps->setFloatParamById(kSeqStepValueID, step, float(4 + step));
+    steps->setIntParamById(kSeqStepSelectID, step, 1);
+  }
+  const auto setFirst = [&](float value) {
+    domain->sendCommand(
+        ParamChangeCommand::newSetParamCmd(mm(), {}, steps->getEntityId(), kSeqStepValueID, 0, value, 0));
+  };
+  setFirst(5);
+  EXPECT_THAT(values(), ElementsAre(5, 6, 7, 8));
+  setFirst(4);
+
+  Preset& preset = *steps->currPreset();
+  for (int beat = 0; beat < 4; ++beat) preset.rtaRecordParamChange(beat, 0, 1, kSeqStepValueID, 0, float(3 * beat));
+  preset.rtaEndRecordings(4);
+  preset.getRtaTrack(kSeqStepValueID, 0)->setState(RtaEventTrack::kPlaying);
+  const ModulatedParam modulated(steps, kSeqStepValueID, 2);
+  std::set<float> played;
+  run(true);
+  for (int round = 0; round < 10; ++round)
+    for (const float value : {-12.f, 12.f, 0.f}) {
+      modulated.write(value);
+      passUntil(4.0 * round + 1 + (value + 12) / 12);
+      played.insert(steps->getFloatParamById(kSeqStepValueID, 0));
+    }
+  EXPECT_GT(played.size(), 1u);
+  EXPECT_EQ(values()[2], 6);
+  EXPECT_EQ(values()[3], 7);
+}
+
+TEST_F(Sequencers, AShiftTurnsTheZoneAtOnce) {
+  auto* steps = fromLibrary<ControlSeq>("CtlSeq");
+  const auto values = [&] {
+    std::string all;
+    for (unsigned step = 0; step < 6; ++step) all += char('a' + int(steps->getFloatParamById(kSeqStepValueID, step)));
+    return all;
+  };
+  for (unsigned step = 0; step < 16; ++step) steps->setFloatParamById(kSeqStepValueID, step, float(step % 12));
+  steps->setIntParamById(kSeqEndStepID, 3);
+  steps->shiftAllStepsLeft();
+  EXPECT_EQ(values(), "bcdaef");
+  for (int twice = 0; twice < 2; ++twice) steps->shiftAllStepsRight();
+  EXPECT_EQ(values(), "dabcef");
+  steps->shiftAllStepsLeft();
+  steps->setIntParamById(kSeqStartStepID, 14);
+  steps->setIntParamById(kSeqEndStepID, 1);
+  steps->shiftAllStepsLeft();
+  EXPECT_EQ(values(), "bccdef");
+  EXPECT_EQ(steps->getFloatParamById(kSeqStepValueID, 14), 3);
+  EXPECT_EQ(steps->getFloatParamById(kSeqStepValueID, 15), 0);
+}
+
+TEST_F(Sequencers, SettingsBringTheirRangeAndKeepTheTarget) {
+  auto *from = fromLibrary<ControlSeq>("ModSeq"), *to = fromLibrary<ControlSeq>("ModSeq");
+  from->setIntParamById(kSeqRangeID, music::kCustomRange);
+  from->setFloatParamById(kModMax, 9);
+  for (unsigned step = 0; step < 4; ++step) from->setFloatParamById(kSeqStepValueID, step, float(3 + step));
+  from->setIntParamById(kModTargetModule, 77);
+  to->loadParamValuesFromModule(from);
+  for (unsigned step = 0; step < 4; ++step) EXPECT_EQ(to->getFloatParamById(kSeqStepValueID, step), float(3 + step));
+  EXPECT_EQ(to->getIntParamById(kModTargetModule), 0);
+}
+
+TEST_F(Sequencers, AResetGivesWhatTheLibraryHas) {
+  for (const char* type : {"PtchSeq", "VelSeq", "ModSeq", "ChordSeq", "MatrixArp", "MonoNote"}) {
+    auto *fresh = fromLibrary<Sequencer>(type), *used = fromLibrary<Sequencer>(type);
+    for (int i = 0; i < 4; ++i) command(used, kSeqRandomize);
+    used->setIntParamById(kSeqTriggerQuantizeID, 0);
+    used->setAllParamsToDefault();
+    for (const ParamMeta* meta : fresh->getModuleMeta()->paramMetas())
+      for (unsigned i = 0; i < fresh->currPreset()->getNumItems(meta->paramId); ++i)
+        if (meta->type != kPortRefListParam && !(meta->flags & kPfNeverReset)) {
+          EXPECT_EQ(used->getFloatParamById(meta->paramId, i), fresh->getFloatParamById(meta->paramId, i))
+              << type << ", " << textOf(meta->displayName) << " " << i;
+        }
+  }
+}
+
+TEST_F(Sequencers, NewStepsAreAsLongAsTheOthers) {
+  auto* notes = fromLibrary("MonoNote");
+  notes->setIntParamById(kNsStepLengthModeID, kStepLengthByFactor);
+  notes->setIntParamById(kSeqSizeID, 32);
+  EXPECT_EQ(notes->getFloatParamById(kNsStepLenID, 20), 1);
 }
 
 TEST_F(Sequencers, SettingsBringEveryStepOfALongSequence) {

@@ -35,12 +35,12 @@ class BindingTest : public DomainFixture {
 
 TEST_F(BindingTest, ParametersTakeTheControlsItemOrTheirOwn) {
   auto* row = ParamBinding::newBinding(mm(), owner, 1, model(), 21);
-  const ParamChangeCommand* undo = row->intValueChanged(5, 7, 70, 2);
+  row->intValueChanged(5, 7, 70, 2);
   ASSERT_TRUE(last<ParamChangeCommand>());
   EXPECT_EQ(last<ParamChangeCommand>()->index, 5u);
   EXPECT_EQ(last<ParamChangeCommand>()->value, ParamValue(7));
   EXPECT_EQ(last<ParamChangeCommand>()->getRefNum(), 70);
-  EXPECT_EQ(undo->getPresetNum(), 2);
+  EXPECT_EQ(last<ParamChangeCommand>()->getUndoRefNum(), 2);
   ParamBinding::newBinding(mm(), owner, 1, model(), 21, 3)->floatValueChanged(5, 0.5f, 0);
   EXPECT_EQ(last<ParamChangeCommand>()->index, 3u);
 }
