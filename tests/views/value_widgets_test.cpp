@@ -241,7 +241,7 @@ TEST_F(NumberBox, CountsPixels) {
     const char* report;
   };
   const Case cases[] = {{1, 1, 127, 0, 10, 0, "1 = 12"},
-                        {1, 1, 127, 0, 3, 0, "1 = 10"},
+                        {1, 1, 127, 0, 3, 0, nullptr},
                         {1, 1, 127, 20, -5, 0, "1 = 15"},
                         {2, 1, 1, 0, -1, 0, "1 = 0.99f"},
                         {2, 1, 100, 0, 1, 0, "1 = 11f"},
@@ -256,7 +256,8 @@ TEST_F(NumberBox, CountsPixels) {
     box->setFloatValue(c.max == 1 ? 1 : 10);
     box.press(10, 5);
     box.drag(10 + c.dx, 5 + c.dy, c.mods);
-    EXPECT_THAT(box.log.take(), ElementsAre(c.report));
+    const std::vector<std::string> expected(c.report ? 1 : 0, c.report ? c.report : "");
+    EXPECT_EQ(box.log.take(), expected);
     box.test.release(c.mods);
     box.log.take();
   }

@@ -1,7 +1,5 @@
 #include "model/dispatcher/application.h"
 
-#include <future>
-
 #include "model/runtime/events/model_edit.h"
 
 namespace quarlo_model {
@@ -58,24 +56,6 @@ void Application::start() {
   });
   constexpr milliseconds kBetweenWrites{20};  // takes wait in the engine's queue
   recorderThread_ = std::make_unique<PassThread>(kBetweenWrites, [this] { core_.recorder.pass(); });
-}
-
-bool Application::keepWork(std::chrono::milliseconds patience) {
-  using std::chrono::steady_clock;
-  AppEngine& engine = getEngine();
-  engine.keepWork();
-  for (const auto end = steady_clock::now() + patience; steady_clock::now() < end;) {
-    if (engine.hasKeptWork()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  }
-  const auto kept = std::make_shared<std::promise<bool>>();
-  std::future<bool> answer = kept->get_future();
-  getDispatcher().postCall([this, kept] {
-    Session* session = getEngine().getSession(0);
-    kept->set_value(!session || getDispatcher().keepWorkOf(getEngine(), *session));
-  });
-  constexpr std::chrono::seconds kLongestSave(5);
-  return answer.wait_for(kLongestSave) == std::future_status::ready && answer.get();
 }
 
 void Application::send(std::function<Command*()> make) {

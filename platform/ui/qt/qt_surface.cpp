@@ -168,7 +168,7 @@ bool SurfaceWidget::event(QEvent* event) {
   if (event->type() == QEvent::WindowDeactivate) {
     keysDown_.clear();
     App::keysAreLost();
-    window_.keyboardLeft(!window()->isHidden());
+    window_.keyboardLeft(!QWidget::window()->isHidden());
   }
   if (event->type() == QEvent::ToolTip && window_.contentView()) {
     const auto* help = static_cast<QHelpEvent*>(event);

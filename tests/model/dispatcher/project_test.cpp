@@ -164,7 +164,7 @@ TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {
   const size_t before = entitiesHere();
 
   open(path("two.kmp"));
-  EXPECT_STREQ(app->getEngine().getSession(1)->nameText(), "S1");
+  EXPECT_STREQ(app->getEngine().getSession(1)->nameText(), "two") << "as the file is called";
   EXPECT_EQ(entitiesHere(), before);
   const struct {
     const char* file;

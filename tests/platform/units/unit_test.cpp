@@ -10,7 +10,7 @@ namespace {
 // Notes what it is given. Its output is its input; while a state is loaded it has half of it.
 class NotingUnit final : public Unit {
  public:
-  NotingUnit() : Unit({{}, 48000, {1}, {1}}) {}
+  NotingUnit() : Unit({{}, {48000}, {1}, {1}}) {}
   std::vector<UnitMidi> heard;
   std::vector<unsigned> blocks;
   bool metHalfAState = false;

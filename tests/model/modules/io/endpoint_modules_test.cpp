@@ -116,7 +116,7 @@ TEST_F(EndpointModules, FadersGlideAndDifferInTheirSteps) {
   in->setIntParamById(AudioIn::kBypass, 0);
   for (int i = 0; i < 100; ++i) pass();
   EXPECT_GT(level(), -20);
-  in->clearPortRefList(AudioIn::kAudioOut);
+  remove(sink);
   for (int i = 0; i < 400; ++i) pass();
   EXPECT_LT(level(), -80) << "nobody hears it";
 }

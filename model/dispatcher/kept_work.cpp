@@ -1,0 +1,27 @@
+// Apart from the rest of the program, since the plug-ins' windows know this too, and bring no sound card into their
+// host.
+#include <future>
+
+#include "model/dispatcher/application.h"
+
+namespace quarlo_model {
+
+bool Application::keepWork(std::chrono::milliseconds patience) {
+  using std::chrono::steady_clock;
+  AppEngine& engine = getEngine();
+  engine.keepWork();
+  for (const auto end = steady_clock::now() + patience; steady_clock::now() < end;) {
+    if (engine.hasKeptWork()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+  const auto kept = std::make_shared<std::promise<bool>>();
+  std::future<bool> answer = kept->get_future();
+  getDispatcher().postCall([this, kept] {
+    Session* session = getEngine().getSession(0);
+    kept->set_value(!session || getDispatcher().keepWorkOf(getEngine(), *session));
+  });
+  constexpr std::chrono::seconds kLongestSave(5);
+  return answer.wait_for(kLongestSave) == std::future_status::ready && answer.get();
+}
+
+}  // namespace quarlo_model
