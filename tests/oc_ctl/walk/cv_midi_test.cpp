@@ -46,7 +46,7 @@ TEST_F(CvAndMidiPanels, LettersPlayTheKeyboardOnceItHasTheKeys) {
   down.keys = U"a";
   session().window().keyPressed(down);
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F}));
-  const ui::ModalScope menu;  // it has the keyboard when the letter goes up
+  { const ui::ModalScope menu; }  // it had the keyboard when the letter went up
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x80, 0x3C, 0x5F}));
 }
 

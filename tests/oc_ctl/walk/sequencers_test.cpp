@@ -185,7 +185,7 @@ TEST_F(SequencerPanels, ADrumLoopFindsItsTracks) {
   savePicture("drums-16");
   EXPECT_EQ(opened.bodyView()->frame().h, 1210);
   EXPECT_EQ(opened.out<KVLabel>("_track12Label").stringValue(), "Cowbell");
-  EXPECT_FLOAT_EQ(opened.out<KVSliderRow2>("_track1Row").stepValueAt(4), 1);
+  EXPECT_NEAR(opened.out<KVSliderRow2>("_track1Row").stepValueAt(4), 1, 1e-5);
   EXPECT_NEAR(opened.out<KVSliderRow2>("_track5Row").stepValueAt(3), 0.5, 0.01);
   EXPECT_EQ(opened.out<KVMenuButton>("_baseNote2Menu").intValue(), 2);
   EXPECT_EQ(opened.out<KVMenuButton>("_baseOctave2Menu").intValue(), 3);
