@@ -2,6 +2,7 @@
 #include <random>
 
 #include "model/modules/clock/groove_clock.h"
+#include "model/modules/midi/button_box.h"
 #include "model/rack/module/module_meta.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/agreement.h"
@@ -14,7 +15,7 @@
 #include "views/kv_slider_row2.h"
 
 using namespace quarlo_model;
-using quarlo_module::GrooveClock;
+using quarlo_module::ButtonBox, quarlo_module::GrooveClock;
 
 namespace {
 
@@ -235,6 +236,7 @@ TEST_F(WindowsAndEngine, SlowOpeningAndSavingChangesNoValueOfAnyModuleType) {
     SCOPED_TRACE(type);
     KCModuleCtlr& panel = addModule(type);
     forEachSetting(*group().getModuleByModId(unsigned(panel.moduleId())), [&](const ParamMeta& meta, unsigned index) {
+      if (type == ButtonBox::kClass.refString && meta.paramId == ButtonBox::kState) return;  // a momentary one is let go
       const float share = float(1 + upTo(100)) / 100;
       const float value = std::lerp(meta.getMinValueAsFloat(), meta.getMaxValueAsFloat(), share);
       if (meta.type == kFloatParam) return panel.setParam(value, meta.paramId, index);
