@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "model/modules/hosted/unit_opening.h"
+#include "platform/as.h"
 #include "platform/files.h"
 #include "platform/units/lv2/lv2_catalogue.h"
 #include "platform/units/machine/fluid_bank_synth.h"

@@ -86,7 +86,7 @@ class Control {
     const auto ofProgram = [](dl_phdr_info* file, size_t, void* self) {
       for (const auto& part : std::span(file->dlpi_phdr, file->dlpi_phnum))
         if (part.p_type == PT_LOAD && part.p_flags & PF_X)
-          as<Control>(self)->code_ = {reinterpret_cast<char*>(file->dlpi_addr + part.p_vaddr), part.p_memsz};
+          static_cast<Control*>(self)->code_ = {reinterpret_cast<char*>(file->dlpi_addr + part.p_vaddr), part.p_memsz};
       return 1;  // it comes before its libraries
     };
     dl_iterate_phdr(ofProgram, this);

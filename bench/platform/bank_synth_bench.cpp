@@ -18,7 +18,7 @@ void playAllVoices(Play play) {
 }
 
 void bankSynth(benchmark::State& state) {
-  FluidBankSynth synth(kBenchRate);
+  FluidBankSynth synth(UnitTerms{kBenchRate});
   applySetting(synth, {BankSynth::stateWithBank(kBenchBank, BankSynth::kRefuse)});
   synth.setSound({.quality = int(state.range(0))});
   playAllVoices([&](int channel, int key) {
