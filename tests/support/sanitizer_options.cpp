@@ -6,3 +6,8 @@ extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppression
   return "leak:declareModule\nleak:quarlo_model::ModuleMeta::clone\nleak:libdb\nleak:libglib-2.0\nleak:metro.so\n"
          "leak:libfontconfig\n";
 }
+
+// The same for the thread sanitizer, which does not see the lock of the library loader.
+extern "C" [[gnu::visibility("default")]] const char* __tsan_default_suppressions() {
+  return "race:platform::runsInsideHost\n";
+}
