@@ -96,7 +96,9 @@ TEST(EditorBesideOtherToolkit, DISABLED_ShowsAFileDialog) {
   host.dragSequencerIn();
   host.window.hand(30, 15, "click 1 sleep 0.3 key Up Up Up Up Up Return");  // Import Module...
   host.idle(500);
-  EXPECT_EQ(std::system("xdotool search --name 'Choose A Module File' key Escape"), 0);
+  EXPECT_EQ(std::system("xdotool search --name 'Choose A Module File'"), 0);
+  // One of its windows may be gone before the key is up.
+  [[maybe_unused]] const int ignored = std::system("xdotool search --name 'Choose A Module File' key Escape");
   host.idle(200);
   host.dragSequencerIn();
 }

@@ -66,7 +66,9 @@ class EveryNote : public SoundFixture, public testing::WithParamInterface<MidiTy
   EveryNote() : SoundFixture(48000, 64) {
     numPresets = 2;
     hand = add<Hand>(~0u, false);
-    put(tried = GetParam().entry->kind->make(mm(), lookupModuleMetaByRef(GetParam().entry->refString)), ~0u, false);
+    const auto& kind = *GetParam().entry->kind;
+    const ModuleMeta* known = lookupModuleMetaByRef(GetParam().entry->refString);
+    put(tried = kind.make(mm(), known ? known : kind.describe()), ~0u, false);
     for (Listener*& listener : ears) listener = add<Listener>(~0u, false);
     for (const unsigned in : ports(kMidiPort, kInputPort)) cable(hand, Hand::kMidiOut, tried, in);
     for (const unsigned in : ports(kCvPort, kInputPort)) cable(hand, Hand::kCvOut, tried, in);
