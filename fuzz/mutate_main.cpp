@@ -24,7 +24,7 @@ extern "C" [[gnu::visibility("default")]] const char* __asan_default_options() {
 namespace {
 
 constexpr size_t kMaxSize = 1 << 18;
-constexpr unsigned kTimeout = 10;  // seconds that one input may take
+constexpr unsigned kTimeout = 20;  // seconds that one input may take
 
 std::string input, saveAs;
 

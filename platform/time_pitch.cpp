@@ -49,13 +49,15 @@ TimePitch::~TimePitch() = default;
 // SoundTouch's buffers grow on demand and never shrink. The highest tempo takes in the most for one piece. The most
 // comes out when the lowest follows it and finds all that waiting, which makePiece() does not let happen.
 void TimePitch::warmUp() {
-  const std::vector<Frame> silence(2 * kMostAtOnce);
+  constexpr double kMostSecondsOut = 0.75, kMostSecondsSought = 0.05;
+  // A piece at a time: with each small addition a buffer would grow by a little, and be copied whole.
   const auto feedUntil = [&](double tempo, double framesOut) {
     stretcher_->clear();
     stretcher_->setTempo(tempo);
+    const double soughtFrames = kMostSecondsSought * sampleRate_;
+    const std::vector<Frame> silence(size_t(stretcher_->getSetting(SETTING_NOMINAL_INPUT_SEQUENCE) + soughtFrames));
     while (stretcher_->numSamples() < framesOut) stretcher_->putSamples(silence[0].data(), unsigned(silence.size()));
   };
-  constexpr double kMostSecondsOut = 0.75;
   feedUntil(use_ == Use::Live ? 2 / kLowestLive : 1.1 * kFastest / kLowest, 1);
   feedUntil(1, (use_ == Use::Live ? 0.1 : kMostSecondsOut) * sampleRate_);
 }
