@@ -33,7 +33,7 @@ void KCController::setPointerRef(PointerRef* ref) {
   pointerRef_ = ref;
   // An event can end the controller that handles it.
   ref->registerEventHandlerProc([who = weak_from_this()](Event* event) {
-    if (const auto self = std::static_pointer_cast<KCController>(who.lock())) self->handleEvent(event);
+    if (const auto self = as<KCController>(who.lock())) self->handleEvent(event);
   });
 }
 

@@ -569,7 +569,7 @@ void KCRemoteSetupCtlr::setEventMeta(KVControlListItem& row, EventMeta* meta) {
 // Learning ------------------------------------------------------------------------------------------------------------
 
 ui::Ref<KVControlListItem> KCRemoteSetupCtlr::controlRow(int row) {
-  return std::static_pointer_cast<KVControlListItem>(out<KVListView>("specEditListView")->listItemAtIndex(row));
+  return as<KVControlListItem>(out<KVListView>("specEditListView")->listItemAtIndex(row));
 }
 
 void KCRemoteSetupCtlr::startCtlrLearn(int row) {

@@ -95,7 +95,7 @@ std::vector<KCModRoutingCtlr*> KCRoutingCtlr::panels() const {
 // Ports ---------------------------------------------------------------------------------------------------------------
 
 KCRoutingCtlr::Place KCRoutingCtlr::findHere(PortRef ref) const {
-  const auto panel = std::static_pointer_cast<KCModRoutingCtlr>(getModuleCtlrForModId(ref.moduleId));
+  const auto panel = as<KCModRoutingCtlr>(getModuleCtlrForModId(ref.moduleId));
   return {panel.get(), panel ? panel->portFor(ref) : nullptr};
 }
 

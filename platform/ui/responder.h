@@ -70,7 +70,7 @@ class Responder : public std::enable_shared_from_this<Responder> {
 
   template <class T>
   Ref<T> ref() {
-    return std::static_pointer_cast<T>(shared_from_this());
+    return {shared_from_this(), as<T>(this)};
   }
 
  private:
@@ -78,3 +78,8 @@ class Responder : public std::enable_shared_from_this<Responder> {
 };
 
 }  // namespace ui
+
+template <class T, class Known>
+ui::Ref<T> as(const ui::Ref<Known>& held) {
+  return {held, as<T>(held.get())};
+}

@@ -83,7 +83,7 @@ void KCCvInterfaceAuCtlr::layoutAudioOutputs(unsigned count) {
     for (const ui::Ref<ui::View>& view : views.views()) {
       as<KVView>(*view).setFontAttrs(namedFont(kPortMenuFont));
       body->addSubview(view);
-      updateViewFromBinding(std::static_pointer_cast<KVView>(view));
+      updateViewFromBinding(as<KVView>(view));
     }
     getPortRef(M::kAudioOut + bus);
   }

@@ -72,7 +72,7 @@ void Hand::moveTo(const ui::View& view, Point at) {
 }
 
 void Hand::release() {
-  const auto view = std::static_pointer_cast<const ui::View>(std::exchange(pressed_, {}).lock());
+  const auto view = as<const ui::View>(std::exchange(pressed_, {}).lock());
   if (view && view->window()) send(QEvent::MouseButtonRelease, *view, at_, 0, false);
 }
 

@@ -77,7 +77,7 @@ class SequencerUndo : public UndoneEdits, public testing::WithParamInterface<con
 TEST_P(SequencerUndo, SlowEveryControlIsTakenBackWhole) {
   startProgram();
   KCModuleCtlr& panel = addModule(GetParam());
-  auto& module = static_cast<Sequencer&>(moduleOf(panel));
+  auto& module = as<Sequencer>(moduleOf(panel));
   fill(module);
   pass();
   unsigned numTried = 0, numOrders = 0;
