@@ -1,6 +1,5 @@
 #include "oc_ctl/mixer/kc_group_mix_channel_ctlr.h"
 
-#include "model/music/gain.h"
 #include "oc_ctl/mixer/kc_group_input_mix_ctlr.h"
 #include "oc_ctl/mixer/kc_mixer_ctlr.h"
 #include "oc_ctl/mixer/kv_mix_channel_scroll_view.h"
@@ -40,8 +39,8 @@ constexpr Control kStripControls[] = {
     mix::kSolo.noBorder().tip("Solo this stack (i.e. mute all other stacks that are not soloed)"),
     mix::kOnOff.noBorder().tip("Turn this stack On/Off. Stacks that are off consume on CPU"),
     label("_volumeLbl", "Level", Just::Centre),
-    mix::volume(0, music::kFaderTop).tip("Audio volume adjustment for the stack"),
-    real("_volumeNumBox", mix::GroupOut::kVolume, 0, music::kFaderTop)
+    mix::volume().tip("Audio volume adjustment for the stack"),
+    real("_volumeNumBox", mix::GroupOut::kVolume)
         .precision(0)
         .noBorder()
         .tip("Audio volume adjustment for the stack (0 - 120)"),

@@ -30,13 +30,13 @@ inline constexpr Control kMidiRec =
         .tip(
             "MIDI Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be "
             "sure to set the Master Rec Enable on the Transport!");
-inline constexpr Control kAuxKnobs = knob("_aux#Knob", GroupOut::kAuxLevel, 0, 1).times(GroupOut::kNumAux);
-inline constexpr Control kPanKnob = knob("_panKnob", GroupOut::kPan, -1, 1).centred();
+inline constexpr Control kAuxKnobs = knob("_aux#Knob", GroupOut::kAuxLevel).times(GroupOut::kNumAux);
+inline constexpr Control kPanKnob = knob("_panKnob", GroupOut::kPan).centred();
 inline constexpr Control kSyncMode =
     menu("_presetSyncModeMenu", property(quarlo_event::kGroupPresetSyncMode), "SyncMode");
 inline constexpr Control kArrangeMode =
     menu("_arrangeModeMenu", property(quarlo_event::kGroupArrangeMode), "ArrangeMode");
-constexpr Control volume(float min, float max) { return slider("_volumeSlider", GroupOut::kVolume, min, max); }
+constexpr Control volume(float min = 1, float max = 0) { return slider("_volumeSlider", GroupOut::kVolume, min, max); }
 
 void colorSlidersAndKnobs(KCBindingCtlr&, ui::Color);
 // They have colours of their own, but for a grey stack: one that is switched off.

@@ -12,7 +12,7 @@ constexpr Control kDetailMixControls[] = {
     label("_volumeLbl", "Level"),
     mix::volume(-50, 0).withBox("_volumeNumBox", 2),
     label("_panLbl", "Pan"),
-    slider("_panSlider", mix::GroupOut::kPan, -1, 1).withBox("_panNumBox", 2),
+    slider("_panSlider", mix::GroupOut::kPan).withBox("_panNumBox", 2),
     label("_aux#Lbl", "Aux #", Just::Centre).times(mix::GroupOut::kNumAux),
     mix::kAuxKnobs,
     label("_presetSyncModeLabel", "Preset Quantization: "),

@@ -1,7 +1,6 @@
 #include "oc_ctl/stack_io/kc_group_out_ctlr.h"
 
 #include "model/media/files/file_utils.h"
-#include "model/music/gain.h"
 #include "model/rack/document/group.h"
 #include "model/rack/stack_io/kau_group_out.h"
 #include "model/runtime/base/array_list.h"
@@ -31,9 +30,9 @@ constexpr Control kOutControls[] = {
     mix::kMidiRec.body(),
     label("_recLbl", "Rec"),
     label("_volumeLbl", "Vol"),
-    mix::volume(0, music::kFaderTop),
+    mix::volume(),
     label("_panLbl", "Pan"),
-    slider("_panSlider", GroupOut::kPan, -1, 1),
+    slider("_panSlider", GroupOut::kPan),
     label("_audioOutLbl", "Audio Out"),
 };
 
@@ -48,24 +47,10 @@ constexpr auto kOutProjectControls = withControls(
     {
         mix::kSolo.noBorder().body(),
         label("_auxLbl", "Aux"),
-        label("_aux1Lbl", "1", Just::Centre),
-        label("_aux2Lbl", "2", Just::Centre),
-        label("_aux3Lbl", "3", Just::Centre),
-        label("_aux4Lbl", "4", Just::Centre),
-        label("_aux5Lbl", "5", Just::Centre),
-        label("_aux6Lbl", "6", Just::Centre),
-        label("_aux7Lbl", "7", Just::Centre),
-        label("_aux8Lbl", "8", Just::Centre),
-        knob("_aux1Knob", param(GroupOut::kAuxLevel, 0), 0, 1),
-        knob("_aux2Knob", param(GroupOut::kAuxLevel, 1), 0, 1),
-        knob("_aux3Knob", param(GroupOut::kAuxLevel, 2), 0, 1),
-        knob("_aux4Knob", param(GroupOut::kAuxLevel, 3), 0, 1),
-        knob("_aux5Knob", param(GroupOut::kAuxLevel, 4), 0, 1),
-        knob("_aux6Knob", param(GroupOut::kAuxLevel, 5), 0, 1),
-        knob("_aux7Knob", param(GroupOut::kAuxLevel, 6), 0, 1),
-        knob("_aux8Knob", param(GroupOut::kAuxLevel, 7), 0, 1),
+        label("_aux#Lbl", "#", Just::Centre).times(GroupOut::kNumAux),
+        mix::kAuxKnobs,
         label("_trackDelayLbl", "Delay"),
-        real("_trackDelayNumBox", GroupOut::kTrackDelay, -500, 500)
+        real("_trackDelayNumBox", GroupOut::kTrackDelay)
             .precision(1)
             .body()
             .tip("Milliseconds by which the stack sounds later"),

@@ -32,7 +32,7 @@ constexpr Control kTransportControls[] = {
     label("_bpmLabel", "BPM:"),
     label("_grooveAmtLabel", "Groove:", Just::Left),
     label("_beatBarLabel", ":", Just::Centre),
-    real("_grooveAmtNumBox", GrooveClock::kGrooveAmount, 0, 100)
+    real("_grooveAmtNumBox", GrooveClock::kGrooveAmount)
         .precision(0)
         .tip("Groove Amount -- Edit master clock to change groove pattern."),
     multi("_transMBtn", GrooveClock::kRunState, "stop|play")
@@ -46,7 +46,7 @@ constexpr Control kTransportControls[] = {
     push("_resetBtn", event(kClockToStart)).icons(Icon::Reset, Icon::Reset).tip("Reset the transport."),
     whole("_barValueNumBox", GrooveClock::kCurrBar, -99999, 99999),
     whole("_beatValueNumBox", GrooveClock::kCurrBeat, -99999, 99999),
-    real("_bpmNumBox", GrooveClock::kTempo, 5, 500).tip("Master Tempo (beats-per-minute)"),
+    real("_bpmNumBox", GrooveClock::kTempo).tip("Master Tempo (beats-per-minute)"),
     push("_panicBtn", event(kMidiPanic), "Panic")
         .tip("Click this button to send MIDI Note Off messages to all synth modules and MIDI Outputs"),
     label("_extSyncLabel", "SYNC:").tip("Double-click to edit sync settings"),

@@ -38,6 +38,70 @@ TEST(EditorClasses, EveryRowOfTheLibraryHasOne) {
       })) << entry.name;
 }
 
+// Controls that offer less than their parameter takes, or more than a controller sweeps, on purpose.
+constexpr struct {
+  const char* param;
+  float min, max;
+} kOwnRanges[] = {
+    // A box takes any number that is typed; the declared range is what a turn of a controller covers.
+    {"CustomMinValue", -99999, 99999},
+    {"CustomMaxValue", -99999, 99999},
+    {"Scale", -99999, 99999},
+    {"Offset", -99999, 99999},
+    {"Input", -9999999, 9999999},
+    {"Input A", -9999999, 9999999},
+    {"Input B", -9999999, 9999999},
+    {"Condition CV", -9999999, 9999999},
+    {"IfTrue CV", -9999999, 9999999},
+    {"IfFalse CV", -9999999, 9999999},
+    {"Output", -9999999, 9999999},
+    {"Targ Value", -1000, 1000},
+    {"Input Divide", 1, 9999},
+    {"PitchDefault", 0, 1000},
+    {"VelocityDefault", 0, 1000},
+    // Bank select is a controller like others.
+    {"ControllerNum", 0, 127},
+    // They follow the target that is modulated.
+    {"ParamIndex", 1, 1},
+    {"Min/Base Value", 0, 1},
+    {"Max Value", 0, 1},
+    // They are only shown.
+    {"CurrBeat", 0, 99999},
+    {"CurrBar", 0, 99999},
+    // The useful part, in fine steps.
+    {"Attack", 0, 60},
+    {"Hold Time", 0, 60},
+    {"Decay", 0, 60},
+    {"Release", 0, 60},
+    {"Frequency / Period", 1, 100},
+    {"LFO Freq/Period", 1, 50},
+    {"Loop End (%)", 0.01f, 100},
+    {"Base Note Number", 1, 127},
+    {"Vel Scale", 0, 1},
+    {"Timbre Offset Amt", 0, 1},
+    {"PitchRandom", 0, 100},
+    {"VelocityOffset", -1, 1},
+    {"VelocityRandom", 0, 1},
+    {"PitchAttack", 1, 100},
+    {"PitchDecay", 1, 100},
+    {"VelocityAttack", 1, 100},
+    {"VelocityDecay", 1, 100},
+    {"Cutoff", 0, 127},
+    {"Delay Length", 1, 999},
+    {"Large Size", 0.005f, 0.15f},
+    {"Small Brightness", 0.1f, 1},
+    {"Modulation Rate", 0, 2},
+    {"Polyphony", 0, 4},
+    {"Master Volume", 0, 110},
+};
+
+bool isRangeOf(const ParamMeta& param, float min, float max) {
+  return (min == param.getMinValueAsFloat() && max == param.getMaxValueAsFloat()) ||
+         std::ranges::any_of(kOwnRanges, [&](const auto& own) {
+           return param.displayName->equals(own.param) && min == own.min && max == own.max;
+         });
+}
+
 class EveryEditor : public EditorFixture, public testing::WithParamInterface<const ModuleMeta*> {};
 
 TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
@@ -57,6 +121,10 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
     } else if (param.getParamIndex() > 0) {
       EXPECT_LT(unsigned(param.getParamIndex()), known->numIndexedItems) << param.getParamId();
     }
+    if (const auto* range = dynamic_cast<const RangeSpec*>(spec); range && known)
+      EXPECT_TRUE(isRangeOf(*known, range->minValue, range->maxValue))
+          << textOf(known->displayName) << ": the control goes from " << range->minValue << " to " << range->maxValue
+          << ", the parameter from " << known->getMinValueAsFloat() << " to " << known->getMaxValueAsFloat();
   }
   // What nobody set up does nothing: it belongs into no interface file.
   for (const auto& file : editor->files()) {

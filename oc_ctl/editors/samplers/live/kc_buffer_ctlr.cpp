@@ -19,8 +19,8 @@ KCBufferCtlr::KCBufferCtlr(KCMultiSamplerCtlr& editor, int buffer)
 
 void KCBufferCtlr::setupUiComponents() {
   static constexpr Control kControls[] = {
-      knob("inputLvlKnob", kInputLevel, 0, 120).withBox("inputLvlNumBox", 0),
-      knob("feedbackKnob", kFeedback, 0, 100).withBox("feedbackNumBox", 0),
+      knob("inputLvlKnob", kInputLevel).withBox("inputLvlNumBox", 0),
+      knob("feedbackKnob", kFeedback).withBox("feedbackNumBox", 0),
       menu("bufferAudioInMenu", kBufferInput, "MultiSampInMenu"),
       menu("recEnableMenuBtn", kRecEnable, "yesNo"),
       menu("recStyleMenuBtn", kLooperMode, "yesNo").noUndo(),  // a step would bring no memory to multiply

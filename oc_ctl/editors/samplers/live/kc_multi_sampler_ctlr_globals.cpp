@@ -7,6 +7,7 @@
 #include "views/kv_slider_row2.h"
 #include "views/palette.h"
 
+using namespace quarlo_model;
 using quarlo_module::SamplerIds;
 
 namespace {
@@ -15,37 +16,23 @@ namespace {
 struct GlobalParam {
   unsigned id;
   const char* title;
-  float min, max;
-  bool whole = false;
+  float min = 1, max = 0;  // the wrong way round: as the module declares it
 };
 constexpr GlobalParam kGlobalParams[] = {
-    {SamplerIds::kZoneVolume, "Volume", 0, 120},
-    {SamplerIds::kZonePan, "Pan", -1, 1},
-    {SamplerIds::kIntervalOffset, "Note", -12, 12, true},
-    {SamplerIds::kOctaveOffset, "Octave", -4, 4, true},
-    {SamplerIds::kDetune, "Detune", -100, 100},
-    {SamplerIds::kSampleStart, "Sample Start", 0, 100},
-    {SamplerIds::kLoopStart, "Loop Start", 0, 100},
-    {SamplerIds::kLoopEnd, "Loop End", 0, 100},
-    {SamplerIds::kSpeed, "Speed", 0.25f, 4},
-    {SamplerIds::kCrossFade, "X-Fade", 0, 1},
-    {SamplerIds::kFilterCutoff, "Cutoff", 10, 127},
-    {SamplerIds::kFilterResonance, "Resonance", 0, 1},
-    {SamplerIds::kFilterEnvAmount, "Env Amt", -60, 60},
-    {SamplerIds::kEnv2Attack, "Attack", -40, 10},
-    {SamplerIds::kEnv2HoldTime, "Hold", -40, 10},
-    {SamplerIds::kEnv2Decay, "Decay", -40, 10},
-    {SamplerIds::kEnv2Sustain, "Sustain", 0, 1},
-    {SamplerIds::kEnv2Release, "Release", -40, 10},
-    {SamplerIds::kEnv1Attack, "Attack", -40, 10},
-    {SamplerIds::kEnv1HoldTime, "Hold", -40, 10},
-    {SamplerIds::kEnv1Decay, "Decay", -40, 10},
-    {SamplerIds::kEnv1Sustain, "Sustain", 0, 1},
-    {SamplerIds::kEnv1Release, "Release", -40, 10},
-    {SamplerIds::kVelocitySense, "Vel.Sens.", 0, 1},
-    {SamplerIds::kLfoFrequency, "LFO Speed", 0.01f, 100},
-    {SamplerIds::kModAmount1, "Mod Amt 1", -1, 1},
-    {SamplerIds::kModAmount2, "Mod Amt 2", -1, 1},
+    {SamplerIds::kZoneVolume, "Volume"},       {SamplerIds::kZonePan, "Pan"},
+    {SamplerIds::kIntervalOffset, "Note"},     {SamplerIds::kOctaveOffset, "Octave"},
+    {SamplerIds::kDetune, "Detune"},           {SamplerIds::kSampleStart, "Sample Start"},
+    {SamplerIds::kLoopStart, "Loop Start"},    {SamplerIds::kLoopEnd, "Loop End"},
+    {SamplerIds::kSpeed, "Speed", 0.25f, 4},   {SamplerIds::kCrossFade, "X-Fade"},
+    {SamplerIds::kFilterCutoff, "Cutoff"},     {SamplerIds::kFilterResonance, "Resonance"},
+    {SamplerIds::kFilterEnvAmount, "Env Amt"}, {SamplerIds::kEnv2Attack, "Attack"},
+    {SamplerIds::kEnv2HoldTime, "Hold"},       {SamplerIds::kEnv2Decay, "Decay"},
+    {SamplerIds::kEnv2Sustain, "Sustain"},     {SamplerIds::kEnv2Release, "Release"},
+    {SamplerIds::kEnv1Attack, "Attack"},       {SamplerIds::kEnv1HoldTime, "Hold"},
+    {SamplerIds::kEnv1Decay, "Decay"},         {SamplerIds::kEnv1Sustain, "Sustain"},
+    {SamplerIds::kEnv1Release, "Release"},     {SamplerIds::kVelocitySense, "Vel.Sens."},
+    {SamplerIds::kLfoFrequency, "LFO Speed"},  {SamplerIds::kModAmount1, "Mod Amt 1"},
+    {SamplerIds::kModAmount2, "Mod Amt 2"},
 };
 
 const GlobalParam* globalParamWithId(unsigned id) {  // null: there is none
@@ -54,10 +41,10 @@ const GlobalParam* globalParamWithId(unsigned id) {  // null: there is none
 }
 
 constexpr Control kKeymapBoxes[] = {
-    whole("kmMinNoteNumNumBox", SamplerIds::kMinNote, 0, 127).noteNames().allowNoteNames().body(),
-    whole("kmMaxNoteNumNumBox", SamplerIds::kMaxNote, 0, 127).noteNames().allowNoteNames().body(),
-    real("kmMinVelocityNumBox", SamplerIds::kMinVelocity, 0, 1).body(),
-    real("kmMaxVelocityNumBox", SamplerIds::kMaxVelocity, 0, 1).body(),
+    whole("kmMinNoteNumNumBox", SamplerIds::kMinNote).noteNames().allowNoteNames().body(),
+    whole("kmMaxNoteNumNumBox", SamplerIds::kMaxNote).noteNames().allowNoteNames().body(),
+    real("kmMinVelocityNumBox", SamplerIds::kMinVelocity).body(),
+    real("kmMaxVelocityNumBox", SamplerIds::kMaxVelocity).body(),
 };
 
 }  // namespace
@@ -129,9 +116,12 @@ void KCMultiSamplerCtlr::setupGlobalParam() {
   buttons.setIntValue(knownValue(kGlobalParam).asInt());
 
   const GlobalParam* chosen = globalParamWithId(globalZoneParam(type, unsigned(knownValue(kGlobalParam).asInt())));
-  if (!chosen) return;
+  const ParamMeta* meta = chosen ? paramMetaForParamId(int(chosen->id)) : nullptr;
+  if (!meta) return;
+  float min = chosen->min, max = chosen->max;
+  if (min > max) getMinMaxValuesForParamId(int(chosen->id), 0, min, max);
   auto& row = out<KVSliderRow2>("globalsRow");
-  row.setMinValueMaxValueQuantizeNeedsDisplay(chosen->min, chosen->max, chosen->whole, true);
+  row.setMinValueMaxValueQuantizeNeedsDisplay(min, max, meta->type == kIntParam, true);
   setBindingParam(row.tag(), chosen->id, kEveryIndex);
   showKnownValues(row.tag());
 }
@@ -147,8 +137,10 @@ void KCMultiSamplerCtlr::updateGlobalsRow() {
 // A row reports floats, and a zone would keep them as such.
 void KCMultiSamplerCtlr::viewChangedIndexFloatValueModFlags(int tag, int index, float value, unsigned modFlags) {
   const auto* binding = dynamic_cast<const ParamBinding*>(bindingForTag(tag));
-  const GlobalParam* global = binding ? globalParamWithId(binding->getParamId()) : nullptr;
-  if (global && global->whole) return viewChangedIndexIntValueModFlags(tag, index, int(std::lround(value)), modFlags);
+  const bool isGlobal = binding && globalParamWithId(binding->getParamId());
+  const ParamMeta* meta = isGlobal ? paramMetaForParamId(int(binding->getParamId())) : nullptr;
+  if (meta && meta->type == kIntParam)
+    return viewChangedIndexIntValueModFlags(tag, index, int(std::lround(value)), modFlags);
   KCModuleCtlr::viewChangedIndexFloatValueModFlags(tag, index, value, modFlags);
 }
 

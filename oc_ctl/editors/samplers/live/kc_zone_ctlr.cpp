@@ -18,7 +18,7 @@ void KCZoneCtlr::setupUiComponents() {
       push("playBtn", kPlay).pictures(imageNamed("ZonePlayOn"), imageNamed("ZonePlayOff")).noUndo().tip("Play"),
       toggle("loopModeBtn", kLoopMode).pictures(imageNamed("LoopPlay"), imageNamed("OneShotPlay")).tip("Loop or once"),
       toggle("directionBtn", kDirection).pictures(imageNamed("LoopBwd"), imageNamed("LoopFwd")).tip("Direction"),
-      knob("panKnob", kZonePan, -1, 1).centred(),
+      knob("panKnob", kZonePan).centred(),
       slider("volumeSlider", kZoneVolume, 0, 110).withBox("volumeNumBox", 0),
       meter("levelMeter", kZoneLevels, -80, 6).channels(2),
       toggle("muteBtn", kZoneMute, "M"),
