@@ -29,7 +29,9 @@ void Envelope::trigger() {
   running_ = true;
 }
 
-void Envelope::release() { enter(kRelease, incrementOf(kRelease)); }
+void Envelope::release() {
+  if (!aborts_) enter(kRelease, incrementOf(kRelease));
+}
 
 void Envelope::abort() {
   enter(kRelease, 0.01f);

@@ -93,7 +93,8 @@ void PolyNode::endNote(SynthNode* voice, MidiEvent* event, unsigned slot) {
 }
 
 bool PolyNode::hasNoteOfZone(int zone) const {
-  return std::ranges::count(active_, zone, &SynthNode::getZone) ||
+  return std::ranges::any_of(active_,
+                             [=](SynthNode* voice) { return voice->getZone() == zone && !voice->isAborted(); }) ||
          std::ranges::count(waiting_, zone, &WaitingNote::zone);
 }
 

@@ -220,7 +220,7 @@ bool MultiSampler::handleTransportEvent(unsigned type) {
       const bool starts = type == kClockStart, goesOn = starts && zone.isLocked() && zone.intValue(kPlay);
       if (zone.intValue(kLinkToTransport) && !goesOn) setParamById(kPlay, i, int(starts));
     } else if (zone.voices) {
-      zone.voices->forceNotesOff();
+      zone.voices->abortAll();
     }
   }
   return true;
@@ -409,6 +409,19 @@ void MultiSampler::applyMasterGain(MediaBufferAudio& out, unsigned frames) {
   }
 }
 
+void MultiSampler::fadeTowards(float openness, RenderContext* context) {
+  constexpr float kStep = 1.f / 96;
+  const float from = openness_;
+  for (unsigned n = 0; from != openness && n < kAudioPorts; ++n) {
+    MediaBufferAudio& out = *getAudioBuffer(context, kOutputPort, n);
+    for (unsigned c = 0; c < out.getNumChannels(); ++c) {
+      openness_ = from;
+      for (float& sample : out.frames(c).first(context->audioFrames))
+        sample *= openness_ = std::clamp(openness, openness_ - kStep, openness_ + kStep);
+    }
+  }
+}
+
 void MultiSampler::checkMeters() {
   for (const auto& [mode, levels] : {std::pair(kInputPort, kInputLevels), {kOutputPort, kOutputLevels}})
     for (unsigned n = 0; n < getNumPorts(kAudioPort, mode); ++n)
@@ -419,7 +432,8 @@ void MultiSampler::render(RenderContext* context) {
   const auto clearOutputs = [&] {
     for (unsigned n = 0; n < kAudioPorts; ++n) getAudioBuffer(context, kOutputPort, n)->zeroBufferData();
   };
-  if (bypassed()) {  // their note-offs are not heard now; a loop goes on afterwards
+  const bool plays = !bypassed();
+  if (!plays && openness_ == 0) {  // their note-offs are not heard now; a loop goes on afterwards
     for (unsigned i = 0; i < numZones(); ++i)
       if (ZoneVoices* voices = getZoneInfo(i)->voices) voices->forceMidiNotesOff();
     return clearOutputs();
@@ -427,12 +441,13 @@ void MultiSampler::render(RenderContext* context) {
   MidiEvent* const* slots = midiOf(context, kMidiIn);
   for (unsigned slot = 0; slot < context->controlFrames; ++slot)
     for (const MidiEvent* event = slots[slot]; event; event = event->getNextEvent())
-      if (event->isNoteOnEquivalent() || event->isNoteOffEquivalent()) routeNote(*event, slot);
+      if ((plays && event->isNoteOnEquivalent()) || event->isNoteOffEquivalent()) routeNote(*event, slot);
 
   for (unsigned i = 0; i < numBuffers(); ++i) renderRecordHead(i, context);  // which may listen to the last outputs
   clearOutputs();
   renderZones(context);
   applyMasterGain(*audioOf(context, kFirstOutput), context->audioFrames);
+  fadeTowards(plays, context);
   checkMeters();
 }
 

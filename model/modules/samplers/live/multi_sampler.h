@@ -139,6 +139,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void noteWillStart(unsigned zone, unsigned slot = 0);
   void renderZones(RenderContext*);
   void applyMasterGain(MediaBufferAudio&, unsigned frames);
+  void fadeTowards(float openness, RenderContext*);
   void checkMeters();
 
   // Parameters.
@@ -247,6 +248,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   int currZone_ = 0, currBuffer_ = 0;
   int lastSerial_ = 0;
   float masterGain_ = 0;  // as it was applied last
+  float openness_ = 1;    // 0 under Bypass, and on the way there for a moment
   bool tuningFromParts_ = false, refusesZonesOfFiles_ = false;
 };
 

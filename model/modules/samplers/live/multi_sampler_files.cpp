@@ -272,10 +272,8 @@ void MultiSampler::layerWasFinished(unsigned index) {
 void MultiSampler::keepState(unsigned index) {
   BufferInfo& buffer = *getBufferInfo(index);
   if (!buffer.isLoop() || buffer.isCleared) return;
-  if (const auto worn = buffer.history.takeWornFile(); worn && worn->isTemporary) deleteTemporaryFile(worn->path);
-  if (!buffer.history.needsEntry()) return;
-  writeRecording(index, {.end = buffer.frames(), .mark = buffer.audio->getSidetrack().mark()}, false,
-                 buffer.history.addEntry());
+  if (const auto state = buffer.history.keep())
+    writeRecording(index, {.end = buffer.frames(), .mark = buffer.audio->getSidetrack().mark()}, false, state);
 }
 
 void MultiSampler::writeRecording(unsigned index, const music::RecordHead::Layer& layer, bool isKept, uint32_t state) {
@@ -298,10 +296,12 @@ void MultiSampler::recordingWasSaved(const Payload& answer) {
   BufferInfo::History* history = index ? &getBufferInfo(*index)->history : nullptr;
   const auto state = uint32_t(request->get(kSaveTicket).asInt());
   const bool isTemporary = request->get(kSaveIsTemporary).asInt();
-  if (!path) {
-    if (history) history->notWritten(state);
-  } else if (!history || !history->written(state, {quarlo_base::PoolText(path->view()), isTemporary})) {
-    if (isTemporary) deleteTemporaryFile(path->view());
+  if (path) {
+    std::optional<BufferInfo::StateFile> useless{{quarlo_base::PoolText(path->view()), isTemporary}};
+    if (history) useless = history->written(state, std::move(*useless));
+    if (useless && useless->isTemporary) deleteTemporaryFile(useless->path);
+  } else if (history) {
+    history->notWritten(state);
   }
   if (history) followHistory(*index);
 }

@@ -140,7 +140,7 @@ void MultiSampler::buffersWereEdited(ListEdit edit) {
     if (buffer != ListEdit::kGone) continue;
     showRecordParam(kLockToRecTap, i, 0);
     showRecordParam(kPlay, i, 0);
-    if (zone.voices) zone.voices->forceNotesOff();
+    if (zone.voices) zone.voices->abortAll();
     updateSoundOfZone(i);
   }
   for (unsigned i = 0; i < numBuffers(); ++i) setBufferParamsChanged(i);

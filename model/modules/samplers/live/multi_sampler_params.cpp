@@ -352,7 +352,7 @@ void MultiSampler::zoneTypeWasSet(unsigned index, int oldType) {
     if (oldType == kLoopZone) setParamById(kRecBeatSync, buffer, 0);
     setParamById(kLockToRecTap, index, 0);
   } else if (oldType != kLoopZone) {
-    if (zone.voices) zone.voices->forceNotesOff();
+    if (zone.voices) zone.voices->abortAll();
     zone.setDefaultValuesForAllParams();
     zone.store(kZoneBuffer, int(buffer));
     zone.store(kZoneType, kLoopZone);
@@ -416,7 +416,7 @@ void MultiSampler::lockWasSet(unsigned index, bool wasLocked) {
   ZoneInfo& zone = *getZoneInfo(index);
   if (zone.isLocked() && isTapTakenFrom(index)) showRecordParam(kLockToRecTap, index, 0);
   if (zone.isLocked() == wasLocked) return;
-  if (zone.voices) zone.voices->forceNotesOff();
+  if (zone.voices) zone.voices->abortAll();
   if (zone.isLocked()) {
     showRecordParam(kZoneNumVoices, index, 1);
     showRecordParam(kSpeedPitchMode, index, 0);

@@ -118,7 +118,7 @@ void ZoneVoices::attach(const ZoneInfo* zone) {
 }
 
 void ZoneVoices::detach() {
-  forceNotesOff();
+  pool_->reset();
   setSound({});
   zone_ = nullptr;
 }
@@ -220,8 +220,11 @@ void ZoneVoices::trigger(bool on) {
 }
 
 void ZoneVoices::forceMidiNotesOff() {
+  const auto ends = [](const SynthNode& voice) {
+    return voice.isRunning() && (voice.isAborted() || voice.getZone() != int(kTriggerChannel));
+  };
   for (const Voice& voice : voices_)  // a waiting note may take over the voice
-    while (voice.synth->isRunning() && voice.synth->getZone() != int(kTriggerChannel)) voice.synth->abortHardStop();
+    while (ends(*voice.synth)) voice.synth->abortHardStop();
 }
 
 const ZoneVoices::Voice& ZoneVoices::voiceOf(const SynthNode* synth) const {

@@ -52,9 +52,8 @@ class ZoneVoices final : public Class<ZoneVoices, Preparable>, public quarlo_nod
   void noteOff(unsigned channel, float note, unsigned slot);  // whatever the zone's keys and channel are by now
   void trigger(bool on);                                      // the base note, by the zone's own button
   bool isTriggered() const { return pool_->hasNoteOfZone(kTriggerChannel); }
-  void abortAll(unsigned slot) { pool_->abortAll(slot); }  // a quick release
-  void forceNotesOff() { pool_->reset(); }
-  void forceMidiNotesOff();
+  void abortAll(unsigned slot = 0) { pool_->abortAll(slot); }  // a quick release
+  void forceMidiNotesOff();  // and those that were to end; at once, as nothing is heard
 
   void addTo(MediaBufferAudio& out, RenderContext*);
   float level(unsigned channel) const { return levels_[channel]; }

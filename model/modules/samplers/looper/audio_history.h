@@ -23,7 +23,8 @@ class AudioHistory {
   using State = uint32_t;  // 0: none
   struct Entry {
     State state;
-    std::optional<File> file;  // none: it is still being written
+    std::optional<File> file = {};  // of a loop that wears, the last one stands until there is a new one
+    bool isBeingWritten = true;
   };
   enum class Source { Nothing, Files, Elsewhere };  // the project names all that the first two need
 
@@ -42,9 +43,8 @@ class AudioHistory {
   }
   const File* file() const {  // that has just this; null: none
     const auto entry = find(now_);
-    return entry != entries_.end() && entry->file ? &*entry->file : nullptr;
+    return entry != entries_.end() ? fileOf(*entry) : nullptr;
   }
-  bool needsEntry() const { return !isAtEntry() && !isBlank_; }  // before anything is recorded over it
 
   // Saving, on any thread ---------------------------------------------------------------------------------------------
   State now() const { return quarlo_base::currentValue(now_); }
@@ -52,33 +52,40 @@ class AudioHistory {
   void wasSaved(State written) { saved_ = now() == written ? written : 0; }  // else the file may have some of both
 
   // Undo --------------------------------------------------------------------------------------------------------------
-  // A loop that wears is a new one in every lap. Only as it is left it is worth a file: this one has had its time.
-  std::optional<File> takeWornFile() {
-    const auto entry = find(held_);
-    if (entry == entries_.end() || held_ == now_ || wanted_ || !entry->file) return {};
-    std::optional<File> file = std::move(entry->file);
-    entries_.erase(entry);
-    --position_;
-    held_ = 0;
-    return file;
-  }
   // Puts what memory holds in front of the states that can be redone. The number goes with the request to write it.
   State addEntry() {
-    entries_.insert(entries_.begin() + position_++, {now_, {}});
+    entries_.insert(entries_.begin() + position_++, Entry{now_});
     held_ = now_;
     wanted_ = 0;
     isBlank_ = isLost_ = false;
     return held_;
   }
-  bool written(State state, File file) {  // false: the entry has gone since, and nobody else will delete the file
+  // Before memory is left or recorded over. 0: there is nothing to write. A loop that wears is a new one in every lap,
+  // and only as it is left it is worth a file.
+  State keep() {
+    if (!isAtEntry()) return isBlank_ ? 0 : addEntry();
+    const auto entry = find(held_);
+    if (wanted_ || held_ == now_ || entry == entries_.end() || entry->isBeingWritten) return 0;
+    entry->isBeingWritten = true;
+    return entry->state = held_ = now_;
+  }
+  // Answers a file that is of no more use, and that nobody else will delete.
+  std::optional<File> written(State state, File file) {
     const auto entry = find(state);
-    if (entry == entries_.end()) return false;
-    entry->file = std::move(file);
-    return true;
+    if (entry == entries_.end()) return file;
+    entry->isBeingWritten = false;
+    return std::exchange(entry->file, std::move(file));
   }
   void notWritten(State state) {
     const auto entry = find(state);
     if (entry == entries_.end()) return;
+    entry->isBeingWritten = false;
+    if (entry->file) {  // in which it is less worn, and so a state of its own
+      entry->state = ++last_;
+      for (State* use : {&held_, &wanted_})
+        if (*use == state) *use = last_;
+      return;
+    }
     if (state == held_ || state == wanted_) stay();
     if (state == held_) held_ = 0, isLost_ = true;
     if (entry - entries_.begin() < position_) --position_;
@@ -108,13 +115,13 @@ class AudioHistory {
   // The file that has to be read now, once; null: none. Ask after each of the calls above.
   const File* takeFileToRead() {
     const auto held = find(held_);
-    if (wasAsked_ || !wantedFile() || (held != entries_.end() && !held->file)) return nullptr;
+    if (wasAsked_ || !wantedFile() || (held != entries_.end() && held->isBeingWritten)) return nullptr;
     wasAsked_ = true;
     return wantedFile();
   }
   const File* wantedFile() const {  // null: memory stays as it is, or the file is still being written
     const auto wanted = find(wanted_);
-    return wanted != entries_.end() && wanted->file ? &*wanted->file : nullptr;
+    return wanted != entries_.end() ? fileOf(*wanted) : nullptr;
   }
   void askAgain() { wasAsked_ = false; }  // it came at the wrong moment
   void arrived() {                        // it is in memory
@@ -134,6 +141,7 @@ class AudioHistory {
  private:
   auto find(State state) const { return std::ranges::find(entries_, state, &Entry::state); }
   auto find(State state) { return std::ranges::find(entries_, state, &Entry::state); }
+  static const File* fileOf(const Entry& entry) { return entry.isBeingWritten ? nullptr : &*entry.file; }
   bool isAtEntry() const { return held_ || wanted_; }  // else a step back leads to the current one
   void goTo(unsigned position) {
     position_ = position;

@@ -330,6 +330,37 @@ TEST_F(LiveLooper, EveryStrokeOfALearnedKeyUndoesOrClears) {
   }
 }
 
+TEST_F(LiveLooper, PanicAndBypassFade) {
+  constexpr float kLoud = 0.5f;
+  beginLooper(1);
+  take(24000, kLoud);
+  feed(0);
+  play(4800);
+  const auto expectFadeTo = [&](float level) {
+    tap()->clear();
+    play(512);
+    EXPECT_LE(largestStep(tap()->left), 0.04f * kLoud);
+    EXPECT_NEAR(tap()->left.front(), kLoud - level, 0.01f);
+    EXPECT_EQ(tap()->left[110], level);
+  };
+  for (const int bypass : {1, 0}) {
+    set(MultiSampler::kBypass, 0, bypass);
+    expectFadeTo(bypass ? 0 : kLoud);
+  }
+  command(kMidiPanic);
+  expectFadeTo(0);
+  EXPECT_EQ(get(kPlay, kZone), 0);
+
+  set(kPlay, kZone, 1);
+  play(4800);
+  set(MultiSampler::kBypass, 0, 1);
+  play(512);
+  command(kMidiPanic);
+  play(8);
+  set(MultiSampler::kBypass, 0, 0);
+  EXPECT_EQ(peakOf(listen(512)), 0);
+}
+
 TEST_F(LiveLooper, ALoopPlaysOnWhenTheClockStarts) {
   beginLooper(1);
   take(24000, 0.5f);

@@ -46,8 +46,7 @@ TEST(AudioHistory, AQuickUndoGoesBackOneLayerOnceNothingCanBeLost) {
   history.notWritten(fourth);
   EXPECT_FALSE(history.takeFileToRead());
   EXPECT_FALSE(history.canUndo() || history.canRedo());
-  EXPECT_TRUE(history.needsEntry()) << "the next layer tries again";
-  history.written(history.addEntry(), 'D');
+  history.written(history.keep(), 'D');  // the next layer tries again
   history.undo();
   EXPECT_EQ(history.read(), 'B');
 }
@@ -67,9 +66,32 @@ TEST(AudioHistory, WhatIsUndoneInTheMiddleIsNotKeptByTheNextLayer) {
   History history;
   history.written(history.layer(), 'A');
   history.revert();
-  EXPECT_FALSE(history.needsEntry());
+  EXPECT_FALSE(history.keep());
   EXPECT_EQ(history.read(), 'A');
   EXPECT_EQ(history.size(), 1u);
+}
+
+TEST(AudioHistory, AWornStateKeepsItsFileUntilItHasAnother) {
+  History history;
+  for (char file : {'A', 'B'}) history.written(history.layer(), file);
+  const auto wear = [&] {
+    history.change(false);
+    return history.keep();
+  };
+  const auto refused = wear();
+  ASSERT_TRUE(refused);
+  EXPECT_FALSE(history.keep()) << "it is on its way";
+  history.undo();
+  EXPECT_FALSE(history.takeFileToRead());
+  history.notWritten(refused);
+  EXPECT_EQ(history.read(), 'A');
+  history.redo();
+  EXPECT_EQ(history.read(), 'B');
+  EXPECT_EQ(history.written(wear(), 'C'), 'B');
+  history.undo();
+  history.read();
+  history.redo();
+  EXPECT_EQ(history.read(), 'C');
 }
 
 TEST(AudioHistory, AnUndoToTheSavedStateIsSaved) {
@@ -97,8 +119,7 @@ TEST(AudioHistory, AudioFromElsewhereIsLeftAsALayerIs) {
   history.undo();
   EXPECT_EQ(history.read(), 'A') << "over which a blank buffer was made";
   history.replace(History::Source::Files);
-  ASSERT_TRUE(history.needsEntry());
-  history.written(history.addEntry(), 'F');
+  history.written(history.keep(), 'F');
   history.undo();
   EXPECT_EQ(history.read(), 'A');
   history.redo();
