@@ -252,6 +252,7 @@ void MultiSampler::followHead(unsigned index) {
     setSessionChanged();
     layerWasFinished(index);
   } else if (ended) {  // a slip of the foot: it waits again for an undo that the take would have made void
+    buffer.history.takeWasDropped();
     followHistory(index);
   }
 }

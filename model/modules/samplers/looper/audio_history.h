@@ -34,12 +34,15 @@ class AudioHistory {
   void replace(Source source) {  // by audio that is not in the list
     now_ = ++last_;
     saved_ = source == Source::Elsewhere ? 0 : now_;
-    isBlank_ = source == Source::Nothing;
+    blank_ = source == Source::Nothing ? now_ : 0;
     isLost_ = false;
     held_ = wanted_ = 0;
   }
   void change(bool isRecorded) {  // else it only wears, and silence stays silence
-    if (isRecorded || !isBlank_) now_ = ++last_;
+    if (isRecorded || !blank_) now_ = ++last_;
+  }
+  void takeWasDropped() {  // too short, so all is as before it
+    if (blank_) now_ = blank_;
   }
   const File* file() const {  // that has just this; null: none
     const auto entry = find(now_);
@@ -57,13 +60,14 @@ class AudioHistory {
     entries_.insert(entries_.begin() + position_++, Entry{now_});
     held_ = now_;
     wanted_ = 0;
-    isBlank_ = isLost_ = false;
+    blank_ = 0;
+    isLost_ = false;
     return held_;
   }
   // Before memory is left or recorded over. 0: there is nothing to write. A loop that wears is a new one in every lap,
   // and only as it is left it is worth a file.
   State keep() {
-    if (!isAtEntry()) return isBlank_ ? 0 : addEntry();
+    if (!isAtEntry()) return blank_ ? 0 : addEntry();
     const auto entry = find(held_);
     if (wanted_ || held_ == now_ || entry == entries_.end() || entry->isBeingWritten) return 0;
     entry->isBeingWritten = true;
@@ -126,7 +130,8 @@ class AudioHistory {
   void askAgain() { wasAsked_ = false; }  // it came at the wrong moment
   void arrived() {                        // it is in memory
     now_ = held_ = std::exchange(wanted_, 0);
-    isBlank_ = isLost_ = false;
+    blank_ = 0;
+    isLost_ = false;
   }
 
   unsigned position() const { return position_; }  // of the current entry, from 1; 0: there is none
@@ -151,10 +156,11 @@ class AudioHistory {
 
   std::vector<Entry, Allocator<Entry>> entries_;
   unsigned position_ = 0;
-  State now_ = 0, saved_ = 0, last_ = 0;
+  State now_ = 1, saved_ = 1, last_ = 1;
+  State blank_ = 1;   // the number of silence that the project need not name; 0: this is none
   State held_ = 0;    // the entry that memory holds, or is recording over
   State wanted_ = 0;  // the entry that it waits for
-  bool isBlank_ = true, isLost_ = false, wasAsked_ = false;
+  bool isLost_ = false, wasAsked_ = false;
 };
 
 }  // namespace music

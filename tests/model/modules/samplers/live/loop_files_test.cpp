@@ -1,5 +1,5 @@
 // What becomes of a loop: its layers through undo, a crash, a lost disk, and the limits for files. LOOPER_EVENING in
-// the environment says how often the last test does something.
+// the environment says how often the last test does something, and LOOPER_SEED makes it another evening.
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -171,6 +171,7 @@ TEST_F(LoopFiles, OneCanRecordWhereAFileIsMissing) {
   fs::rename(sample, away);
   open(song());
   EXPECT_THAT(userError(), testing::HasSubstr("could not read the audio file"));
+  hold(kRecOn, 100);  // a slip of the foot
   reopen();
   fs::rename(away, sample);
   reopen();
@@ -315,55 +316,84 @@ class LooperEvening : public LoopFiles {
       loop.states.insert(loop.states.begin() + long(loop.current++), std::move(sound));
     loop.isLost = !added;
   }
+  // A worn state gets another file when it is left. If that can't be written, the one that it has stands.
+  template <class Action>
+  void leave(unsigned b, Action action) {
+    const size_t left = loops_[b].current;
+    const Sound now = loops_[b].now;
+    const auto file = [&] {
+      return std::string(left ? std::string_view(sampler()->getBufferInfo(b)->history.entries()[left - 1].file->path)
+                              : "");
+    };
+    const auto before = file();
+    action();
+    settle();
+    if (file() != before) loops_[b].states[left - 1] = now;
+  }
   void layer(unsigned b, unsigned button, unsigned frames) {
     Loop& loop = loops_[b];
     const float level = 0.25f + float(below(100)) / 400;
     source()->play([=](unsigned, long frame) { return level * std::sin(float(frame)); });
-    hold(button, frames, b);
-    play(60000 * (button == kMultiply));
-    settle();
+    leave(b, [&] {
+      hold(button, frames, b);
+      play(60000 * (button == kMultiply));
+    });
     follow(b, {loop.now, audioOf(b)});
     loop.now = audioOf(b);
     loop.isCleared = false;
   }
-  void clear(unsigned b) {
+  void clearOrSlip(unsigned b, bool clears) {
     Loop& loop = loops_[b];
-    set(kLoopClear, b, 1);
-    settle();
+    leave(b, [&] { clears ? set(kLoopClear, b, 1) : hold(kRecOn, below(800), b); });
     if (sampler()->getBufferInfo(b)->history.size() > loop.states.size()) follow(b, {loop.now});
-    loop.isCleared = true;
+    loop.isCleared |= clears;
+  }
+  void wear(unsigned b) {
+    if (loops_[b].isCleared) return;
+    set(kFeedback, b, float(below(100)));
+    play(below(5000));
+    set(kFeedback, b, 100.f);
+    play(2000);
+    loops_[b].now = audioOf(b);
   }
   void step(unsigned b, unsigned button) {
     Loop& loop = loops_[b];
-    dispatcherIsHeld = true;
-    for (unsigned presses = 1 + below(2); presses; --presses) {
-      inEngine([&] { sampler()->setIntParamById(button, b, 1); });
-      play(64);
-      if (loop.isCleared && button == kLoopUndo) {
-        loop.isCleared = false;
-      } else if (!loop.isLost && (button == kLoopUndo ? loop.current > 1 : loop.current < loop.states.size())) {
-        loop.current += button == kLoopUndo ? -1 : 1;
-        loop.now = loop.states[loop.current - 1];
-        loop.isCleared = false;
+    bool moves = false;
+    leave(b, [&] {
+      dispatcherIsHeld = true;
+      for (unsigned presses = 1 + below(2); presses; --presses) {
+        inEngine([&] { sampler()->setIntParamById(button, b, 1); });
+        play(64);
+        if (loop.isCleared && button == kLoopUndo) {
+          loop.isCleared = false;
+        } else if (!loop.isLost && (button == kLoopUndo ? loop.current > 1 : loop.current < loop.states.size())) {
+          loop.current += button == kLoopUndo ? -1 : 1;
+          loop.isCleared = false;
+          moves = true;
+        }
       }
-    }
-    dispatcherIsHeld = false;
-    settle();
+      dispatcherIsHeld = false;
+    });
+    if (moves) loop.now = loop.states[loop.current - 1];
   }
   void act() {
     const unsigned b = below(kLoops), what = below(100);
     SCOPED_TRACE("loop " + std::to_string(b) + ", what " + std::to_string(what));
     const auto length = unsigned(audioOf(b).size());
-    if (what < 15) {
+    if (what < 3) {
+      clearOrSlip(b, false);
+    } else if (what < 15) {
       layer(b, kRecOn, 1500 + below(4000));
     } else if (what < 35) {
       layer(b, below(2) ? kOverdub : kReplace, 500 + below(6000));
     } else if (what < 40) {
       if (length < 6000) layer(b, kMultiply, length + below(length));
     } else if (what < 48) {
-      clear(b);
+      clearOrSlip(b, true);
     } else if (what < 80) {
       step(b, what < 68 ? kLoopUndo : kLoopRedo);
+    } else if (what < 84) {
+      wear(b);
     } else if (what < 88) {
       set(kAutoSave, b, int(below(2)));
     } else if (what < 94) {
@@ -384,7 +414,10 @@ class LooperEvening : public LoopFiles {
 };
 
 TEST_F(LooperEvening, SlowEachUndoAndEachProjectBringsBackWhatWasThere) {
-  const int total = std::getenv("LOOPER_EVENING") ? std::atoi(std::getenv("LOOPER_EVENING")) : 60;
+  const auto setting = [](const char* name, int usual) {
+    return std::getenv(name) ? std::atoi(std::getenv(name)) : usual;
+  };
+  const int total = setting("LOOPER_EVENING", 60), seed = setting("LOOPER_SEED", 0);
   begin();
   for (unsigned b = 0; b < kLoops; ++b) {
     if (b) command(kAddBuffer);
@@ -398,7 +431,7 @@ TEST_F(LooperEvening, SlowEachUndoAndEachProjectBringsBackWhatWasThere) {
   close();
   for (int done = 0, more = 0; done < total; done += more) {
     SCOPED_TRACE(done);
-    chance_.seed(unsigned(done + 1));
+    chance_.seed(unsigned(seed * 10000 + done + 1));
     chance_.discard(8);
     more = 10 + int(below(40));
     ASSERT_TRUE(ChildProcess([&] {
