@@ -10,3 +10,6 @@ struct FittedText {
   double width;
 };
 FittedText fitText(const std::string& text, const ui::FontAttrs& font, double room, bool mayShorten = true);
+
+// The wanted colour; black or white where it could hardly be read on that ground.
+ui::Color readableOn(ui::Color ground, ui::Color wanted);

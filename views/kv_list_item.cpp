@@ -25,9 +25,7 @@ void KVListItem::setSelected(bool selected) {
   setNeedsDisplay();
 }
 
-void KVListItem::addText(ui::Ref<ui::TextField>& field, Rect place, double size, ui::Color color, unsigned resizeMask) {
-  if (field) return;
-  field = ui::make<ui::TextField>(place);
+void KVListItem::addCaption(const ui::Ref<ui::TextControl>& field, double size, ui::Color color, unsigned resizeMask) {
   field->setEditable(false);
   field->setDrawsBackground(false);
   field->setFont({"Liberation Sans", size, color});

@@ -3,7 +3,7 @@
 
 class KVListView;
 namespace ui {
-class TextField;
+class TextControl;
 }
 
 // A row or column of a list. Its delegate is the list, which hands its reports on.
@@ -27,11 +27,16 @@ class KVListItem : public KVView {
 
  protected:
   // A text that can't be edited, made at the first call
-  void addText(ui::Ref<ui::TextField>&, ui::Rect place, double size, ui::Color, unsigned resizeMask = 0);
+  template <class Field>
+  void addText(ui::Ref<Field>& field, ui::Rect place, double size, ui::Color color, unsigned resizeMask = 0) {
+    if (!field) addCaption(field = ui::make<Field>(place), size, color, resizeMask);
+  }
   std::string _title;
   bool _selected = false;
 
  private:
+  void addCaption(const ui::Ref<ui::TextControl>&, double size, ui::Color, unsigned resizeMask);
+
   KVListView* _listView = nullptr;  // set while the item stands in a list
   SelectionStyle _selectionDrawStyle = Filled;
 };

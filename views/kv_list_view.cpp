@@ -1,7 +1,10 @@
 #include "views/kv_list_view.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "platform/ui/text_field.h"
+#include "platform/ui/theme.h"
 #include "views/kv_view_manager.h"
 
 using ui::Rect;
@@ -75,6 +78,20 @@ void KVListView::setFrame(Rect frame) {
 void KVListView::drawRect(ui::Canvas& canvas, Rect dirty) {
   drawBackground(canvas, dirty);
   drawBorder(canvas, bounds());
+  if (!_items.empty() || _hint.empty()) return;
+  constexpr double kMargin = 12;
+  const ui::FontAttrs font = ui::theme::font();
+  const double line = std::ceil(ui::textSize("X", font).h);
+  const auto lines = ui::brokenLines(_hint, bounds().w - 2 * kMargin, font);
+  double y = std::round((bounds().h + line * double(lines.size())) / 2);
+  for (const std::string& text : lines)
+    canvas.text(text, {std::round((bounds().w - ui::textSize(text, font).w) / 2), y -= line}, font);
+}
+
+bool KVListView::setFileValue(std::string_view key, std::string_view value) {
+  if (key != "hint") return KVView::setFileValue(key, value);
+  _hint = value;
+  return true;
 }
 
 // Selection

@@ -20,6 +20,7 @@ class KVListView : public KVView, private ViewDelegate {
   void scrollToItem(int index);
   void setSelectionDrawStyle(KVListItem::SelectionStyle);
   void setScrollerColor(Color color) { setBackgroundColor(color); }
+  bool setFileValue(std::string_view key, std::string_view value) override;  // hint: why the list is empty
 
   void setFrame(ui::Rect) override;
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
@@ -55,6 +56,7 @@ class KVListView : public KVView, private ViewDelegate {
   ui::Ref<ui::ScrollView> _scrollView;
   ui::Ref<ui::View> _content;
   DropFeedback _dropFeedback;
+  std::string _hint;
 };
 
 // The same in columns, side by side.

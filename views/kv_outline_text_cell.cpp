@@ -4,8 +4,9 @@
 #include "views/fonts.h"
 
 void KVOutlineTextCell::drawInteriorWithFrame(ui::Canvas& canvas, ui::Rect frame) const {
+  constexpr double kPaler = 0.55;
   const auto shade = [](double brightness) { return ui::Color::hsb(217 / 360.0, 0.26, brightness); };
-  canvas.fill(frame, shade(0.69));
+  canvas.fill(frame, selected ? shade(0.69).blended(kPaler, ui::Color::white(1)) : shade(0.69));
   canvas.frame(frame, shade(0.39));
   FittedText shown = fitText(stringValue, namedFont("KStandardFont"), frame.w - 8);
   shown.font.color = ui::Color::white(0);

@@ -3,8 +3,9 @@
 
 #include "platform/ui/canvas.h"
 
-// A text on a blue-grey field: the module library's rows. Selected or not, it looks the same.
+// A text on a blue-grey field, a paler one when it is selected: the module library's rows.
 struct KVOutlineTextCell {
   std::string stringValue;
+  bool selected = false;
   void drawInteriorWithFrame(ui::Canvas&, ui::Rect frame) const;
 };

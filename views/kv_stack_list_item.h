@@ -21,5 +21,6 @@ class KVStackListItem : public KVListItem {
 
  private:
   KMStackInfo _stackInfo;
-  ui::Ref<ui::TextField> _titleField, _authorBpmField, _descField;
+  ui::Ref<ui::TextField> _titleField, _authorBpmField;
+  ui::Ref<ui::TextView> _descField;
 };

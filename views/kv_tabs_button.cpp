@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "views/fitted_text.h"
 #include "views/kv_view_manager.h"
 
 using ui::Canvas;
@@ -135,11 +136,10 @@ void KVTabsButton::drawTabItem(Canvas& canvas, int index, double x, bool selecte
   outline.lineTo({x + width, kBar});
   if (const Color color = colorForItem(index)) canvas.fill(outline, *color);
   if (_borderColor) canvas.stroke(outline, *_borderColor);
-  const ui::Point at{x + kSpread + kPadding, kBar + 2};
   ui::FontAttrs font = _fontAttrs;
-  font.color = paletteColor("Gray0Clr").withAlpha(selected ? 0.5 : 1);
-  canvas.text(item.title(), selected ? ui::Point{at.x, at.y - 1} : at, font);
-  if (selected) canvas.text(item.title(), at, _fontAttrs);  // white, with a shadow on pale tabs
+  if (!selected) font.color = paletteColor("Gray0Clr");
+  if (const Color color = colorForItem(index)) font.color = readableOn(*color, font.color);
+  canvas.text(item.title(), {x + kSpread + kPadding, kBar + 2}, font);
 }
 
 void KVTabsButton::drawRect(Canvas& canvas, Rect) {

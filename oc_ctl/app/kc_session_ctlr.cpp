@@ -1,6 +1,7 @@
 #include "oc_ctl/app/kc_session_ctlr.h"
 
 #include "model/library/stack_templates.h"
+#include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/document_events.h"
 #include "model/rack/document/session.h"
 #include "model/rack/module/grid_surface.h"
@@ -192,7 +193,8 @@ void KCSessionCtlr::createNewGroup(int type) {
 
 // The dispatcher reads the project, and answers with the names of its stacks.
 void KCSessionCtlr::importGroup() {
-  const auto files = ui::openFiles("Choose A Kaleidorum Project To Import Stacks From", {"kmp"});
+  const auto files = ui::openFiles("Choose A Kaleidorum Project To Import Stacks From", {"kmp"},
+                                   KaleiFileUtils::getBrowserPathForUserProjects());
   if (files.empty()) return;
   sendCommand(ModelEditCommand::newPreImportStacksCmd(mm(), String::newFromCString(mm(), files.front()), eid(),
                                                       mainCtlr()->dispatcherEid(), 0));

@@ -41,8 +41,7 @@ void KCAppCtlr::newProject() {
 }
 
 void KCAppCtlr::openProject() {
-  const auto chosen =
-      ui::openFiles("Open Project", {kExtension}, false, KaleiFileUtils::getBrowserPathForUserProjects());
+  const auto chosen = ui::openFiles("Open Project", {kExtension}, KaleiFileUtils::getBrowserPathForUserProjects());
   if (!chosen.empty()) openProject(chosen.front());
 }
 

@@ -349,12 +349,13 @@ namespace {
 enum ParamMenuItem { LearnMidi, UnlearnMidi, LearnOsc, UnlearnOsc, AddModulation = 5, CopyToAllPresets };
 }
 
-// Buttons that send events get none: modules learn no controller for them.
+// It acts on one parameter. Views without that, such as a sample's waveform, get none, nor do buttons that send events.
 void KCBindingCtlr::setupParamDetailMenus() {
   const auto forParams = KVViewManager::instance().getMenu("ParamDetailMenu");
   for (const auto& [tag, binding] : byTag_) {
     const auto view = boundView(*binding);
     if (!view || view->contextualMenu() || binding->getType() != Binding::kParam) continue;
+    if (tag != view->paramTagForCtxMenu()) continue;
     const ParamMeta* meta = paramMetaForParamId(int(as<ParamBinding>(binding.get())->getParamId()));
     if (meta && meta->has(kPfAssignable)) view->setContextualMenu(forParams);
   }

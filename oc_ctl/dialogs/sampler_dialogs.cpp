@@ -1,11 +1,18 @@
 #include "oc_ctl/dialogs/sampler_dialogs.h"
 
+#include "model/media/files/kalei_file_utils.h"
 #include "model/runtime/primitive/param_value.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/file_dialogs.h"
 #include "platform/ui/text_field.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
+
+std::vector<std::string> chooseSamples(bool several) {
+  return ui::openFiles("Load Audio Sample",
+                       {"aiff", "aif", "wav", "sd2", "mp3", "m4a", "flac", "ogg", "opus", "caf", "w64", "au"},
+                       quarlo_model::KaleiFileUtils::getBrowserPathForUserAudio(), several);
+}
 
 // Name and colour -----------------------------------------------------------------------------------------------------
 

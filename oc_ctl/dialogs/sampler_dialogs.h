@@ -4,6 +4,9 @@
 #include "platform/settings.h"
 #include "views/view_delegate.h"
 
+// Which sound files to load, for all samplers
+std::vector<std::string> chooseSamples(bool several = false);
+
 // The dialogs of the live sampler. runModal answers whether the user said OK.
 
 // Name and colour of a buffer or a zone.

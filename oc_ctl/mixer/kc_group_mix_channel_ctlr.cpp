@@ -87,7 +87,7 @@ void KCGroupMixChannelCtlr::init() {
 }
 
 void KCGroupMixChannelCtlr::setGroupColor(ui::Color color) {
-  out<KVLabel>("_groupLbl").setBackgroundColor(color);
+  colorNameLabel(color);
   mix::colorSlidersAndKnobs(*this, color);
   mix::colorMuteAndSolo(*this, color);
   if (color.saturation() != 0) out<KVView>("_panKnob").setMainColor(paletteColor("SelClr"));

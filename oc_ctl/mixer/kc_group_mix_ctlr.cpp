@@ -2,6 +2,7 @@
 
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
+#include "views/fitted_text.h"
 #include "views/kv_audio_meter.h"
 #include "views/kv_label.h"
 #include "views/palette.h"
@@ -68,11 +69,16 @@ void KCGroupMixCtlr::setupNameLabel() {
   auto& name = out<KVLabel>("_groupLbl");
   name.setStringValue(group_.groupName());
   name.setFontAttrKey("GroupName");
-  name.setDrawShadow(true);  // white, on whatever colour the musician chose
   name.setBorderColor(paletteColor("Gray0Clr"));
   name.setDrawBackground(true);
   name.setDrawBorder(true);
   subscribeToPropertyChange(kPropName, group_.groupEid());
+}
+
+void KCGroupMixCtlr::colorNameLabel(ui::Color color) {
+  auto& name = out<KVLabel>("_groupLbl");
+  name.setBackgroundColor(color);
+  name.setTextColor(readableOn(color, ui::Color::white(1)));
 }
 
 void KCGroupMixCtlr::hide(std::initializer_list<const char*> outlets) {

@@ -30,6 +30,7 @@ class KCGroupMixCtlr : public KCBindingCtlr {
   void askForParams();  // their values come unasked only to a panel that is made with its stack
   void addMeter(const char* outlet, float lowestDecibels);
   void setupNameLabel();
+  void colorNameLabel(ui::Color);
   void hide(std::initializer_list<const char*> outlets);
   virtual void setupAsClockChannel() {}  // the first stack has nothing to mix
 

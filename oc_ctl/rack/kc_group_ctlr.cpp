@@ -1,5 +1,6 @@
 #include "oc_ctl/rack/kc_group_ctlr.h"
 
+#include "model/media/files/kalei_file_utils.h"
 #include "model/rack/document/document_events.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/base/domain.h"
@@ -328,7 +329,8 @@ void KCGroupCtlr::exportGroupWithName(const std::string& name, const std::string
 // Modules -------------------------------------------------------------------------------------------------------------
 
 void KCGroupCtlr::importModule() {
-  const auto files = ui::openFiles("Choose A Module File (.kmod) to Import", {"kmod"});
+  const auto files =
+      ui::openFiles("Choose A Module File (.kmod) to Import", {"kmod"}, KaleiFileUtils::getBrowserPathForUserModules());
   if (files.empty()) return;
   setDocEdited(true);
   sendCommand(ModelEditCommand::newImportModuleCmd(mm(), String::newFromCString(mm(), files.front()), eid(),

@@ -133,7 +133,7 @@ void KCRackCtlr::stackUiStateCame(const ModelEditedMessage& state) {
 // Hues that lie far from their neighbours; of these the one that the fewest stacks have.
 ui::Color KCRackCtlr::unusedGroupColor() const {
   static constexpr float kHues[] = {0.58f, 0.09f, 0.36f, 0.78f, 0.0f, 0.48f, 0.15f, 0.9f};
-  constexpr float kSaturation = 0.5f, kBrightness = 0.85f;
+  constexpr float kSaturation = 0.6f, kBrightness = 0.62f;  // white can be read on all
   const auto colorOfHue = [](float hue) { return ui::Color::hsb(hue, kSaturation, kBrightness); };
   return colorOfHue(std::ranges::min(
       kHues, {}, [&](float hue) { return std::ranges::count(groups_, colorOfHue(hue), &KCGroupCtlr::groupColor); }));

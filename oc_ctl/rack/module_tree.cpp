@@ -50,8 +50,7 @@ bool ModuleTree::isExpandable(const OutlineItem& item) { return nodeOf(item).ref
 std::string ModuleTree::persistentName(const OutlineItem& item) { return nodeOf(item).path; }
 
 void ModuleTree::drawItem(const OutlineItem& item, ui::Canvas& canvas, ui::Rect cell, bool selected) {
-  KVOutlineTextCell{nodeOf(item).name}.drawInteriorWithFrame(canvas, cell);
-  if (selected) canvas.fill(cell, ui::Color::white(1).withAlpha(0.3));  // a frame would cut into the name
+  KVOutlineTextCell{nodeOf(item).name, selected}.drawInteriorWithFrame(canvas, cell);
 }
 
 void ModuleTree::doubleClicked(const OutlineItem& item) {

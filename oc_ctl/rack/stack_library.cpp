@@ -62,7 +62,7 @@ bool StackLibrary::readFile(const std::string& path, KMStackInfo& info) {
     const auto* found = dynamic_cast<const quarlo_model::StackInfo*>(object);
     if (!found) continue;
     info = {fs::path(path).stem(), textOf(found->authorName), textOf(found->description), path, found->origBpm};
-    if (info.author.empty()) info.author = "unknown";
+    if (info.author.empty() || info.author == "None") info.author = "unknown";  // as an empty field is exported
     return true;
   }
   quarlo_base::print("KCMainCtlr error reading .kstk file!\n");

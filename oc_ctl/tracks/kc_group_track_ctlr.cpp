@@ -57,7 +57,7 @@ void KCGroupTrackCtlr::init() {
 }
 
 void KCGroupTrackCtlr::setGroupColor(ui::Color color) {
-  out<KVLabel>("_groupLbl").setBackgroundColor(color);
+  colorNameLabel(color);
   out<KVView>("_groupOnOffBtn").setMainColor(color);
   mix::colorSlidersAndKnobs(*this, color);
   mix::colorMuteAndSolo(*this, color);

@@ -1,6 +1,7 @@
 #include "oc_ctl/tracks/kv_preset_clip.h"
 
 #include "oc_ctl/tracks/kv_timeline.h"
+#include "views/fitted_text.h"
 #include "views/palette.h"
 
 using timeline::DragMode;
@@ -25,8 +26,11 @@ void KVPresetClip::setSelected(bool selected) {
 void KVPresetClip::drawRect(ui::Canvas& canvas, ui::Rect dirty) {
   constexpr double kHandle = 4;
   const ui::Color white = ui::Color::white(1);
-  canvas.fill(dirty, timeline_.bodyColorForClip(*this));
-  drawString(canvas, _label, {4, 3});
+  const ui::Color body = timeline_.bodyColorForClip(*this);
+  canvas.fill(dirty, body);
+  ui::FontAttrs font = fontAttrs();
+  font.color = readableOn(body, white);
+  canvas.text(_label, {4, 3}, font);
   canvas.frame(bounds(), selected_ ? white : _borderColor.value_or(white));
   if (!selected_) return;
   for (const double x : {0.0, bounds().w - kHandle}) canvas.fill(ui::Rect{x, 0, kHandle, kHandle}, white);

@@ -7,6 +7,7 @@
 #include "platform/ui/file_value.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/window.h"
+#include "platform/utf8.h"
 
 namespace ui {
 
@@ -183,6 +184,20 @@ void TextView::fitHeight() {
   setFrameSize({frame().w, margins + line * double(brokenLines(text_, textRect().w, font_).size())});
 }
 
+namespace {
+
+size_t partThatFits(std::string_view word, double width, const FontAttrs& attrs) {  // at least one character
+  size_t fits = 0;
+  for (size_t end = 1; end <= word.size(); ++end) {
+    if (end < word.size() && platform::continuesCharacter(word[end])) continue;
+    if (fits && textSize(word.substr(0, end), attrs).w > width) break;
+    fits = end;
+  }
+  return fits;
+}
+
+}  // namespace
+
 std::vector<std::string> brokenLines(std::string_view text, double width, const FontAttrs& attrs) {
   std::vector<std::string> lines;
   while (true) {
@@ -192,11 +207,15 @@ std::vector<std::string> brokenLines(std::string_view text, double width, const 
       size_t fits = paragraph.size();
       while (fits && textSize(paragraph.substr(0, fits), attrs).w > width) {
         const size_t blank = paragraph.rfind(' ', fits - 1);
-        if (blank == std::string_view::npos || blank == 0) break;  // a word wider than the line stays whole
+        if (blank == std::string_view::npos || blank == 0) {  // a path, perhaps
+          fits = partThatFits(paragraph.substr(0, fits), width, attrs);
+          break;
+        }
         fits = blank;
       }
       lines.emplace_back(paragraph.substr(0, fits));
-      paragraph.remove_prefix(std::min(fits + 1, paragraph.size()));
+      paragraph.remove_prefix(fits);
+      if (paragraph.starts_with(' ')) paragraph.remove_prefix(1);
     } while (!paragraph.empty());
     if (end == text.size()) return lines;
     text.remove_prefix(end + 1);

@@ -175,14 +175,13 @@ void Window::keyDown(const Event& event) {
   if (event.keys == U"\t") return selectNextField(event.has(Shift));
   const char32_t key = event.keys.size() != 1 ? 0 : event.keys[0] == Enter ? char32_t(Return) : event.keys[0];
   if (key && content_) {
-    Ref<PushButton> button;
+    std::vector<Ref<PushButton>> buttons;
     anyView(*content_, [&](View& view) {
-      auto* found = dynamic_cast<PushButton*>(&view);
-      if (!found || found->key() != key || !found->enabled()) return false;
-      button = found->ref<PushButton>();
-      return true;
+      if (auto* button = dynamic_cast<PushButton*>(&view)) buttons.push_back(button->ref<PushButton>());
+      return false;
     });
-    if (button) return button->press();
+    for (const auto& button : buttons)  // the only one of a message has both keys
+      if (button->enabled() && (button->key() == key || (key == Escape && buttons.size() == 1))) return button->press();
   }
   Responder::keyDown(event);
 }

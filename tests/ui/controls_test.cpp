@@ -69,6 +69,32 @@ TEST(Controls, AFieldReportsWhenItIsLeftAndReturnPressesTheDefaultButton) {
   EXPECT_THAT(form.log, ElementsAre("name"));
 }
 
+TEST(Controls, EscapePressesTheOnlyButton) {
+  Form form;
+  form.cancel->setKey(0);
+  form.test->type(std::u32string{Escape});
+  EXPECT_THAT(form.log, ElementsAre()) << "it can't know which is meant";
+  form.cancel->setHidden(true);  // as in a message
+  form.test->type(std::u32string{Escape});
+  EXPECT_THAT(form.log, ElementsAre("ok"));
+}
+
+TEST(TextView, ShowsAPathThatIsTooWideWhole) {
+  const FontAttrs font;
+  constexpr double kWidth = 100;
+  const std::string text = "The file /home/jörg/Musik/größer/als/jede/Zeile/Song.kmp could not be read.";
+  std::string joined;
+  const auto lines = brokenLines(text, kWidth, font);
+  for (const std::string& line : lines) {
+    EXPECT_LE(textSize(line, font).w, kWidth) << line;
+    joined += line;
+  }
+  std::string letters = text;
+  for (std::string* both : {&letters, &joined}) std::erase(*both, ' ');
+  EXPECT_EQ(joined, letters);
+  EXPECT_EQ(lines.front(), "The file");
+}
+
 TEST(Controls, ButtonsCheckBoxesAndMenusReportOnlyTheUser) {
   Form form;
   form.test->press(*form.ok, {5, 5});

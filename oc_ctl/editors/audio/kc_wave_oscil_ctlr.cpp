@@ -1,5 +1,6 @@
 #include "oc_ctl/editors/audio/kc_wave_oscil_ctlr.h"
 
+#include "model/media/files/kalei_file_utils.h"
 #include "platform/ui/file_dialogs.h"
 #include "views/kv_knob.h"
 #include "views/kv_menu_button.h"
@@ -60,13 +61,15 @@ void KCWaveOscilCtlr::showTuningMode(int mode) {
 }
 
 void KCWaveOscilCtlr::doImportDialog() {
-  const auto files = ui::openFiles("Load WaveTable", {kWavetableExtension});
+  const auto files = ui::openFiles("Load WaveTable", {kWavetableExtension},
+                                   quarlo_model::KaleiFileUtils::getBrowserPathForUserAudio());
   if (files.empty()) return;
   setTextProperty(M::kPropImportWavetable, files.front());
   setDocEdited(true);
 }
 
 void KCWaveOscilCtlr::doExportDialog() {
-  const std::string path = ui::saveFile("Export WaveTable", filenameSafeStringFor(moduleName()), kWavetableExtension);
+  const std::string path = ui::saveFile("Export WaveTable", filenameSafeStringFor(moduleName()), kWavetableExtension,
+                                        quarlo_model::KaleiFileUtils::getBrowserPathForUserAudio());
   if (!path.empty()) setTextProperty(M::kPropExportWavetable, path);
 }

@@ -1,6 +1,9 @@
 #include "oc_ctl/editors/hosted/kc_dls_synth_ctlr.h"
 
+#include <filesystem>
+
 #include "platform/ui/file_dialogs.h"
+#include "platform/units/bank_synth.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
@@ -76,7 +79,8 @@ void KCDlsSynthCtlr::viewChangedIndexIntValueModFlags(int tag, int index, int va
 
 bool KCDlsSynthCtlr::loadNewBank() {
   const auto kept = ref<KCDlsSynthCtlr>();
-  const std::vector<std::string> chosen = ui::openFiles("Open DLS Bank", {"sf2", "SF2", "dls", "DLS"});
+  const std::vector<std::string> chosen = ui::openFiles(
+      "Open DLS Bank", {"sf2", "dls"}, std::filesystem::path(platform::BankSynth::kBuiltInBank).parent_path());
   out<KVButton>("_loadBankBtn").setIntValue(0);  // the dialog has taken the mouse's release
   if (!chosen.empty()) loadBank(chosen.front());
   return !chosen.empty();

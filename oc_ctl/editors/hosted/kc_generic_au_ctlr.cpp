@@ -92,7 +92,7 @@ std::string KCGenericAuCtlr::getAuPresetDir() const {
 }
 
 void KCGenericAuCtlr::doLoadAuPresetDialog() {
-  const auto paths = ui::openFiles("Load Audio Unit Preset", {preferredPresetFileExtension()}, false, getAuPresetDir());
+  const auto paths = ui::openFiles("Load Audio Unit Preset", {preferredPresetFileExtension()}, getAuPresetDir());
   if (!paths.empty()) loadModuleSettings(paths.front());
 }
 

@@ -7,6 +7,7 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <map>
 
 #include "platform/ui/app.h"
 #include "platform/ui/color_well.h"
@@ -71,11 +72,17 @@ QPointer<QColorDialog> colorPanel;
 
 }  // namespace
 
-std::vector<std::string> openFiles(std::string title, std::vector<std::string> extensions, bool several,
-                                   std::string folder) {
-  QFileDialog dialog(dialogOwner(), toQt(title), toQt(folder), filterFor(extensions));
+std::vector<std::string> openFiles(std::string title, std::vector<std::string> extensions, std::string folder,
+                                   bool several) {
+  static std::map<std::pair<std::string, std::string>, QDir> chosenFrom;
+  const auto last = chosenFrom.find({title, folder});
+  QFileDialog dialog(dialogOwner(), toQt(title),
+                     last != chosenFrom.end() && last->second.exists() ? last->second.path() : toQt(folder),
+                     filterFor(extensions));
   dialog.setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
-  return run(dialog);
+  const auto chosen = run(dialog);
+  if (!chosen.empty()) chosenFrom.insert_or_assign({title, folder}, QFileInfo(toQt(chosen.front())).dir());
+  return chosen;
 }
 
 std::string saveFile(std::string title, std::string name, std::string extension, std::string folder,
@@ -118,27 +125,29 @@ int showAlert(std::string title, std::string text, std::vector<std::string> butt
   return int(made.size()) - 1;
 }
 
+// The colour is told while it is chosen; Cancel tells the one from before.
 void openColorPanel(Color color, std::function<void(Color)> changed) {
   QWidget* owner = dialogOwner();  // behind a modal one it could be neither seen nor used
   if (colorPanel && colorPanel != owner && colorPanel->parentWidget() != owner) delete colorPanel;
   if (!colorPanel) {
     colorPanel = new QColorDialog(owner);
-    colorPanel->setOptions(QColorDialog::DontUseNativeDialog | QColorDialog::NoButtons);
+    colorPanel->setOptions(QColorDialog::DontUseNativeDialog);
     colorPanel->setAttribute(Qt::WA_DeleteOnClose);
   }
-  colorPanel->disconnect(SIGNAL(currentColorChanged(QColor)));
+  for (const char* told : {SIGNAL(currentColorChanged(QColor)), SIGNAL(rejected())}) colorPanel->disconnect(told);
   colorPanel->setCurrentColor(toQt(color));
   const auto tell = Tenant::bind(std::move(changed));
   QObject::connect(colorPanel, &QColorDialog::currentColorChanged, colorPanel, [tell](const QColor& c) {
     tell(Color{float(c.redF()), float(c.greenF()), float(c.blueF()), float(c.alphaF())});
   });
+  QObject::connect(colorPanel, &QDialog::rejected, colorPanel, [tell, color] { tell(color); });
   stayInFrontOfHost(*colorPanel);
   colorPanel->show();
   colorPanel->raise();
 }
 
 void closeColorPanel() {
-  if (colorPanel) colorPanel->close();
+  if (colorPanel) colorPanel->accept();
 }
 
 }  // namespace ui

@@ -111,6 +111,9 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
   for (const auto& [tag, binding] : editor->bindings()) {
     const ViewSpec* spec = binding->getViewSpec();
     EXPECT_TRUE(!spec || spec->getView()) << "tag " << tag << " has no control in the interface file";
+    const auto* control = spec ? static_cast<const KVView*>(spec->getView().get()) : nullptr;
+    if (control && control->contextualMenu() && control->contextualMenu()->menuKey() == "ParamDetailMenu")
+      EXPECT_TRUE(editor->bindings().contains(control->paramTagForCtxMenu())) << "a menu without effect, tag " << tag;
     if (binding->getType() != Binding::kParam) continue;
     const auto& param = as<const ParamBinding>(*binding);
     const ParamMeta* known = meta.getParamMetaForParamId(param.getParamId());

@@ -200,6 +200,7 @@ TEST_F(StackDialogs, AStackGoesToTheLibraryAndComesBack) {
   library.reloadIfNeeded();
   ASSERT_EQ(library.stackInfoListForCategory("Sequencing").size(), 1u);
   EXPECT_EQ(library.stackInfoListForCategory("Sequencing")[0].title, "Groove");
+  EXPECT_EQ(library.stackInfoListForCategory("Sequencing")[0].author, "unknown");
   EXPECT_EQ(library.stackInfoListForCategory("Sequencing")[0].description, "A ^pdark^p one");
 
   inDialog("stack-new", [&](ui::View& dialog) { type(*fields(dialog)[0], "Lead"); });

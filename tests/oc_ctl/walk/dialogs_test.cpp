@@ -1,11 +1,20 @@
 // What holds for every dialog and window beside the project's own.
+#include <QApplication>
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QLineEdit>
+
+#include "model/media/files/kalei_file_utils.h"
 #include "oc_ctl/app/main_menu.h"
+#include "oc_ctl/dialogs/sampler_dialogs.h"
 #include "oc_ctl/editors/sequencers/kc_evolve_edit_ctlr.h"
+#include "oc_ctl/support/studio.h"
 #include "oc_ctl/transport/kc_transport_ctlr.h"
+#include "platform/files.h"
+#include "platform/ui/color_well.h"
 #include "platform/ui/timer.h"
 #include "views/kv_multi_button.h"
 #include "views/kv_number_box.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -68,6 +77,54 @@ TEST_F(Dialogs, ThoseThatStayOpenAreClosedByTheirButtonAndWithTheProject) {
   program->newProject();
   settle();
   for (const char* title : titles) EXPECT_FALSE(hand.window(title)) << title;
+}
+
+TEST_F(Dialogs, OfColoursGivesTheOldOneBackWithCancelAlone) {
+  constexpr ui::Color kRed{1, 0, 0}, kGreen{0, 1, 0};
+  const auto well = ui::make<ui::ColorWell>(ui::Rect{0, 0, 40, 20});
+  const auto chooseGreen = [&](void (QDialog::*end)()) {
+    well->setColor(kRed);
+    well->mouseDown({});
+    for (QWidget* widget : QApplication::topLevelWidgets())
+      if (auto* dialog = qobject_cast<QColorDialog*>(widget); dialog && dialog->isVisible()) {
+        dialog->setCurrentColor(Qt::green);
+        EXPECT_EQ(well->color(), kGreen);
+        if (end) (dialog->*end)();
+      }
+    ui::closeColorPanel();
+    ui::App::pump();
+    return well->color();
+  };
+  EXPECT_EQ(chooseGreen(&QDialog::reject), kRed);
+  EXPECT_EQ(chooseGreen(&QDialog::accept), kGreen);
+  EXPECT_EQ(chooseGreen(nullptr), kGreen) << "the dialog that it belongs to was closed";
+}
+
+TEST_F(Dialogs, OfFilesOpenWhereTheyAreKeptOrWereLastChosen) {
+  const std::string song = folder / "Elsewhere/Loop.flac";
+  ASSERT_TRUE(platform::makeFolders(folder / "Elsewhere"));
+  std::ofstream(song) << "a sound";
+  const auto openedIn = [&](const std::function<void()>& choose, bool chooses = false) {
+    std::string place;
+    const ui::Timer answers(
+        0.05, true,
+        [&] {
+          auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+          if (!dialog || !place.empty()) return;
+          place = dialog->directory().path().toStdString();
+          if (chooses) dialog->findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(song));
+          QMetaObject::invokeMethod(dialog, chooses ? "accept" : "reject", Qt::QueuedConnection);
+        },
+        true);
+    choose();
+    return place;
+  };
+  using Files = quarlo_model::KaleiFileUtils;
+  EXPECT_EQ(openedIn([&] { session().importGroup(); }), Files::getBrowserPathForUserProjects());
+  EXPECT_EQ(openedIn([&] { stack().importModule(); }), Files::getBrowserPathForUserModules());
+  EXPECT_EQ(openedIn([&] { EXPECT_EQ(chooseSamples(), std::vector{song}); }, true),
+            Files::getBrowserPathForUserAudio());
+  EXPECT_EQ(openedIn([] { chooseSamples(); }), folder / "Elsewhere") << "for the next part of a kit";
 }
 
 TEST_F(Dialogs, OpenInFrontOfAllOthers) {

@@ -6,7 +6,6 @@
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/sampler_dialogs.h"
 #include "oc_ctl/editors/samplers/live/kc_multi_sampler_ctlr.h"
-#include "platform/ui/file_dialogs.h"
 #include "views/kv_audio_meter.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
@@ -169,8 +168,7 @@ void KCBufferCtlr::allocMultiplyBuffer() {
 }
 
 void KCBufferCtlr::doLoadSampleDialog() {
-  const auto files = ui::openFiles(
-      "Load Audio Sample", {"aiff", "aif", "AIF", "wav", "WAV", "sd2", "SD2", "mp3", "MP3", "m4a", "M4A"}, true);
+  const auto files = chooseSamples(true);
   if (!closed()) loadAudioFiles(files, kNewBuffer);
 }
 

@@ -2,7 +2,7 @@
 
 #include "model/media/files/file_utils.h"
 #include "model/runtime/primitive/param_value_array.h"
-#include "platform/ui/file_dialogs.h"
+#include "oc_ctl/dialogs/sampler_dialogs.h"
 #include "views/fonts.h"
 #include "views/kv_button.h"
 #include "views/kv_label.h"
@@ -53,8 +53,7 @@ void SamplePanel::loadSample(int place, const std::string& path) {
 }
 
 void SamplePanel::doLoadSampleDialog(int place) {
-  const auto files = ui::openFiles("Load Audio Sample",
-                                   {"aiff", "aif", "AIF", "wav", "WAV", "sd2", "SD2", "mp3", "MP3", "m4a", "M4A"});
+  const auto files = chooseSamples();
   if (!files.empty()) loadSample(place, files.front());
 }
 
