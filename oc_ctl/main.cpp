@@ -81,5 +81,8 @@ int main(int argc, char** argv) {
     keepWork();
     _exit(1);
   });
-  return launch.run<KCAppCtlr>(application, keepWork);
+  const int code = launch.run<KCAppCtlr>(application, keepWork);
+  // A hosted unit hangs in a block, and its thread can't be ended. While the process lives, its work is not offered.
+  if (application.getEngine().secondsOfSilence() > quarlo_model::Engine::kStandstillSeconds) _exit(code);
+  return code;
 }

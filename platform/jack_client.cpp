@@ -40,7 +40,8 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
   std::lock_guard lock(gMutex);
   if (auto client = gClient.lock()) {
     if (client->alive_) return client;
-    if (!client->close()) return nullptr;  // the library serves no new client beside a dead one
+    // The library serves no new client beside a dead one, which ends after its last cycle.
+    if (client->parts.isWalked() || !client->close()) return nullptr;
   }
   auto fresh = std::shared_ptr<JackClient>(new JackClient);
   JackClient& client = *fresh;

@@ -29,6 +29,8 @@ class LiveList {
     settle();
   }
 
+  bool isWalked() const { return passes_ % 2; }  // at this moment
+
   // Waits for the end of a walk that is under way.
   void settle() const {
     const uint32_t pass = passes_;  // odd during a walk

@@ -139,6 +139,7 @@ class JackMidi final : public MidiSystem {
 
   bool takeSetupChanged() noexcept override {
     follow();
+    if (!jack_->alive() && jack_->parts.isWalked()) return false;
     std::erase_if(outputs_, [](auto& output) { return output->finished.load(); });
     for (auto& output : outputs_) output->connect();
     for (auto& [name, source] : sources_) source->connect();
@@ -181,9 +182,10 @@ class JackMidi final : public MidiSystem {
   }
 
  private:
-  // After a server's end the audio side, or lookForServer(), may have found a new one.
+  // After a server's end the audio side, or lookForServer(), may have found a new one. The ports of a dead one stay
+  // until its last cycle is over: a hosted unit may hang there, and the server have given us up.
   void follow() {
-    if (jack_->alive()) return;
+    if (jack_->alive() || jack_->parts.isWalked()) return;
     sources_.clear();
     outputs_.clear();
     addresses_.clear();  // whoever has an old one must open its port anew

@@ -11,7 +11,7 @@
 namespace platform {
 namespace {
 
-constexpr int kSignals[] = {SIGHUP, SIGTERM};
+constexpr int kSignals[] = {SIGHUP, SIGINT, SIGTERM};
 constexpr time_t kLongestEndSeconds = 15;
 sem_t wakeUp;
 std::atomic<bool> isOver;

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <memory>
 
 #include "model/engine/input_ring.h"
@@ -35,6 +36,7 @@ class AudioHost final : platform::AudioClient {
   uint32_t outputDevice_ = 0, inputDevice_ = 0;
   unsigned frames_ = music::kDefaultBlockFrames, rate_ = 0;
   bool running_ = false, inputIsAway_ = false;
+  std::atomic<bool> inBlock_{false};
   uint64_t nextTryNs_ = 0;
   std::unique_ptr<InputRing> ring_;                        // of a separate input device; made before anything renders
   std::unique_ptr<platform::AudioStream> output_, input_;  // they end before the ring does

@@ -35,7 +35,3 @@ std::string recoverAutoSave(const AutoSave& save, const std::string& program) {
 }
 
 void refuseAutoSave(const AutoSave& save) { fileOf(save.project).handOverAutoSave(save.archive, ""); }
-
-void dismissAutoSaves(const std::string& projectPath, const std::string& program) {
-  for (const std::string& path : {projectPath, std::string()}) fileOf(path).dismissAutoSavesOf(program);
-}

@@ -12,4 +12,3 @@ AutoSave findAutoSave(const std::string& projectPath, const std::string& program
 // damaged.
 std::string recoverAutoSave(const AutoSave&, const std::string& program);
 void refuseAutoSave(const AutoSave&);  // never offered again; nothing is deleted
-void dismissAutoSaves(const std::string& projectPath, const std::string& program);  // its work is not wanted

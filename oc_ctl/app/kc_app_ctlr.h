@@ -66,7 +66,7 @@ class KCAppCtlr : public KCMainCtlr {
   void watchEngine();
   void engineStandsStill();
   void closeThen(const std::function<void()>& next);
-  void closeNow();
+  void closeNow(bool discards = false);  // true: what was auto-saved of it is not wanted either
   void openNow(const std::string& file, const std::string& path);
   void openingEnded();
   void openFailed(int64_t refNum);

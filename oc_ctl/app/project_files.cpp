@@ -196,20 +196,21 @@ void KCAppCtlr::closeThen(const std::function<void()>& next) {
         if (saved) closeThen(next);
       });
     case KCQuitChangesCtlr::Answer::Discard:
-      dismissAutoSaves(projectPath_, engineProgram());
-      closeNow();
+      closeNow(true);
       return next();
     case KCQuitChangesCtlr::Answer::Cancel:
       return;
   }
 }
 
-void KCAppCtlr::closeNow() {
+void KCAppCtlr::closeNow(bool discards) {
   session_->saveWindowSize();
   const entityId session = session_->modelEid();
   session_ = nullptr;
   projectPath_.clear();
-  sendCommand(ModelEditCommand::newCloseSessionCmd(mm(), eid(), engineEid(), session, 0));
+  if (!discards) return sendCommand(ModelEditCommand::newCloseSessionCmd(mm(), eid(), engineEid(), session, 0));
+  sendCommand(OfflineCommand::newOfflineCmd(mm(), eid(), engineEid(), engineEid(), kOlCloseSession, nullptr,
+                                            quarlo_base::EntityRef::newEntityRef(mm(), session)));
 }
 
 void KCAppCtlr::closeProject() {
@@ -235,24 +236,22 @@ void KCAppCtlr::end() {
   });
 }
 
-// A plug-in that hangs
-// --------------------------------------------------------------------------------------------------
+// A plug-in that hangs ------------------------------------------------------------------------------------------------
 
 // It costs the sound, and what the engine should do. A short standstill mends itself.
 void KCAppCtlr::watchEngine() {
   constexpr double kPatienceSeconds = 10;
   const bool hangs = application_ && !quitting_ && application_->getEngine().secondsOfSilence() > kPatienceSeconds;
-  if (std::exchange(engineHangs_, hangs) || !hangs) return;
-  ui::App::later([this] { engineStandsStill(); });
+  if (!std::exchange(engineHangs_, hangs) && hangs) engineStandsStill();
 }
 
 void KCAppCtlr::engineStandsStill() {
   closesThen_ = nullptr;
   workIsKept_ = application_->keepWork(std::chrono::milliseconds(0));
-  showInfoMessage(workIsKept_
-                      ? "The sound has stopped, and nothing can be saved: a plug-in may hang. Your work is kept. "
-                        "Quit Kaleidorum and start it again. It will offer to go on from there."
-                      : "The sound has stopped, and nothing can be saved: a plug-in may hang. Your last changes "
-                        "could not be kept either. Is the disk full?",
-                  "Engine");
+  addUserMessage(quarlo_base::kLogError,
+                 workIsKept_
+                     ? "The sound has stopped, and nothing can be saved: a plug-in may hang. Your work is kept. "
+                       "Quit Kaleidorum and start it again. It will offer to go on from there."
+                     : "The sound has stopped, and nothing can be saved: a plug-in may hang. Your last changes "
+                       "could not be kept either. Is the disk full?");
 }

@@ -53,6 +53,7 @@ Confirmation KCMessageCtlr::runModalWithMessage(const std::string& message) {
   out<PushButton>(big ? "bigMsgOkButton" : "okButton")->setTitle(okTitle_);
   const auto cancel = out<PushButton>(big ? "bigMsgCancelButton" : "cancelButton");
   cancel->setTitle(cancelTitle_);
+  cancel->setKey(cancelTitle_ == "Cancel" ? char32_t(ui::Escape) : 0);  // any other answer needs its button
   cancel->setHidden(std::exchange(cancelHidden_, false));
   panel->setTitle(title_);
   const int code = runPanel(*panel);

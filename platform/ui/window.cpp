@@ -183,6 +183,7 @@ void Window::keyDown(const Event& event) {
     for (const auto& button : buttons)  // the only one of a message has both keys
       if (button->enabled() && (button->key() == key || (key == Escape && buttons.size() == 1))) return button->press();
   }
+  if (key == Escape && !modalLoops.empty() && modalLoops.back().window == this) return close();
   Responder::keyDown(event);
 }
 

@@ -16,15 +16,18 @@
 
 namespace {
 
-std::string lineOf(const char* file) {
+std::string pathOf(const char* file) {
   Dl_info library{};
-  dladdr(reinterpret_cast<const void*>(&lineOf), &library);
+  dladdr(reinterpret_cast<const void*>(&pathOf), &library);
+  return std::filesystem::path(library.dli_fname).replace_filename(file);
+}
+std::string lineOf(const char* file) {
   std::string line;
-  std::getline(std::ifstream(std::filesystem::path(library.dli_fname).replace_filename(file)), line);
+  std::getline(std::ifstream(pathOf(file)), line);
   return line;
 }
 
-const std::string uri = lineOf("uri"), fault = lineOf("fault");
+const std::string uri = lineOf("uri"), fault = lineOf("fault"), now = pathOf("now");
 [[maybe_unused]] const bool loaded = fault != "abort on load" || (std::abort(), false);
 
 struct Ports {
@@ -57,6 +60,7 @@ void connect(LV2_Handle handle, uint32_t port, void* buffer) {
 
 void run(LV2_Handle handle, uint32_t frames) {
   if (fault == "abort in run") std::abort();
+  while (fault == "hang in run" && access(now.c_str(), F_OK) == 0) usleep(1000);  // while there is a file "now"
   const auto* ports = static_cast<Ports*>(handle);
   if (fault == "always a whole block") frames = ports->longestBlock;
   std::fill_n(ports->out, frames, fault == "no number" ? NAN : *ports->level);

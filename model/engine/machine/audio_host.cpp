@@ -68,9 +68,10 @@ bool AudioHost::outputIsBack() {
   return false;
 }
 
+// While a hosted unit hangs in a block, its device seems lost. But whoever gives up the stream waits for that block.
 void AudioHost::supervise() {
   constexpr uint64_t kNextTryNs = 2'000'000'000;
-  if (!running_) return;
+  if (!running_ || inBlock_) return;
   const uint64_t now = platform::hostTime();
   const bool lost = output_->lost(), looks = now >= nextTryNs_;
   if (lost || looks) nextTryNs_ = now + kNextTryNs;
@@ -88,8 +89,10 @@ void AudioHost::supervise() {
 }
 
 void AudioHost::render(const platform::AudioBlock& block) noexcept {
-  if (!ring_ || !block.in.empty()) return engine_.render(block);
-  engine_.render({ring_->read(block.frames), block.out, block.frames, block.time});
+  inBlock_ = true;
+  const bool isWhole = !ring_ || !block.in.empty();
+  engine_.render({isWhole ? block.in : ring_->read(block.frames), block.out, block.frames, block.time});
+  inBlock_ = false;
 }
 
 }  // namespace quarlo_model

@@ -105,8 +105,7 @@ std::string KaleiFile::datedPath(std::string_view purpose) const {
 std::string KaleiFile::getBackupPathForSession() const { return datedPath(kBackup); }
 
 std::string KaleiFile::getAutoSavePathForSession() const {
-  std::string path = datedPath(kAutoSave);
-  if (path.empty()) path = KaleiFileUtils::getAutoSavePathForUntitledSession();
+  const std::string path = path_.empty() ? KaleiFileUtils::getAutoSavePathForUntitledSession() : datedPath(kAutoSave);
   if (path.empty()) return "";
   return std::string(withoutExtension(path)) + marksOf(platform::processMark(), path_) + ".kmp";
 }
@@ -131,7 +130,9 @@ void KaleiFile::cleanUpAutosaveFiles(size_t keep) const {
   for (const std::string& archive : archivesIn(archiveFolder()))
     archives.emplace_back(-platform::factsOf(archive).modified, archive);
   std::ranges::sort(archives);
-  for (size_t i = keep; i < archives.size(); ++i) FileUtils::deleteFile(archives[i].second);
+  for (size_t i = keep; i < archives.size(); ++i)
+    if (const auto work = keptWorkIn(archives[i].second); !work || work->program.empty())  // else nobody has answered
+      FileUtils::deleteFile(archives[i].second);
 }
 
 std::string KaleiFile::getCandidateAutoSaveProjectForRecovery(const std::string& program) const {

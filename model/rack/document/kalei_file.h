@@ -58,7 +58,7 @@ class KaleiFile : public Class<KaleiFile, Object> {
   std::string getBackupPathForSession() const;
   std::string getAutoSavePathForSession() const;  // of this program; "": there is no folder for it
   bool zip(bool withMediaFolder) const;           // Song.zip beside Song.kmp
-  void cleanUpAutosaveFiles(size_t keep) const;
+  void cleanUpAutosaveFiles(size_t keep) const;   // the newest ones, and work that may still be on offer
   // The newest work that is not in the project's file, of that program or of one that has ended; "": there is none.
   std::string getCandidateAutoSaveProjectForRecovery(const std::string& program) const;
   void dismissAutoSavesOf(const std::string& program, const std::string& except = {}) const;  // they become backups

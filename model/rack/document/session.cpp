@@ -215,10 +215,6 @@ void Session::setPathName(String* path) {
   pathName_ = path;
 }
 
-std::string Session::getAutoSavePath() const {
-  return KaleiFile::newFile(mm(), pathName_ ? pathName_->view() : "")->getAutoSavePathForSession();
-}
-
 std::string Session::sessionNameForSessionBundle(std::string_view path) {
   const size_t slash = path.rfind('/'), point = path.rfind('.');
   if (slash != std::string_view::npos && point != std::string_view::npos && point > slash + 1)

@@ -66,7 +66,6 @@ class Session final : public Class<Session, KaleiModelObject> {
   String* getPrevPathName() const { return prevPathName_; }
   void setPathName(String*);  // the old path becomes the previous one
   bool getCopyAudioOnSave() const { return copyAudioOnSave_; }
-  std::string getAutoSavePath() const;                                    // "": no folder can be made for it
   static std::string sessionNameForSessionBundle(std::string_view path);  // "": the path has none
   // Where the first projects, which were folders, keep their file.
   static std::string filePathForSessionBundle(const std::string& path);

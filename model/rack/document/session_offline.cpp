@@ -17,6 +17,12 @@ namespace quarlo_model {
 using namespace quarlo_event;
 using quarlo_base::EntityRef;
 
+// Of one project, by this program, wherever they lie.
+static void dismissAutoSaves(MemoryManager* mm, const std::string& project, const std::string& except = {}) {
+  for (const std::string& place : {project, std::string()})
+    KaleiFile::newFile(mm, place)->dismissAutoSavesOf(platform::processMark(), except);
+}
+
 bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
   auto* command = OfflineCommand::cast(event);
   if (!command) return false;
@@ -35,6 +41,7 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
     case kOlAutoSaveSession:
       return done(olh_autoSaveSession(offlineDomain));
     case kOlCloseSession:
+      dismissAutoSaves(offlineDomain->getMemoryManager(), textOf(pathName_));
       return true;
     case kOlDuplicateGroup:
       return olh_duplicateGroup(offlineDomain, entityIdOf(command->getValue()));
@@ -116,21 +123,21 @@ static void backUp(const KaleiFile& file) {
   }
 }
 
-// The archive holds the project and what the modules put into the media folder that belongs to it.
+// The archive holds the project and what the modules put into the media folder that belongs to it. If the project's
+// disk is full or gone, it goes to those of the projects that were never saved.
 bool Session::olh_autoSaveSession(Domain* domain, bool unitsMayHang) {
   MemoryManager* mm = domain->getMemoryManager();
-  const std::string path = getAutoSavePath();
-  if (path.empty()) {
-    domain->error(">>OLH Session autoSaveSession, no folder\n");
-    return false;
-  }
-  const KaleiFile* file = KaleiFile::newFile(mm, path);
-  const bool written = olh_saveSession(domain, path, true, unitsMayHang), kept = written && file->zip(true);
-  if (written && !kept) return false;  // it lies there all the same
-  for (const std::string& loose : {path, file->basicGetMediaPath()}) platform::removeFile(loose);
-  const KaleiFile* project = KaleiFile::newFile(mm, pathName_ ? pathName_->view() : "");
-  if (kept) project->dismissAutoSavesOf(platform::processMark(), std::string(withoutExtension(path)) + ".zip");
-  return kept;
+  const std::string project = textOf(pathName_);
+  const auto keepIn = [&](const std::string& place) {
+    const std::string path = KaleiFile::newFile(mm, place)->getAutoSavePathForSession();
+    if (path.empty()) return false;
+    const KaleiFile* file = KaleiFile::newFile(mm, path);
+    const bool kept = olh_saveSession(domain, path, true, unitsMayHang) && file->zip(true);
+    for (const std::string& loose : {path, file->basicGetMediaPath()}) platform::removeFile(loose);
+    if (kept) dismissAutoSaves(mm, project, std::string(withoutExtension(path)) + ".zip");
+    return kept;
+  };
+  return keepIn(project) || (!project.empty() && keepIn(""));
 }
 
 bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave, bool unitsMayHang) {
@@ -161,11 +168,13 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
     domain->userError("File Error: Kaleidorum could not save your project to %s, the error code was: %d.\n",
                       path.c_str(), failure);
     changed_ = changed_ || wasChanged || !autoSave;
-    if (!autoSave) {  // it is still the project of the old file: takes and auto-saves go there
-      name = oldName;
-      pathName_ = oldPath;
-      prevPathName_ = oldPrevPath;
-    }
+    if (autoSave) return false;
+    name = oldName;  // it is still the project of the old file: takes and auto-saves go there, and samples lie there
+    pathName_ = oldPath;
+    prevPathName_ = oldPrevPath;
+    message->setFailure(failure);
+    message->setEventType(kFileWasSaved);
+    handleEvent(message);
     return false;
   }
   tellWhatStayedBehind(*domain, *message);
@@ -173,9 +182,9 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   handleEvent(message);
   if (!autoSave) {
     constexpr int kArchivesKept = 15;
-    for (const std::string_view place : {oldPath ? oldPath->view() : "", std::string_view()})
-      KaleiFile::newFile(mm, place)->dismissAutoSavesOf(platform::processMark());
-    file->cleanUpAutosaveFiles(kArchivesKept);
+    dismissAutoSaves(mm, textOf(oldPath));
+    for (const std::string& place : {path, std::string()})
+      KaleiFile::newFile(mm, place)->cleanUpAutosaveFiles(kArchivesKept);
   }
   return true;
 }

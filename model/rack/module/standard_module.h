@@ -583,7 +583,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   uint32_t currPresetNum_ = 0, prevPresetNum_ = 0;
   Ref<HashMap> paramDetailMap_;
   Ref<String> pathName_;                                           // of the project that samples belong to
-  std::vector<Ref<String>, PoolAllocator<Ref<String>>> ownPaths_;  // while a copy for elsewhere is written
+  std::vector<Ref<String>, PoolAllocator<Ref<String>>> ownPaths_;  // while a file is written
   using Assignments = std::unordered_map<uint32_t, ParamDetails, std::hash<uint32_t>, std::equal_to<uint32_t>,
                                          PoolAllocator<std::pair<const uint32_t, ParamDetails>>>;
   Assignments assignments_;                                 // by event; the details are those of the map

@@ -24,8 +24,8 @@ void StandardModule::handleFileMessage(FileMessage& message) {
     case kFileWillBeSaved:
       return audioFilesWillBeSaved(message);
     case kFileWasSaved: {
-      if (!message.isExport() || ownPaths_.empty()) return;
       const auto own = std::exchange(ownPaths_, {});
+      if (own.empty() || !message.isUndone()) return;
       pathName_ = own[0];
       size_t i = 1;
       return manageAudioFilePaths([&](String*) { return i < own.size() ? own[i++].get() : nullptr; });
@@ -45,13 +45,11 @@ void StandardModule::handleFileMessage(FileMessage& message) {
 void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
   const String* target = message.getPathName();
   if (!target || message.isAutosave()) return;
-  if (message.isExport()) {
-    ownPaths_ = {pathName_};
-    manageAudioFilePaths([this](String* path) {
-      ownPaths_.push_back(path);
-      return path;
-    });
-  }
+  ownPaths_ = {pathName_};
+  manageAudioFilePaths([this](String* path) {
+    ownPaths_.push_back(path);
+    return path;
+  });
   const bool moves = pathName_ && !pathName_->equals(target);
   const KaleiFile* file = KaleiFile::newFile(mm(), target->view());
   bool hasAny = false;

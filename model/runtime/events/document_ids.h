@@ -95,7 +95,7 @@ enum : unsigned {
   kOlSetupGroupForRender = 1511,
   kOlBuildAllUiUpdateMessages = 1512,
   kOlGenRtaReport = 1513,
-  kOlCloseSession = 1516,
+  kOlCloseSession = 1516,  // and nobody wants what was auto-saved of it
   kOlAutoSaveSession = 1517,
   kOlDuplicateGroup = 1530,  // the value names the stack
 };

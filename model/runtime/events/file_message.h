@@ -52,13 +52,14 @@ class FileMessage : public Class<FileMessage, Message> {
   // well.
   bool getUnitsMayHang() const { return unitsMayHang_; }
   void setUnitsMayHang(bool may) { unitsMayHang_ = may; }
-  // A copy is written for elsewhere: what a module changes in itself for kFileWillBeSaved, it changes back when
-  // kFileWasSaved comes, since the open project goes on with its own files.
-  bool isExport() const { return export_; }
+  bool isExport() const { return export_; }  // a copy is written for elsewhere
   void setExport(bool isExport) { export_ = isExport; }
   // The system's error, from a module that could not write what belongs to the file: then that is not saved either.
   int getFailure() const { return failure_; }
   void setFailure(int failure) { failure_ = failure; }
+  // What a module has changed in itself for kFileWillBeSaved, it changes back when kFileWasSaved comes: the open
+  // project goes on with its own files.
+  bool isUndone() const { return export_ || failure_; }
   // What belongs to the file and could not be had: the user hears of it once, however much it is.
   void addMissing(std::string_view name) {
     if (!numMissing_++) firstMissing_ = name;

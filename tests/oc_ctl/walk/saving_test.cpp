@@ -74,6 +74,8 @@ class Saving : public Studio {
       asked.push_back(dialog.title());
       if (answer.empty()) {
         dialog.close();
+      } else if (answer == "Escape") {
+        hand.key(dialog, answer);
       } else {
         const auto buttons = allIn<ui::PushButton>(*dialog.contentView());
         const bool has = std::ranges::any_of(buttons, [this](auto& button) { return button->title() == answer; });
@@ -162,7 +164,7 @@ TEST_F(Saving, WorkStaysOnOfferUntilItIsRefused) {
   saveProjectAs(song);
   edit(5);
   autoSave();
-  for (const char* reply : {"", "Don't Recover", "Recover"}) {
+  for (const char* reply : {"", "Escape", "Don't Recover", "Recover"}) {
     answer = reply;
     crashAndStart(song);
     EXPECT_EQ(wasAsked(kRecover), answer != "Recover") << reply;
@@ -179,6 +181,21 @@ TEST_F(Saving, AnotherProgramsWorkIsLeftAlone) {
     if (const size_t at = name.find(mine); at != std::string::npos)
       std::filesystem::rename(kUnsaved + name, kUnsaved + std::string(name).replace(at, mine.size(), others));
   crashAndStart();
+  EXPECT_FALSE(wasAsked(kRecover));
+}
+
+TEST_F(Saving, WhatIsDiscardedWhileItIsAutoSavedIsNotOffered) {
+  begin();
+  saveProjectAs(folder / "Song.kmp");
+  edit(5);
+  application->getEngine().keepWork();
+  device->run(kFrames);  // the dispatcher has not begun
+  answer = "Don't Save";
+  program->closeProject();
+  program->finishPass();
+  settle();
+  EXPECT_TRUE(wasAsked("Save Changes"));
+  crashAndStart(folder / "Song.kmp");
   EXPECT_FALSE(wasAsked(kRecover));
 }
 

@@ -11,6 +11,7 @@
 #include "model/runtime/events/file_message.h"
 #include "model/runtime/events/midi_event.h"
 #include "platform/files.h"
+#include "platform/system.h"
 #include "platform/zip.h"
 #include "support/child_process.h"
 #include "support/project_fixture.h"
@@ -237,6 +238,15 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
   platform::makeFolders(path("moved"));
   for (const char* item : {"Song.kmp", "Song.media"}) platform::moveFile(path(item), path("moved/") + item);
   EXPECT_EQ(loaded("moved/Song.kmp"), "/moved/Song.media/AudioSamples/Kick.aiff deep");
+}
+
+TEST_F(ProjectFiles, AStickThatTakesOnlyTheSamplesGetsNone) {
+  const SampleHolder* holder = addSample("Kick.aiff", "deep");
+  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
+  platform::makeFolders(path("Stick.kmp"));  // no file can take this place
+  EXPECT_FALSE(save("Stick.kmp"));
+  EXPECT_EQ(contentOf(path("Stick.media/AudioSamples/Kick.aiff")), "deep");
+  EXPECT_EQ(holder->file(), path("Kick.aiff"));
 }
 
 TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
