@@ -4,6 +4,7 @@
 #include "support/mouse.h"
 #include "support/record_canvas.h"
 #include "support/report_log.h"
+#include "views/fitted_text.h"
 #include "views/kv_item_picker.h"
 #include "views/kv_list_view.h"
 #include "views/kv_module_bg_view.h"
@@ -136,6 +137,14 @@ TEST_F(Tabs, OverlapAndGiveTheClickToTheRightOne) {
   tabs->setFrame({0, 0, 100, 23});
   tabs->recalcLayout();
   EXPECT_EQ(tabs->getTabItem(2)->baseOffset(), 110 - 2 * 22);
+}
+
+TEST(ReadableText, IsBlackOnPaleAndWhiteOnDark) {
+  constexpr ui::Color kWhite{1, 1, 1}, kBlack{0, 0, 0}, kYellow{0.85f, 0.82f, 0.42f}, kNight{0.1f, 0.1f, 0.4f};
+  EXPECT_EQ(readableOn(kYellow, kWhite), kBlack);
+  EXPECT_EQ(readableOn(kNight, kBlack), kWhite);
+  for (const ui::Color wanted : {kWhite, kBlack})
+    EXPECT_EQ(readableOn({0.2f, 0.5f, 0.6f}, wanted), wanted) << "either can be read there";
 }
 
 TEST_F(Tabs, CountPlacesBeforeTheMove) {
