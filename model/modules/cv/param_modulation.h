@@ -38,15 +38,20 @@ inline void updateModulationTargets(const StandardModule& module, quarlo_node::P
 }
 
 // The module is about to go, and another one may get its number: no preset keeps it.
+inline void forgetTarget(StandardModule& module, const StandardModule& deleted) {
+  const int id = int(deleted.getModuleId());
+  for (unsigned voice = 0; voice < module.numParamItems(kModTargetModule); ++voice) {
+    for (unsigned param : {kModTargetParam, kModTargetModule}) {
+      for (unsigned n = 0; n < module.numPresets(); ++n)
+        if (module.getParamByIdForPreset(kModTargetModule, voice, n).asInt() == id)
+          module.setParamByIdForPreset(param, voice, n, 0);
+      module.setParamChanged(param, int(voice), module.getParamById(param, voice), 0);
+    }
+  }
+}
 inline void forgetTarget(StandardModule& module, quarlo_node::ParamModNode& node, const StandardModule& deleted) {
   node.moduleWillBeDeleted(&deleted);
-  const int id = int(deleted.getModuleId());
-  for (unsigned param : {kModTargetParam, kModTargetModule}) {
-    for (unsigned n = 0; n < module.numPresets(); ++n)
-      if (module.getParamByIdForPreset(kModTargetModule, 0, n).asInt() == id)
-        module.setParamByIdForPreset(param, 0, n, 0);
-    module.setParamChanged(param, 0, module.getParamById(param), 0);
-  }
+  forgetTarget(module, deleted);
 }
 
 inline void takeRangeOfTarget(StandardModule& module, quarlo_node::ParamModNode& node) {

@@ -81,6 +81,9 @@ TEST_F(ModulatedProject, TheCopyOfAPanelTurnsTheCopysKnobs) {
   EXPECT_TRUE(dynamic_cast<MultiFilter*>(stack(3)->getModuleByModId(unsigned(targetOfKnob(3, 0)))));
   EXPECT_EQ(targetOfKnob(3, 1), outside);
   EXPECT_EQ(targetOfKnob(1, 0), inside);
+  remove(filter(2));
+  EXPECT_EQ(targetOfKnob(1, 1), ControlSpec::kNoTarget) << "another module may get its number";
+  EXPECT_EQ(targetOfKnob(1, 0), inside);
 }
 
 }  // namespace

@@ -11,11 +11,8 @@ void ParamMod::initProductionData() {
 
 void ParamMod::moduleWillBeDeleted(StandardModule* module) {
   ModuleType::moduleWillBeDeleted(module);
-  for (unsigned v = 0; v < kVoices; ++v) {
-    if (unsigned(intValue(kModTargetModule, v)) != module->getModuleId()) continue;
-    setIntParamById(kModTargetModule, v, 0);
-    setIntParamById(kModTargetParam, v, 0);
-  }
+  forgetTarget(*this, *module);
+  updateModulationTargets();
 }
 
 void ParamMod::handleEvent(Event* event) {

@@ -64,6 +64,18 @@ void CustomPanel::remapEids(unsigned domainId, unsigned oldScope, const HashMap*
   }
 }
 
+template <class IsGone>
+void CustomPanel::forgetTargets(IsGone isGone) {
+  for (size_t i = 0; panelSpec_ && i < panelSpec_->numControlSpecs(); ++i)
+    if (ControlSpec* control = panelSpec_->getControlSpecAtIndex(i); control && control->targetModuleId > 0)
+      if (isGone(unsigned(control->targetModuleId))) control->targetModuleId = ControlSpec::kNoTarget;
+}
+
+void CustomPanel::moduleWillBeDeleted(StandardModule* module) {
+  ModuleType::moduleWillBeDeleted(module);
+  forgetTargets([&](unsigned id) { return id == module->getModuleId(); });
+}
+
 void CustomPanel::preProdSetup(EngineContext* context) {
   constexpr size_t kUsualMostPending = 64;
   ModuleType::preProdSetup(context);
@@ -76,7 +88,10 @@ Object* CustomPanel::getProperty(unsigned id, int index, Object* arg) {
 }
 
 void CustomPanel::setProperty(unsigned id, int index, Object* value, Object* arg) {
-  id == kPropPanelSpec ? setPanelSpec(dynamic_cast<PanelSpec*>(value)) : ModuleType::setProperty(id, index, value, arg);
+  if (id != kPropPanelSpec) return ModuleType::setProperty(id, index, value, arg);
+  setPanelSpec(dynamic_cast<PanelSpec*>(value));
+  // The panel's window may not know yet what was deleted.
+  if (const Patchbay* patchbay = getPatchbay()) forgetTargets([&](unsigned id) { return !patchbay->findModule(id); });
 }
 
 ParamValue CustomPanel::getParamById(unsigned id, unsigned index) const {

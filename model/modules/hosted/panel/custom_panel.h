@@ -23,6 +23,7 @@ class CustomPanel final : public ModuleType<CustomPanel> {
   void wasRead() override;
   void copyFrom(Object* source) override;
   void remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) override;
+  void moduleWillBeDeleted(StandardModule*) override;
   void preProdSetup(EngineContext*) override;
 
   PanelSpec* getPanelSpec() const { return panelSpec_; }  // null: it was cleared
@@ -37,6 +38,8 @@ class CustomPanel final : public ModuleType<CustomPanel> {
  private:
   void createDefaultPanelSpec();
   void setPanelSpec(PanelSpec* spec) { panelSpec_ = cloneOf(spec); }
+  template <class IsGone>
+  void forgetTargets(IsGone);  // another module may get the number
   void sendParamChangeIfNeeded(const ControlSpec&, float value, Origin);
   void sendMidiIfNeeded(const ControlSpec&, float value);
 

@@ -202,8 +202,12 @@ TEST_F(CvModules, ParamModWritesInTheTargetsOwnUnitsAndPlaces) {
   faders->setFloatParamById(FaderBox::kMax, 4, 50);
   mod->setIntParamById(kModTargetIndex, 1, 5);
   EXPECT_EQ(record(faders, 700, 4).back(), 50);
+  mod->setMinNumPresets(2);
   remove(faders);
-  EXPECT_EQ(mod->intValue(kModTargetModule, 1), 0);
+  for (unsigned preset : {0, 1}) {
+    EXPECT_EQ(mod->getParamByIdForPreset(kModTargetModule, 1, preset), ParamValue(0)) << preset;
+    EXPECT_NE(mod->getParamByIdForPreset(kModTargetModule, 0, preset), ParamValue(0)) << preset;
+  }
   pass();
 }
 
