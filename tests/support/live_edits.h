@@ -49,10 +49,11 @@ class LiveEdits final : private platform::AudioClient {
   quarlo_model::Group* stack() { return session()->getGroup(1); }
 
   // These work on the first module after the stack's input.
-  void addModule() {
+  void addModule() { addModule("Qz05_MonoNote"); }
+  void addModule(const char* refString) {
     send([&](MemoryManager* mm) {
       auto* command = ModelEditCommand::newCreateModuleCmd(
-          mm, text(mm, "Qz05_MonoNote"), ui(), app_.getDispatcher().getEntityId(), stack()->getEntityId(), 0);
+          mm, text(mm, refString), ui(), app_.getDispatcher().getEntityId(), stack()->getEntityId(), 0);
       command->setIndex(1);
       auto* presets = quarlo_base::ArrayList::newArray(mm);
       for (const unsigned n : {stack()->getNumPresets(), stack()->getCurrPresetNum()})
@@ -84,6 +85,28 @@ class LiveEdits final : private platform::AudioClient {
           mm, ui(), first(), quarlo_module::NoteSequencer::kImportedEvents, nullptr, reader->getEvents()->clone());
     });
   }
+
+  // The longest pattern, and the order that overwrites most of it.
+  void addChords() {
+    addModule("Qz05_ChordSeq");
+    const quarlo_base::DomainScope scope(*stack()->getDomain());
+    quarlo_model::StandardModule& chords = *stack()->getModule(1);
+    chords.setIntParamById(quarlo_module::kSeqSizeID, 128);
+    chords.setIntParamById(quarlo_module::kSeqEndStepID, 127);
+    for (unsigned step = 0; step < 128; ++step)
+      for (const quarlo_model::ParamMeta* lane : chords.getModuleMeta()->paramMetas())
+        if (lane->perStep && lane->has(quarlo_model::kPfRandomize))
+          chords.randomizeParam(lane->paramId, step, chords.getRandomNumberGenerator());
+  }
+  void shiftChords() {
+    ++undoStep_;
+    sendForUndo(quarlo_event::kProxyEdit, quarlo_module::kSeqShiftRight);
+  }
+  void addAndShiftChords() {
+    addChords();
+    shiftChords();
+  }
+  void undoShift() { sendForUndo(quarlo_event::kProxyUndo); }
 
   void copyPreset() { sendPresetCommand(quarlo_event::kDupPreset); }
   void deleteLastPreset() { sendPresetCommand(quarlo_event::kDeletePreset, stack()->getNumPresets() - 1); }
@@ -169,6 +192,15 @@ class LiveEdits final : private platform::AudioClient {
     }
     run();
   }
+  void sendForUndo(unsigned type, unsigned order = 0) {
+    send([&](MemoryManager* mm) {
+      auto* command = quarlo_event::StandardCommand::newStandardCmd(
+          mm, ui(), first(), type, nullptr,
+          order ? quarlo_base::Command::newCmd(mm, ui(), first(), order, 0) : nullptr);
+      command->setUndoRefNum(undoStep_);
+      return command;
+    });
+  }
   void sendPresetCommand(unsigned type, unsigned deleteNum = 0) {
     send([&](MemoryManager* mm) {
       auto* command = quarlo_event::PresetCommand::make(mm);
@@ -178,6 +210,7 @@ class LiveEdits final : private platform::AudioClient {
     });
   }
 
+  int64_t undoStep_ = 0;
   ScratchFolder folder_;
   quarlo_model::Application app_{surroundings(folder_)};
   platform::ManualAudio device_{*this, 2, 2, 48000};

@@ -40,6 +40,11 @@ BENCHMARK_CAPTURE(longestPass, deleteModule, &LiveEdits::addModule, &LiveEdits::
 BENCHMARK_CAPTURE(longestPass, copyPreset, nullptr, &LiveEdits::copyPreset, &LiveEdits::deleteLastPreset)
     ->Apply(inMicroseconds);
 BENCHMARK_CAPTURE(longestPass, importMidi, nullptr, &LiveEdits::importMidi, nullptr)->Apply(inMicroseconds);
+BENCHMARK_CAPTURE(longestPass, shift128Chords, &LiveEdits::addChords, &LiveEdits::shiftChords, &LiveEdits::deleteModule)
+    ->Apply(inMicroseconds);
+BENCHMARK_CAPTURE(longestPass, undoTheShift, &LiveEdits::addAndShiftChords, &LiveEdits::undoShift,
+                  &LiveEdits::deleteModule)
+    ->Apply(inMicroseconds);
 BENCHMARK_CAPTURE(longestPass, duplicateStack, nullptr, &LiveEdits::duplicateStack, &LiveEdits::deleteLastStack)
     ->Apply(inMicroseconds);
 BENCHMARK_CAPTURE(longestPass, deleteStack, &LiveEdits::duplicateStack, &LiveEdits::deleteLastStack, nullptr)

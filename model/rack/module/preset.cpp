@@ -159,13 +159,13 @@ ParamValue Preset::getParamById(unsigned paramId, unsigned index) const {
 void Preset::setParamById(unsigned paramId, unsigned index, ParamValue value) {
   const unsigned offset = offsetFor(paramId, "setParamById");
   if (offset == ~0u) return;
-  if (edit_) keepForEdit(offset);
+  if (edit_) keepForEdit(offset, index, size_t(index) + 1);
   current_[offset].items ? setIndexedParamByOffset(offset, index, value) : setParamByOffset(offset, value);
 }
 
 void Preset::setAllIndexedParamsById(unsigned paramId, ParamValue value) {
   ParamValueArray* items = getParamValueArrayById(paramId);
-  if (items && edit_) keepForEdit(offsetFor(paramId, "setAllIndexedParamsById"));
+  if (items && edit_) keepForEdit(offsetFor(paramId, "setAllIndexedParamsById"), 0, items->size());
   if (items)
     for (size_t i = 0; i < items->size(); ++i) items->set(i, value);
 }
@@ -199,39 +199,44 @@ void Preset::setNumItems(unsigned paramId, unsigned count) {
   ParamValueArray* items = getParamValueArrayById(paramId);
   if (!items || items->size() == count) return;
   const unsigned offset = offsetFor(paramId, "setNumItems");
-  if (edit_) keepForEdit(offset);
+  if (edit_) keepForEdit(offset, count, items->size());
   while (items->size() > count) items->removeItemAt(items->size() - 1);
   while (items->size() < count) items->add(current_[offset].value);
 }
 
 // Undo ----------------------------------------------------------------------------------------------------------------
 
-UndoRecord::Values Preset::valuesAt(unsigned offset) const {
+std::span<const ParamValue> Preset::valuesAt(unsigned offset) const {
   const Slot& slot = current_[offset];
-  return slot.items ? UndoRecord::Values(slot.items->begin(), slot.items->end()) : UndoRecord::Values{slot.value};
+  return slot.items ? std::span(slot.items->begin(), slot.items->end()) : std::span(&slot.value, 1);
 }
 
-// Before the first write. Cables have steps of their own; orders and what the module reports are no settings.
-void Preset::keepForEdit(unsigned offset) {
+// Cables have steps of their own; orders and what the module reports are no settings.
+void Preset::keepForEdit(unsigned offset, size_t from, size_t to) {
   const ParamMeta* param = moduleMeta_->getParamMetaByOffset(offset);
-  if (!param || param->type == kPortRefListParam || (param->flags & (kPfStatus | kPfAction))) return;
-  if (std::ranges::find(edit_->params, param->paramId, &UndoRecord::Param::paramId) == edit_->params.end())
-    edit_->params.push_back({param->paramId, valuesAt(offset), {}});
+  if (param && param->type != kPortRefListParam && !(param->flags & (kPfStatus | kPfAction)))
+    edit_->keep(param->paramId, valuesAt(offset), from, to);
 }
 
+// What has its old value again was not changed: undo leaves it to whoever changes it next.
 void Preset::endEdit() {
   UndoRecord& edit = *std::exchange(edit_, nullptr);
-  for (UndoRecord::Param& param : edit.params) param.after = valuesAt(offsetFor(param.paramId, "endEdit"));
-  std::erase_if(edit.params, [](const UndoRecord::Param& param) { return param.before == param.after; });
+  for (UndoRecord::Param& param : edit.params) {
+    const std::span<const ParamValue> now = valuesAt(offsetFor(param.paramId, "endEdit"));
+    const std::span<UndoRecord::Number> before = edit.numbersOf(param);
+    param.countAfter = uint32_t(now.size());
+    for (size_t i = 0; i < std::min(before.size(), now.size()); ++i)
+      before[i].changed = before[i].changed && before[i].value() != now[i];
+  }
 }
 
 UndoRecord& Preset::editFor(int64_t step) {
-  const auto [place, isNew] = edits_.try_emplace(step);
-  if (edits_.size() > UndoRecord::kMostSteps) edits_.erase(edits_.begin());
-  return place->second;
+  if (UndoRecord* known = editOf(step)) return *known;
+  if (edits_.size() == UndoRecord::kMostSteps) edits_.erase(edits_.begin());
+  return edits_[step];
 }
 
-const UndoRecord* Preset::editOf(int64_t step) const {
+UndoRecord* Preset::editOf(int64_t step) {
   const auto found = edits_.find(step);
   return found == edits_.end() ? nullptr : &found->second;
 }

@@ -56,11 +56,11 @@ class Preset : public Class<Preset, Object> {
   void removeAllParamValuesForId(unsigned paramId);
   void setNumItems(unsigned paramId, unsigned count);  // those that are added read as before
 
-  // Between these two, what is written here by id is kept as well: as it was, and what it became.
+  // Between these two, what is overwritten here by id is kept.
   void beginEdit(UndoRecord& edit) { edit_ = &edit; }
   void endEdit();
-  UndoRecord& editFor(int64_t step);             // of the undo step with that number; made, if it is a new one
-  const UndoRecord* editOf(int64_t step) const;  // null: it wrote nothing here
+  UndoRecord& editFor(int64_t step);  // of the undo step with that number; made, if it is a new one
+  UndoRecord* editOf(int64_t step);   // null: it wrote nothing here
 
   void saveValues() { copyValues(current_, saved_); }
   void revertValues() { copyValues(saved_, current_); }
@@ -109,8 +109,8 @@ class Preset : public Class<Preset, Object> {
   List<Slot> current_, saved_;
   List<Loaded> loaded_;
   Ref<HashMap> rtaTracks_;  // automation by hashForRtaTrack()
-  void keepForEdit(unsigned offset);
-  UndoRecord::Values valuesAt(unsigned offset) const;
+  void keepForEdit(unsigned offset, size_t from, size_t to);
+  std::span<const ParamValue> valuesAt(unsigned offset) const;
   UndoRecord* edit_ = nullptr;
   std::map<int64_t, UndoRecord, std::less<int64_t>, PoolAllocator<std::pair<const int64_t, UndoRecord>>> edits_;
 };

@@ -528,16 +528,16 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
     change();
     if (step) preset->endEdit();
   }
-  struct UndoneValue {
+  struct Change {
     const ParamMeta* meta;
     unsigned index;
     ParamValue before, now;
+    bool isPlayed;  // or waits in another preset
   };
-  using UndoneValues = std::vector<UndoneValue, PoolAllocator<UndoneValue>>;
-  UndoneValues writeBack(Preset&, const UndoRecord&, bool again);
-  bool isPlayed(const Preset&, const ParamMeta&) const;
-  void putBack(Preset&, const UndoRecord&, bool again);
-  bool putBack(int64_t step, bool again);  // false: no step of that number has changed a value here
+  using Changes = std::vector<Change, PoolAllocator<Change>>;
+  Changes writeBack(Preset&, const UndoRecord&);
+  void putBack(Preset&, UndoRecord&);
+  bool putBack(int64_t step);  // and the next time forth. False: no step of that number has changed a value here
 
   void handleParamCommand(ParamChangeCommand*);
   void handlePropertyCommand(PropertyCommand*);

@@ -153,7 +153,7 @@ void StandardModule::handlePropertyCommand(PropertyCommand* command) {
 
 // Runs the undo, or once more the command itself, that was kept under the number.
 void StandardModule::handleProxyCommand(Command* proxy) {
-  if (putBack(proxy->getUndoRefNum(), proxy->getEventType() == kProxyRedo)) return;
+  if (putBack(proxy->getUndoRefNum())) return;
   const Ref<Command> original = undoableCommandForRefNum(proxy->getUndoRefNum());
   if (!original)
     return error("StandardModule.handleProxyCommand NO ORIGINAL, ref: %ld\n", long(proxy->getUndoRefNum()));

@@ -4,55 +4,60 @@
 namespace quarlo_model {
 
 // Without reactions. Answers what is other than before.
-StandardModule::UndoneValues StandardModule::writeBack(Preset& preset, const UndoRecord& edit, bool again) {
-  UndoneValues changed;
-  for (const UndoRecord::Param& param : edit.params) {
-    const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(param.paramId);
-    if (!meta) continue;
+StandardModule::Changes StandardModule::writeBack(Preset& preset, const UndoRecord& kept) {
+  Changes changes;
+  for (const UndoRecord::Param& param : kept.params) {
     const unsigned id = param.paramId;
-    const auto &wanted = again ? param.after : param.before, &other = again ? param.before : param.after;
-    if (wanted.size() != other.size()) preset.setNumItems(id, unsigned(wanted.size()));
-    for (unsigned i = 0; i < std::min<size_t>(wanted.size(), preset.getNumItems(id)); ++i) {
-      const ParamValue now = preset.getParamById(id, i);
-      if ((i < other.size() && wanted[i] == other[i]) || now == wanted[i]) continue;  // whoever else changed it
-      if (isPlayed(preset, *meta) && meta->has(kPfWillSet)) paramWillBeSet(id, int(i), wanted[i]);
+    const ParamMeta* meta = getModuleMeta()->getParamMetaForParamId(id);
+    if (!meta) continue;
+    const bool isPlayed = &preset == currPreset_ || meta->has(kPfAllPresets);
+    if (param.count != param.countAfter) preset.setNumItems(id, param.count);
+    for (unsigned i = 0; i < std::min(param.count, preset.getNumItems(id)); ++i) {
+      const UndoRecord::Number& number = kept.numbersOf(param)[i];
+      const ParamValue now = preset.getParamById(id, i), wanted = number.value();
+      if (!number.changed || now == wanted) continue;
       if (meta->has(kPfAllPresets))
-        rawSetParamForAllPresets(id, i, wanted[i]);
+        rawSetParamForAllPresets(id, i, wanted);
       else
-        preset.setParamById(id, i, wanted[i]);
-      if (isPlayed(preset, *meta)) setParamChanged(id, int(i), wanted[i], 0);
-      changed.push_back({meta, i, now, wanted[i]});
+        preset.setParamById(id, i, wanted);
+      if (isPlayed) setParamChanged(id, int(i), wanted, 0);
+      // A lane is read as it plays: a word about one of its steps will do.
+      if (!meta->perStep || changes.empty() || changes.back().meta != meta)
+        changes.push_back({meta, i, now, wanted, isPlayed});
     }
   }
-  return changed;
+  return changes;
 }
 
-bool StandardModule::isPlayed(const Preset& preset, const ParamMeta& meta) const {
-  return &preset == currPreset_ || meta.has(kPfAllPresets);
-}
-
-// All values come first. The module then reacts to each, and what that does to other values is taken back.
-void StandardModule::putBack(Preset& preset, const UndoRecord& edit, bool again) {
-  const UndoneValues changed = writeBack(preset, edit, again);
+// What is overwritten now is kept for the way back. All values come first; then the module hears of each, and what it
+// does to others is taken back. Of that it hears too: it may follow some of them.
+void StandardModule::putBack(Preset& preset, UndoRecord& record) {
+  const UndoRecord kept = std::exchange(record, {});
+  preset.beginEdit(record);
+  Changes changes = writeBack(preset, kept);
+  preset.endEdit();
   const Ref<Preset> playing = currPreset_;
-  UndoRecord reactions;
-  playing->beginEdit(reactions);
-  for (const auto& [meta, index, before, now] : changed) {
-    if (!isPlayed(preset, *meta))
-      paramWasStored(preset, meta->paramId);
-    else if (meta->has(kPfNotify))
-      runSetHook(meta->paramId, index, before, now, Origin::kRestored);
+  for (int round = 0; round < 2; ++round) {
+    UndoRecord reactions;
+    playing->beginEdit(reactions);
+    for (const auto& [meta, index, before, now, isPlayed] : changes) {
+      if (!isPlayed)
+        paramWasStored(preset, meta->paramId);
+      else if (meta->has(kPfNotify))
+        runSetHook(meta->paramId, index, before, now, Origin::kRestored);
+    }
+    playing->endEdit();
+    changes = writeBack(*playing, reactions);
   }
-  playing->endEdit();
-  writeBack(*playing, reactions, false);
-  if (&preset != playing) writeBack(preset, edit, again);
+  if (&preset != playing) writeBack(preset, kept);
 }
 
-bool StandardModule::putBack(int64_t step, bool again) {
+bool StandardModule::putBack(int64_t step) {
   bool found = false;
   forEachPreset([&](Preset* preset) {
-    if (const UndoRecord* edit = preset->editOf(step)) putBack(*preset, *edit, again);
-    found |= preset->editOf(step) != nullptr;
+    UndoRecord* record = preset->editOf(step);
+    if (record) putBack(*preset, *record);
+    found |= record != nullptr;
   });
   return found;
 }

@@ -42,6 +42,11 @@ TEST(LiveEdits, AskNothingOfTheSystemWhilePlaying) {
     ASSERT_TRUE(copy && copy->isInRenderLoop());
     EXPECT_EQ(copy->getModule(1)->numPresets(), stage.stack()->getNumPresets());
   }
+  stage.addChords();
+  for (int round = 0; round < 3; ++round) {
+    EXPECT_EQ(faultsOf(&LiveEdits::shiftChords), 0);
+    EXPECT_EQ(faultsOf(&LiveEdits::undoShift), 0);
+  }
   EXPECT_EQ(faultsOf(&LiveEdits::deleteLastPreset), 0);
   EXPECT_EQ(faultsOf(&LiveEdits::deleteLastStack), 0);
   EXPECT_TRUE(stage.session()->getMasterClockRunning());
