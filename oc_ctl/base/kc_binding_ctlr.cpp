@@ -58,15 +58,15 @@ void showBoundObject(const Binding& binding, int index, const Object* value) {
 
 bool isUndoable(const Binding& binding) {
   const auto view = boundView(binding);
-  if (!view || !binding.getViewSpec()->undoable || !(view->undoFlags() & KVView::Undoable)) return false;
+  if (!view || !binding.getViewSpec()->undoable) return false;
   const auto* button = dynamic_cast<const KVButton*>(view.get());
   return !button || button->mode() != KVButton::Momentary;  // an order
 }
 
-// What the control showed before the user's change; none where a change of it is not to be undone.
+// What the control showed before the user's change; none where it doesn't know, or a change is not to be undone.
 std::optional<ParamValue> valueToUndoTo(const Binding& binding, int item) {
-  if (!isUndoable(binding)) return {};
   const auto view = boundView(binding);
+  if (!isUndoable(binding) || !(view->undoFlags() & KVView::Undoable)) return {};
   const bool row = dynamic_cast<const KVRow*>(view.get());
   if (view->undoFlags() & KVView::PrevIsFloat)
     return ParamValue(row ? view->prevFloatValueAtIndex(item) : view->prevFloatValue());
@@ -276,7 +276,9 @@ void KCBindingCtlr::paramEdited(ParamBinding& binding, int item, ParamValue valu
   const int64_t undoRefNum = undoRefNumFor(binding, value.asFloat() != 0);
   std::optional<ParamValue> before = undoRefNum ? std::nullopt : valueToUndoTo(binding, item);
   // The module's word counts for more: a control shows only what lies in its range, or in its menu.
-  if (const auto known = knownValues_.find({id, index}); before && known != knownValues_.end()) before = known->second;
+  if (const auto known = knownValues_.find({id, index});
+      !undoRefNum && isUndoable(binding) && known != knownValues_.end())
+    before = known->second;
   paramReported(int(id), index, value, binding.getTag());
   ParamChangeCommand* command = value.tag == ParamValue::kFloat
                                     ? binding.floatValueChanged(unsigned(item), value.asFloat(), refNum_, undoRefNum)

@@ -282,7 +282,7 @@ void KCModuleCtlr::moduleMenu(int item) {
     case CopyToAllPresets:
       return sendEvent(kCopyAllParamsToAllPresets);
     case ResetAll:
-      return sendEvent(kSetAllParamsToDefault);
+      return sendOrder(quarlo_base::Command::newCmd(mm(), eid(), modelEid(), kSetAllParamsToDefault, 0), "Reset");
     case Mappings:
       return editMidiOscMappings();
     case Settings:

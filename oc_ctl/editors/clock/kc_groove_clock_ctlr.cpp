@@ -106,7 +106,8 @@ void KCGrooveClockCtlr::showAsMaster(bool isMaster) {
 void KCGrooveClockCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   ModuleEditor::updateParamId(id, index, value, ignoreTag);
   if (id == GrooveClock::kAdjustRange || id == GrooveClock::kAdjustLatch) updateBpmAdjustSlider();
-  if (id == GrooveClock::kAdjustLatch && ignoreTag && !value.asInt()) setParam(0.f, GrooveClock::kBpmAdjust);
+  if (id == GrooveClock::kAdjustLatch && ignoreTag && !value.asInt())
+    viewChangedFloatValue(tagOf("_fineAdjustSlider"), 0);  // in the same step of undo
   if (id == GrooveClock::kGrooveRange) updateGrooveRange(value.asInt() == 1);
   if (id == GrooveClock::kExtSyncStatus) showWhoLeads(value.asInt());
 }

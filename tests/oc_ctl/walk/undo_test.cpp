@@ -7,6 +7,7 @@
 #include "oc_ctl/support/studio.h"
 #include "support/test_seed.h"
 #include "views/kv_button.h"
+#include "views/kv_gridded_view.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_slider.h"
 
@@ -123,10 +124,72 @@ TEST_P(SequencerUndo, SlowEveryControlIsTakenBackWhole) {
   EXPECT_GT(numTried, 25u);
   EXPECT_GT(numOrders, 5u);
 }
+
+TEST_P(SequencerUndo, APatternComesBackInThePresetThatHadIt) {
+  startProgram();
+  KCModuleCtlr& panel = addModule(GetParam());
+  auto& module = as<Sequencer>(moduleOf(panel));
+  fill(module);
+  stack().dupPreset();
+  pass();
+  const Values whole = valuesOf(module);
+  ui::App::newGesture();
+  panel.viewChangedIntValue(panel.tagOf("_seqSizeMenu"), 4);
+  pass();
+  const Values cut = valuesOf(module);
+  stack().setPreset(0);
+  pass();
+  const Values other = valuesOf(module);
+  for (const Values* expected : {&whole, &cut}) {
+    expected == &whole ? rack().undo() : rack().redo();
+    pass();
+    EXPECT_EQ(differences(other, valuesOf(module)), "") << "of the preset that plays";
+    stack().setPreset(1);
+    pass();
+    EXPECT_EQ(differences(*expected, valuesOf(module)), "");
+    stack().setPreset(0);
+    pass();
+  }
+}
 INSTANTIATE_TEST_SUITE_P(Types, SequencerUndo,
                          testing::Values("Qz05_MonoNote", "Qz05_PolyNote", "Qz05_GridSeq", "Qz05_ChordSeq",
                                          "Qz05_DrumSeq", "Qz05_MatrixSeq", "Qz05_CtlSeq", "Qz05_ModSeq",
                                          "Qz05_GateSeq"));
+
+TEST_F(UndoneEdits, SlowADragOverAPadIsAStepAndSoIsTheModulesReset) {
+  startProgram();
+  for (const char* type : {"Qz05_TripleXY", "Qz05_Envelope"}) {
+    SCOPED_TRACE(type);
+    KCModuleCtlr& panel = addModule(type);
+    const StandardModule& module = moduleOf(panel);
+    const Values fresh = valuesOf(module);
+    const auto isTakenBack = [&](const Values& before, const std::string& step) {
+      const Values after = valuesOf(module);
+      EXPECT_NE(differences(before, after), "");
+      EXPECT_EQ(rack().undoList().undoTitle(), panel.moduleName() + " : " + step);
+      rack().undo();
+      pass();
+      EXPECT_EQ(differences(before, valuesOf(module)), "");
+      rack().redo();
+      pass();
+      EXPECT_EQ(differences(after, valuesOf(module)), "");
+    };
+    auto& pad = *allIn<KVGriddedView>(*static_cast<KCController&>(panel).bodyView()).front();
+    for (double x = 0.1; x < 1 && differences(fresh, valuesOf(module)).empty(); x += 0.02) {  // an envelope has handles
+      hand.press(pad, {pad.frame().w * x, pad.frame().h * 0.9});
+      for (const double y : {0.7, 0.5}) hand.moveTo(pad, {pad.frame().w * (x + 0.1), pad.frame().h * y});
+      hand.release();
+      pass();
+    }
+    isTakenBack(fresh, rack().undoList().undoTitle().substr(panel.moduleName().size() + 3));
+    const Values changed = valuesOf(module);
+    hand.choose(panel.out<KVMenuButton>("_detailMenu"), "Reset All Param Values");
+    pass();
+    isTakenBack(changed, "Reset");
+    stack().deleteModule(panel.moduleEid());  // the next one is in sight
+    pass();
+  }
+}
 
 // A level is one for all presets, so it goes back in all of them.
 TEST_F(UndoneEdits, AFaderGoesBackAfterAChangeOfPreset) {

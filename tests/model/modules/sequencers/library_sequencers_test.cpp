@@ -4,9 +4,9 @@
 #include <set>
 
 #include "model/library/module_library.h"
-#include "model/modules/cv/processors/time_shifters.h"
 #include "model/modules/cv/modulated_param.h"
 #include "model/modules/cv/param_modulation.h"
+#include "model/modules/cv/processors/time_shifters.h"
 #include "model/modules/midi/note_gen.h"
 #include "model/modules/sequencers/chord/chord_seq.h"
 #include "model/modules/sequencers/control_seq.h"
@@ -802,6 +802,19 @@ TEST_F(Sequencers, AResetGivesWhatTheLibraryHas) {
               << type << ", " << textOf(meta->displayName) << " " << i;
         }
   }
+}
+
+TEST_F(Sequencers, AClickedStepComesAsOftenAsItIsRepeated) {
+  auto* notes = fromLibrary("MonoNote");
+  notes->setFloatParamById(kSeqStepValueID, 9, 7);
+  notes->setFloatParamById(kNsGateLenID, 9, 0.5f);
+  notes->setFloatParamById(kNsStepRepeatID, 9, 3);
+  run(true);
+  passUntil(0.6);
+  notes->setIntParamById(kSeqCurrStepID, 9);
+  passUntil(2.5);
+  const auto ofThatStep = [](const Sent& note) { return note.isOn() && note.bytes[1] % 12 == 7; };
+  EXPECT_EQ(std::ranges::count_if(sent(), ofThatStep), 3);
 }
 
 TEST_F(Sequencers, NewStepsAreAsLongAsTheOthers) {
