@@ -27,6 +27,7 @@ bool App::modal() { return modalScopes > 0; }
 ModalScope::ModalScope() {
   Window::releaseMouse();
   App::keysAreLost();
+  App::inputHandled();  // what was said leaves now: the new loop may run for long
   ++modalScopes;
 }
 

@@ -22,8 +22,8 @@ struct App {
   static Size screenSize();
   static double screenScale();  // pixels to a point
 
-  // Called after each press, move, release, key, wheel turn, drop and menu choice, in modal loops too. Each
-  // tenant has its own.
+  // Called after each press, move, release, key, wheel turn, drop and menu choice, in modal loops too, and before each
+  // of these loops. Each tenant has its own.
   static void afterInput(std::function<void()>);
   static void inputHandled();
   // Called when the keys that are down will not be heard to go up: another window, program, menu or dialog has the

@@ -18,7 +18,6 @@ void Keyboard::fields(Fields& f) {
 void Keyboard::initProductionData() {
   ModuleType::initProductionData();
   subscribeToEngineEvents({kMidiPanic});
-  forgetKeys();
 }
 
 void Keyboard::handleEvent(Event* event) {
@@ -31,21 +30,16 @@ void Keyboard::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVal
   if ((id == kClear && newValue.asInt() == 1) || (id == kHold && newValue.asInt() == 0)) clearAllOffsets();
   if (id != kSlotOffset || unsigned(index) >= kSlots) return;
   keyDown_[index].reset();
-  if (newValue.asInt() < 0) return;
+  if (newValue.asInt() < 0 || origin() == Origin::kRestored) return;
   keyDown_[index] = kPanelKey;
   unheard_[index] = newValue.asInt();
   show(kSlotVelocity, unsigned(index), floatValue(kVelocity));
 }
 
-// A preset, a file or a copy may have been made while a key was down. It sounds again only with Hold.
-void Keyboard::forgetKeys() {
-  for (std::optional<int>& key : keyDown_) key.reset();
-  if (!intValue(kHold)) clearAllOffsets();
-}
-
 void Keyboard::presetWasSet(unsigned n) {
   ModuleType::presetWasSet(n);
-  if (n != prevPresetNum()) forgetKeys();
+  if (n == prevPresetNum()) return;
+  for (std::optional<int>& key : keyDown_) key.reset();
 }
 
 void Keyboard::gr_HandleWrappedMidiEvent(MidiEvent* event) {
@@ -69,6 +63,12 @@ void Keyboard::emptySlot(unsigned slot) {
 void Keyboard::clearAllOffsets() {
   for (unsigned slot = 0; slot < kSlots; ++slot)
     if (intValue(kSlotOffset, slot) >= 0) emptySlot(slot);
+}
+
+// Without Hold a note sounds while its key is down. A preset, a file, a copy or an undone step may know one from then.
+void Keyboard::emptyForgottenSlots() {
+  for (unsigned slot = 0; slot < kSlots && !intValue(kHold); ++slot)
+    if (!keyDown_[slot] && intValue(kSlotOffset, slot) >= 0) emptySlot(slot);
 }
 
 void Keyboard::handleMidiNoteOn(const MidiEvent& event) {
@@ -149,6 +149,7 @@ void Keyboard::render(RenderContext* context) {
   MidiEvent** in = midiOf(context, kMidiIn);
   MidiEvent** out = midiOf(context, kMidiOut);
   if (std::exchange(panicPending_, false)) panic(out[0]);
+  emptyForgottenSlots();
   followSlots(out[0]);
   if (pending_) {
     for (MidiEvent* event : pending_->as<MidiEvent>()) {

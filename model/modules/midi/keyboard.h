@@ -61,7 +61,7 @@ class Keyboard final : public ModuleType<Keyboard> {
   std::optional<unsigned> slotWith(int offset) const;
   void emptySlot(unsigned slot);
   void clearAllOffsets();
-  void forgetKeys();
+  void emptyForgottenSlots();
   void handleMidiNoteOn(const MidiEvent&);
   void handleMidiNoteOff(const MidiEvent&);
   bool takeNote(const MidiEvent&);  // false: it is none

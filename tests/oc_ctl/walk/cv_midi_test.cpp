@@ -46,8 +46,27 @@ TEST_F(CvAndMidiPanels, LettersPlayTheKeyboardOnceItHasTheKeys) {
   down.keys = U"a";
   session().window().keyPressed(down);
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F}));
-  { const ui::ModalScope menu; }  // it had the keyboard when the letter went up
+  const ui::ModalScope menu;  // it has the keyboard when the letter goes up, and the windows' timers rest
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x80, 0x3C, 0x5F}));
+}
+
+// The letters of a chord go up in the steps of those that came later.
+TEST_F(CvAndMidiPanels, UndoPlaysNoKeyAgain) {
+  hand.click(addModule("Qz05_Keyboard").out<KVButton>("focusBtn"));
+  const auto press = [&](char32_t letter, bool down) {
+    ui::Event event;
+    event.keys = std::u32string(1, letter);
+    down ? session().window().keyPressed(event) : session().window().keyReleased(event);
+    settle();
+  };
+  for (const bool down : {true, false})
+    for (const char32_t letter : U"ad")
+      if (letter) press(letter, down);
+  EXPECT_EQ(notes().size(), 4u);
+  for (int i = 0; i < 3; ++i) {
+    hand.key(session().window(), "Ctrl+Z");
+    EXPECT_THAT(notes(), ElementsAre()) << i;
+  }
 }
 
 TEST_F(CvAndMidiPanels, ASequencedEnvelopeStandsBetweenItsTriggerAndItsTarget) {
