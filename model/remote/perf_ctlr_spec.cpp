@@ -34,7 +34,15 @@ class PerfRemoteDispatch final : public Class<PerfRemoteDispatch, RemoteDispatch
       sendMessageToCurrManager(kRmFocusLost);
   }
 
-  void newRemoteManagerRegistered(size_t) override { allMidiStringsOff(); }
+  // The light is that of the plug-in in focus. Each of them keeps its mode.
+  void newRemoteManagerRegistered(size_t index) override {
+    allMidiStringsOff();
+    if (index == getCurrManagerIndex()) litMode_ = PerfKey::kModeOff;
+    if (litMode_ != PerfKey::kModeOff) sendMidiOnString(litMode_);
+  }
+  void remoteManagerUnRegistered() override {
+    if (getNumRemoteManagers()) sendMessageToCurrManager(kRmFocusTaken);
+  }
 
  protected:
   void uiSetCurrentGroupIndex(int index) override {

@@ -35,6 +35,8 @@ void PerfRemoteManager::handleEvent(Event* event) {
     case kRmFocusLost:
       letGo();
       return RemoteManager::handleEvent(event);
+    case kRmFocusTaken:
+      return notifyMode();
     case kRmPerfPrevStack:
     case kRmPerfNextStack:
       return nextOrPrevStack(event->getEventType() == kRmPerfNextStack ? 1 : -1);

@@ -23,21 +23,21 @@ class PerformanceControllers : public ControllerFixture {
       run(16);
     }
     plugIn();
-    save([&](MemoryManager* mm) {
-      ControllerSpec* spec = newSetup(mm, 20, "Box");
-      spec->setMidiInputName(1, String::newFromCString(mm, "Keys"));
-      for (const int key : {1, 2, 3, 4, 5, 48, 49, 50, 51, 52, 71, 72}) {  // the note has the key's number
-        learn(spec, key, kNoteOn, key);
-        auto* meta = as<MidiEventMeta>(spec->getEventMeta(key));
-        const std::string bytes =
-            "90 " + std::string(key < 10 ? "0" : "") + std::to_string(key);  // read as hexadecimal
-        meta->onString = String::newFromCString(mm, (bytes + " 7F").c_str());
-        meta->offString = String::newFromCString(mm, (bytes + " 00").c_str());
-      }
-      learn(spec, Key::kStackKnob, kControlChange, kKnob);
-      learn(spec, Key::kGlobalKnob, kControlChange, kGlobalKnob);
-      return spec;
-    });
+    save([&](MemoryManager* mm) { return surface(mm, "Box"); });
+  }
+  ControllerSpec* surface(MemoryManager* mm, const char* name) {
+    ControllerSpec* spec = newSetup(mm, 20, name);
+    spec->setMidiInputName(1, String::newFromCString(mm, "Keys"));
+    for (const int key : {1, 2, 3, 4, 5, 48, 49, 50, 51, 52, 71, 72}) {  // the note has the key's number
+      learn(spec, key, kNoteOn, key);
+      auto* meta = as<MidiEventMeta>(spec->getEventMeta(key));
+      const std::string bytes = "90 " + std::string(key < 10 ? "0" : "") + std::to_string(key);  // read as hexadecimal
+      meta->onString = String::newFromCString(mm, (bytes + " 7F").c_str());
+      meta->offString = String::newFromCString(mm, (bytes + " 00").c_str());
+    }
+    learn(spec, Key::kStackKnob, kControlChange, kKnob);
+    learn(spec, Key::kGlobalKnob, kControlChange, kGlobalKnob);
+    return spec;
   }
   void press(int key) {
     play({0x90, uint8_t(key), 100});
@@ -180,6 +180,76 @@ TEST_F(PerformanceControllers, PedalAndWheelGoBackWhenTheKeyboardIsUnplugged) {
   midi->remove(keyboard);
   run(4);
   EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x80, 64, 64}, {0xB0, 64, 0}, {0xE0, 0, 0x40}}));
+}
+
+// Plug-ins share the dispatch. Here they have the program's stacks, and live in its engine.
+TEST_F(PerformanceControllers, NotesAndLightsFollowTheFocusFromPluginToPlugin) {
+  const uint32_t synth = midi->destinations()[0].address, desk = midi->addDestination("Desk");
+  const auto way = midi->openOutput(desk);
+  Ref<RemoteDispatch> shared;
+  Ref<MidiEndpoint> keys, buttons;
+  std::vector<Ref<RemoteManager>> plugins;
+  const auto inDispatcher = [&](auto work) {
+    {
+      const quarlo_base::DomainScope scope(app->getDispatcher());
+      work(app->getDispatcher().mm());
+    }
+    for (int pass = 0; shared && pass < 6; ++pass, run(1)) {
+      const quarlo_base::DomainScope scope(app->getDispatcher());
+      shared->render();
+    }
+  };
+  inEngine([&] {
+    for (const size_t stack : {1, 2}) {
+      plugins.emplace_back(surface(app->getEngine().mm(), "Desk")->createRemoteManager(true));
+      plugins.back()->addGroup(session()->getGroup(stack));
+    }
+  });
+  inDispatcher([&](MemoryManager* mm) {
+    HashMap *inputs = HashMap::newHashMap(mm), *outputs = HashMap::newHashMap(mm);
+    inputs->put(String::newFromCString(mm, "Desk"), (buttons = MidiEndpoint::newEndpoint(mm)).get());
+    inputs->put(String::newFromCString(mm, "Keys"), (keys = MidiEndpoint::newEndpoint(mm)).get());
+    outputs->put(String::newFromCString(mm, "Desk"), MidiOutputEndpoint::newEndpoint(mm, way.get()));
+    shared = surface(mm, "Desk")->createRemoteDispatch(true, inputs, outputs);
+    for (const auto& plugin : plugins) shared->registerRemoteManager(plugin->getEntityId());
+  });
+  const auto tapMode = [&] {
+    for (const unsigned type : {kNoteOn, kNoteOff})
+      inDispatcher([&](MemoryManager* mm) {
+        shared->handleMidiEvent(buttons, MidiEvent::newMidiEvent(mm, type, 0, float(Key::kModeThru), 1));
+      });
+  };
+  const auto focus = [&](size_t plugin) {
+    inDispatcher([&](MemoryManager*) { shared->setCurrManagerByEid(plugins[plugin]->getEntityId()); });
+  };
+  const Bytes lit{0x90, 5, 0x7F}, dark{0x90, 5, 0};
+  const auto lightsSent = [&] {
+    std::vector<Bytes> sent = sentTo(desk);
+    std::erase_if(sent, [](const Bytes& bytes) { return bytes[1] != 5; });
+    return sent;
+  };
+  lightsSent();
+  tapMode();
+  EXPECT_EQ(lightsSent(), std::vector<Bytes>{lit});
+  inDispatcher([&](MemoryManager* mm) { shared->handleMidiEvent(keys, MidiEvent::newNoteOnEvent(mm, 0, 64, 1)); });
+  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x90, 64, 127}}));
+  focus(1);
+  EXPECT_EQ(sentTo(synth), (std::vector<Bytes>{{0x80, 64, 64}}));
+  EXPECT_EQ(lightsSent(), std::vector<Bytes>{dark});
+  tapMode();
+  EXPECT_EQ(value(kInputMode, 2), 4) << "with one press";
+  EXPECT_EQ(lightsSent(), std::vector<Bytes>{lit});
+  tapMode();
+  EXPECT_EQ(lightsSent(), std::vector<Bytes>{dark});
+  focus(0);
+  EXPECT_EQ(lightsSent(), std::vector<Bytes>{lit}) << "it is still in its mode";
+  focus(1);
+  inDispatcher([&](MemoryManager*) { std::exchange(shared, nullptr)->shutdown(); });
+  run();
+  inEngine([&] {
+    for (const auto& plugin : std::exchange(plugins, {})) plugin->shutdown();
+  });
+  inDispatcher([&](MemoryManager*) { keys = buttons = nullptr; });
 }
 
 TEST_F(PerformanceControllers, TheNextStackBeginsWithTheModeOffAndErasesNothing) {
