@@ -84,7 +84,7 @@ void AppEngine::setupMidiPorts(PortMode deviceMode) {
     if (position >= kFirstBusPort) return;  // of an older file
     auto* endpoint = endpoints && spec.deviceName ? endpoints->get<MidiEndpoint>(spec.deviceName.get()) : nullptr;
     auto* port = dynamic_cast<MidiDirectPort*>(patchbay->ports().get(kMidiPort, otherEnd(deviceMode), position));
-    if (port && !endpoint) return;
+    if (port && !endpoint) return port->deviceIsAway();
     if (!port) {
       PortMeta* meta = describe(mm(), spec, otherEnd(deviceMode), position,
                                 paramOf(patchbay_ids::kMidiDevices, deviceMode, position));

@@ -11,14 +11,15 @@ namespace quarlo_model {
 
 class EngineDomain;
 class MediaBuffer;
+class Port;
 class RenderContext;
 class SyncSource;
 
 // What the ends of a stack ask of the engine inside a plug-in.
 class PluginMidi {
  public:
-  // Adds the host's events of this part of the pass, each at its control frame, and keeps those of the next part.
-  virtual void sendAuMidiEventsToGroupIn(RenderContext*, MediaBuffer& midi) = 0;
+  // Plays the host's events of this part of the pass, each at its control frame, and keeps those of the next part.
+  virtual void sendAuMidiEventsToGroupIn(RenderContext*, Port& midiOut) = 0;
   virtual void setSecondaryMidiOutputByOffset(int offset) = 0;  // into the sorted list of outputs; -1: none
 
  protected:
@@ -58,7 +59,7 @@ class EngineContext : public Class<EngineContext, Object> {
   double hostTicksPerAudioFrame = 0;
   unsigned midiSampleOffset = 0;
 
-  EngineDomain* engine = nullptr;          // null in tests without one
+  EngineDomain* engine = nullptr;    // null in tests without one
   PluginMidi* pluginMidi = nullptr;  // null in the program
   SyncSource* syncSource = nullptr;  // null: clocks can't follow other programs
   entityId getEngineEid() const;

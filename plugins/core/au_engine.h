@@ -98,7 +98,7 @@ class AuEngine final : public Engine, private PluginMidi {
   void writeAudio(const quarlo_plugin::HostBlock&, Part);
   void writeMidi(unsigned tickFrame, unsigned framesBeforeTick, quarlo_plugin::HostMidiOutput&);
   void endAllNotes();
-  void sendAuMidiEventsToGroupIn(RenderContext*, MediaBuffer& midi) override;
+  void sendAuMidiEventsToGroupIn(RenderContext*, Port& midiOut) override;
   void setSecondaryMidiOutputByOffset(int offset) override;
   void checkParamChangedTimer() override;
   void notifyLevels(unsigned propertyId, void (Group::*collect)(ParamValueArray*));

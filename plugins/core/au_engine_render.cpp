@@ -189,9 +189,9 @@ void AuEngine::hearHostMidi(const HostMidi& message) {
   getModelLock() ? getNotificationManager().notifyEventLocal(event, getEntityId()) : domainHandleMidiLearnEvent(event);
 }
 
-void AuEngine::sendAuMidiEventsToGroupIn(RenderContext* context, MediaBuffer& midi) {
+void AuEngine::sendAuMidiEventsToGroupIn(RenderContext* context, Port& midiOut) {
   hostMidi_.forEachIn(context->controlFrameOffset, context->controlFrames, [&](const HostMidi& message, unsigned slot) {
-    if (MidiEvent* event = newEventOf(mm(), message)) addMidiEvent(midi.midi()[slot], event);
+    if (MidiEvent* event = newEventOf(mm(), message)) midiOut.receive(event, slot);
   });
 }
 

@@ -29,7 +29,8 @@ class NoteTracker {
   std::optional<NoteInfo> noteOff(const MidiEvent*);  // the oldest of the event's note and channel
   void doubt(const MidiEvent*);                       // its end may not have been heard, nor its beginning
   void add(const NoteTracker&);
-  bool holds(const MidiEvent*) const;  // what the event begins or ends
+  bool holds(const MidiEvent*) const;   // what the event begins or ends
+  static bool isEnd(const MidiEvent*);  // of a note, or a pedal or wheel that is at rest
   bool wouldEnd(const MidiEvent* event) const { return isEnd(event) && holds(event); }
   bool isEmpty() const { return notes_.empty() && pedals_.none() && bends_.none(); }
   void clear() { *this = {}; }
@@ -60,7 +61,6 @@ class NoteTracker {
   // A pad may never end its notes. A note that was struck more often gets no more ends than this.
   static constexpr long kMostStrikes = 4;
   static constexpr size_t kMostNotes = 1024;
-  static bool isEnd(const MidiEvent*);
   static NoteInfo infoOf(const MidiEvent* event, float altValue = 0) {
     return {event->getNoteNum(), event->getChannel(), altValue};
   }

@@ -118,8 +118,7 @@ void OscIn::render(RenderContext* context) {
   if (std::exchange(valuesChanged_, false))
     for (unsigned i = 0; i < kOutputs; ++i) setParamById(kInputValue, i, values_[i]);
   if (midi_->isEmpty() || !context->controlFrames) return;
-  MidiEvent** out = midiOf(context, kMidiOut);
-  for (const Ref<Object>& event : *midi_) addMidiOutputEvent(out, 0, as<MidiEvent>(event.get()));
+  for (const Ref<Object>& event : *midi_) portOf(kMidiOut)->receive(as<MidiEvent>(event.get()), 0);
   midi_->clear();
 }
 

@@ -36,10 +36,10 @@ void MidiToCtl::take(const MidiEvent& event) {
   if (event.isNoteOnEquivalent()) {
     values_[kNote] = event.getNoteNum();
     values_[kVelocity] = event.getVelocity();
-    ++values_[kGate];
+    down_.noteOn(&event);
   } else if (event.isNoteOffEquivalent()) {
     values_[kVelocity] = 0;
-    values_[kGate] = std::max(values_[kGate] - 1, 0.f);
+    down_.noteOff(&event);
   } else if (event.getEventType() == kPitchWheel) {
     set(kBend, event.getBendAmount());
   } else if (event.getEventType() == kChannelPressure) {
@@ -50,6 +50,12 @@ void MidiToCtl::take(const MidiEvent& event) {
       if (intValue(kCcNumber, n) == event.getCcNum())
         return set(kFirstCc + n, ccValueForEvent(event, values_[kFirstCc + n], intValue(kCcMode, n)));
   }
+  values_[kGate] = float(down_.size());
+}
+
+void MidiToCtl::closeGate() {
+  down_.clear();
+  values_[kGate] = values_[kVelocity] = 0;
 }
 
 // From what is, so a light that a file or a preset has kept lit goes dark.

@@ -1,4 +1,5 @@
 #pragma once
+#include "model/media/midi/note_tracker.h"
 #include "model/rack/module/module_type.h"
 #include "platform/midi_bytes.h"
 
@@ -66,12 +67,13 @@ class MidiToCtl final : public ModuleType<MidiToCtl> {
   };  // the ports' ids
   static float ccValueForEvent(const MidiEvent&, float current, int mode);
   void take(const MidiEvent&);
-  void closeGate() { values_[kGate] = values_[kVelocity] = 0; }
+  void closeGate();
   void showLights(float elapsedMs);
 
   float values_[kOutputs] = {midi::kMiddleC, 0, 0, 0.5f};
   float litMs_[kOutputs] = {}, anyCcLitMs_ = 0;  // still to go
-  int channel_ = 0;                              // that the notes were counted on
+  NoteTracker down_;  // counts as those do who end lost notes, however often a pad was struck
+  int channel_ = 0;   // that the notes were counted on
 };
 
 }  // namespace quarlo_module

@@ -48,7 +48,7 @@ void NoteSequencer::sendThru(const StepBuffers& b, unsigned i) {
   if (intValue(kSeqMidiInputModeID) == kInputThru)
     for (const Ref<MidiEvent>& event : perfCtlrEvents_) {
       playedThrough_.track(event);
-      addMidiOutputEvent(b.midiOut, i, event);
+      portOf(kNsMidiOutPortID)->receive(event, i);
     }
   perfCtlrEvents_.clear();
 }

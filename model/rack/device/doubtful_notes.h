@@ -14,6 +14,8 @@ class DoubtfulNotes {
 
   void touch(size_t key) { recent_[key] = true; }  // it has begun or ended
 
+  Keys touched() const { return earlier_ | recent_; }  // lately
+
   bool isTimeToLook(double passMs) {
     sinceLookMs_ += passMs;
     return sinceLookMs_ >= kLookMs;
@@ -21,10 +23,10 @@ class DoubtfulNotes {
   // Answers the keys to end now. News of a mishap comes late, so it reaches back to the look before the last.
   Keys look(unsigned mishaps, const Keys& held) {
     sinceLookMs_ = 0;
-    const Keys touched = earlier_ | recent_;
+    const Keys lately = touched();
     earlier_ = std::exchange(recent_, {});
     if (std::exchange(mishaps_, mishaps) == mishaps) return std::exchange(doubtful_, doubtful_ & held) & ~held;
-    doubtful_ |= touched;
+    doubtful_ |= lately;
     return {};
   }
 

@@ -3,12 +3,15 @@
 namespace quarlo_model {
 
 void MidiDirectPort::track(const MidiEvent* event) {
-  const bool on = event->isNoteOnEquivalent(), controller = event->getEventType() == quarlo_event::kControlChange;
-  if (!on && !controller && !event->isNoteOffEquivalent()) return;
+  const unsigned type = event->getEventType();
+  const bool on = event->isNoteOnEquivalent(), note = on || event->isNoteOffEquivalent();
+  if (!note && type != quarlo_event::kControlChange && type != quarlo_event::kPitchWheel) return;
   uint8_t bytes[3];  // as the device knows them
   if (event->writeMidiToBuffer(bytes) != sizeof bytes) return;
-  if (!controller)
+  if (note)
     hold(event->getChannel() * kNotes + bytes[1] % kNotes, on);
+  else if (type == quarlo_event::kPitchWheel)
+    hold(kFirstWheel + event->getChannel(), event->getBendAmount() != 0);
   else if (bytes[1] == kSustainPedal)
     hold(kFirstPedal + event->getChannel(), bytes[2] != 0);
 }
@@ -22,10 +25,15 @@ template <class Send>
 void MidiDirectPort::endKeys(Keys keys, Send send) {
   for (unsigned key = 0; key < kFirstPedal; ++key)
     if (keys[key]) send(MidiEvent::newNoteOffEvent(mm(), key / kNotes, float(key % kNotes), 0));
-  for (unsigned channel = 0; channel < kChannels; ++channel)
+  for (unsigned channel = 0; channel < kChannels; ++channel) {
     if (keys[kFirstPedal + channel]) send(MidiEvent::newCcEvent(mm(), channel, kSustainPedal, 0));
+    if (keys[kFirstWheel + channel]) send(MidiEvent::newPitchWheelEvent(mm(), channel, 0));
+  }
   held_ &= ~keys;
 }
+
+// Nobody hears the keys of a keyboard go up, and a synth sounds on by itself.
+void MidiDirectPort::deviceIsAway() { isInput() ? void(missed_ |= held_ | doubtful_.touched()) : leaveNotes(); }
 
 void MidiDirectPort::setMidiInputEndpoint(MidiEndpoint* endpoint) {
   if (inputEndpoint_ && (!endpoint || endpoint->uniqueId != inputEndpoint_->uniqueId)) leaveNotes();
@@ -41,6 +49,8 @@ void MidiDirectPort::setMidiOutputEndpoint(MidiOutputEndpoint* endpoint) {
     }
   }
   outputEndpoint_ = endpoint;
+  if (endpoint && missed_.any())
+    endKeys(std::exchange(missed_, {}), [&](MidiEvent* off) { endpoint->addMidiEvents(off, lastDue_ + 1); });
 }
 
 void MidiDirectPort::sendEnds(const Keys& keys, unsigned slot, MidiOutputEndpoint& output, RenderContext& context) {

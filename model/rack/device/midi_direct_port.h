@@ -27,6 +27,7 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   bool isOffline() const override { return isInput() ? !outputEndpoint_ : !inputEndpoint_; }
   void postRender(RenderContext*) override;
 
+  void deviceIsAway();  // it keeps its place until it returns
   // Another device, or none: the notes that came from the old one, or went to it, end first.
   void setMidiInputEndpoint(MidiEndpoint*);
   MidiEndpoint* getMidiInputEndpoint() const { return inputEndpoint_; }
@@ -35,8 +36,9 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
 
  private:
   static constexpr unsigned kNotes = midi::kNotes, kChannels = midi::kChannels;
-  static constexpr unsigned kFirstPedal = kNotes * kChannels;  // keys: the notes of all channels, then their pedals
-  using Doubtful = DoubtfulNotes<kFirstPedal + kChannels>;
+  // Keys: the notes of all channels, then their pedals and wheels.
+  static constexpr unsigned kFirstPedal = kNotes * kChannels, kFirstWheel = kFirstPedal + kChannels;
+  using Doubtful = DoubtfulNotes<kFirstWheel + kChannels>;
   using Keys = Doubtful::Keys;
 
   void track(const MidiEvent*);
@@ -47,7 +49,8 @@ class MidiDirectPort : public Class<MidiDirectPort, Port> {
   void endDoubtfulNotes(RenderContext&);
   void send(const MediaBuffer&, MidiOutputEndpoint&, RenderContext&);
 
-  Keys held_;  // by the device that it sends to
+  Keys held_;    // by the device that it sends to
+  Keys missed_;  // it was away when they ended, or may have been
   Doubtful doubtful_;
   uint64_t lastDue_ = 0;  // of what was sent to the device
   Ref<MidiEndpoint> inputEndpoint_;

@@ -324,10 +324,21 @@ void Group::allNotesOff() {
   forEachModule([](StandardModule* module) { module->allNotesOff(); });
 }
 
-// Its modules won't hear the keys go up.
+// Its modules won't hear the keys go up. Devices and other stacks would hear their last pass again and again.
 void Group::fallSilent() {
   allNotesOff();
-  forEachModule([](StandardModule* module) { module->leaveNotes(); });
+  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+  forEachModule([context](StandardModule* module) {
+    module->leaveNotes();
+    for (const PortType type : {kAudioPort, kCvPort}) {
+      for (unsigned n = 0; context && n < module->getNumPorts(type, kOutputPort); ++n) {
+        const Port* port = module->getPort(type, kOutputPort, n);
+        if (!port) continue;
+        port->getOwnBuffer()->adjustBuffers(*context);
+        port->getOwnBuffer()->zeroBufferData();
+      }
+    }
+  });
 }
 
 void Group::connectionsWereChanged(unsigned paramId) {

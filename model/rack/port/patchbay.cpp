@@ -97,11 +97,8 @@ void Patchbay::queueMidiEvent(MidiEvent* event, int uniqueId, RenderContext* con
   for (const Ref<Port>& item : ports_.list(kMidiPort, kOutputPort)) {
     auto* port = dynamic_cast<MidiDirectPort*>(item.get());
     if (!port || !port->getMidiInputEndpoint() || port->getMidiInputEndpoint()->uniqueId != uniqueId) continue;
-    MediaBuffer* buffer = port->getMediaBuffer(context);
-    // Some devices send this in place of note-offs, which is all that most modules know.
-    if (event->getEventType() == quarlo_event::kControlChange && event->getCcNum() == midi::kAllNotesOff)
-      port->endNotes(0, event->getChannel());
-    if (buffer->getNumActiveElements()) addMidiEvent(buffer->midi()[0], cloneOf(event));
+    port->getOwnBuffer()->adjustBuffers(*context);
+    port->receive(cloneOf(event), 0);
   }
 }
 

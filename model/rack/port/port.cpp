@@ -191,11 +191,11 @@ bool Port::canUseBufferForProcessing() const {
 
 // What has been played ------------------------------------------------------------------------------------------------
 
-// Modules can be wired in a circle, and one that doubles what it hears makes a flood of a single note. Where several
-// cables meet, beyond a measure only those events go on that end something.
+// Modules can be wired in a circle, and one that doubles what it hears makes a flood of a single note. Where cables
+// meet or notes are doubled, beyond a measure only those events go on that end something.
 void Port::followMidi(const RenderContext& context) {
-  constexpr unsigned kMostMerged = 1000;
-  const unsigned most = isInput() ? kMostMerged : ~0u;
+  constexpr unsigned kMostEvents = 1000;
+  const unsigned most = isInput() || mayDouble_ ? kMostEvents : ~0u;
   buffer_->adjustBuffers(context);
   unsigned count = 0;
   for (MidiEvent*& slot : std::span(buffer_->midi(), buffer_->getNumActiveElements())) {
@@ -227,9 +227,18 @@ void Port::addHeldNotes(NoteTracker& notes) {
 }
 
 void Port::leaveNotes() {
-  if (meta_->portType != kMidiPort || isInput() || !isConnected()) return;
+  if (meta_->portType != kMidiPort || isInput()) return;
   for (Port* port : connectedPorts_) addHeldNotes(port->lostNotes_);
   played_.clear();
+  buffer_->clearWholeMidi();  // else it would be heard with each pass
+}
+
+// Some devices and hosts send All Notes Off in place of note-offs, which is all that most modules know.
+void Port::receive(MidiEvent* event, unsigned frame) {
+  if (frame >= buffer_->getNumActiveElements()) return;
+  if (event->getEventType() == quarlo_event::kControlChange && event->getCcNum() == midi::kAllNotesOff)
+    endNotes(frame, event->getChannel());
+  addMidiEvent(buffer_->midi()[frame], event);
 }
 
 // Else some would hear the last pass twice, and others not at all.

@@ -69,9 +69,11 @@ class Port : public Class<Port, Object> {
   bool getIsInputEndpoint() const { return inputEndpoint_; }
   // A MIDI output remembers what it has played. Whoever loses the cable to it, for whatever reason, hears with the next
   // pass how all of that ends. So a module sees only to its own silence.
+  void setMayDouble(bool may) { mayDouble_ = may; }  // the module can play more notes than it hears
+  void receive(MidiEvent*, unsigned frame);          // from outside: a device, a host or the network plays it
   // In the buffer, behind what is there up to this frame: all that sounds, or just the notes of a channel.
   void endNotes(unsigned frame, std::optional<unsigned> channel = {});
-  void leaveNotes();                        // at the other ends, though the cables stay
+  void leaveNotes();                        // at the other ends, though the cables stay: nothing more will come
   virtual void addHeldNotes(NoteTracker&);  // that may sound because of this output
   void orderWillChange();                   // who renders first, this port's module or those at the other ends
   bool hasLostNotes() const { return !lostNotes_.isEmpty(); }
@@ -134,7 +136,7 @@ class Port : public Class<Port, Object> {
 
   NoteTracker played_;     // by an output, up to the last part of a pass
   NoteTracker lostNotes_;  // an input still has to hear their ends
-  bool endsLostNotes_ = false, isFlooded_ = false;
+  bool endsLostNotes_ = false, mayDouble_ = false, isFlooded_ = false;
 };
 
 }  // namespace quarlo_model

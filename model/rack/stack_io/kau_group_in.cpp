@@ -15,7 +15,7 @@ void KAuGroupIn::preProdSetup(EngineContext* context) {
 
 void KAuGroupIn::preRender(RenderContext* context) {
   GroupIn::preRender(context);
-  if (context->pluginMidi) context->pluginMidi->sendAuMidiEventsToGroupIn(context, *bufferOf(context, kMidiOut));
+  if (context->pluginMidi) context->pluginMidi->sendAuMidiEventsToGroupIn(context, *portOf(kMidiOut));
 }
 
 void KAuGroupIn::render(RenderContext* context) {

@@ -10,6 +10,7 @@
 #include "model/modules/midi/midi_to_ctl.h"
 #include "model/modules/sequencers/note_sequencer.h"
 #include "model/rack/device/midi_direct_port.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/rack/port/patchbay.h"
 #include "model/runtime/base/notifications.h"
 #include "model/runtime/events/osc_event.h"
@@ -215,6 +216,18 @@ class NotesOfAStack : public SoundFixture {
     through();
     run(true);
   }
+  // As the dispatcher tells of it: the port stays, for when the keyboard is back.
+  void plugIn(bool keys, bool synth = true) {
+    const quarlo_base::DomainScope scope(studio.hub);
+    MemoryManager* mm = &studio.hubMemory;
+    ArrayList* news = ArrayList::newArray(mm, 3);
+    news->add(keys ? studio.endpoint("Keys", studio.keys, 77) : HashMap::newHashMap(mm));
+    news->add(synth ? studio.endpoint("Synth", studio.synth, 78, studio.synthOut.get()) : HashMap::newHashMap(mm));
+    news->add(studio.spec(2));
+    studio.hub.sendMessage(PropertyChangedMessage::newMsg(mm, studio.hub.getEntityId(), domain->getEntityId(),
+                                                          kMidiEnvironment, nullptr, news));
+    studio.hub.finishPass();
+  }
   StandardModule& in() { return *stack->getGroupInModule(); }
   StandardModule& out() { return *stack->getGroupOutModule(); }
   void through() {
@@ -238,9 +251,6 @@ class NotesOfAStack : public SoundFixture {
 };
 
 TEST_F(NotesOfAStack, EndWhateverBecomesOfIt) {
-  Patchbay& patchbay = *domain->getPatchbay();
-  auto* keys = as<MidiDirectPort>(patchbay.getPort(kMidiPort, kOutputPort, 0));
-  const Ref<MidiEndpoint> device = keys->getMidiInputEndpoint();
   const std::pair<const char*, std::function<void()>> deeds[] = {
       {"the input muted", [&] { in().setIntParamById(GroupIn::kMidiMute, 1); }},
       {"the output muted", [&] { out().setIntParamById(GroupOut::kMidiMute, 1); }},
@@ -250,7 +260,7 @@ TEST_F(NotesOfAStack, EndWhateverBecomesOfIt) {
          in().clearPortRefList(GroupIn::kMidiIn);
          in().updateConnections(GroupIn::kMidiIn);
        }},
-      {"the device taken away", [&] { keys->setMidiInputEndpoint(nullptr); }},
+      {"the device taken away", [&] { plugIn(false); }},
       {"the stack switched off", [&] { stack->setIntProperty(kGroupBypass, 1); }},
       {"the stack deleted", [&] { session->deleteGroup(stack->getEntityId(), false); }}};
   for (const auto& [name, perform] : deeds) {
@@ -262,13 +272,69 @@ TEST_F(NotesOfAStack, EndWhateverBecomesOfIt) {
     EXPECT_FALSE(sounds()) << name;
     if (session->getNumGroups() < 2) break;
     stack->setIntProperty(kGroupBypass, 0);
-    keys->setMidiInputEndpoint(device);
+    plugIn(true);
+    pass();
     press(false);
     in().setIntParamById(GroupIn::kMidiMute, 0);
     out().setIntParamById(GroupOut::kMidiMute, 0);
     out().setIntParamById(GroupOut::kMute, 0);
     through();
   }
+}
+
+// What a module played last must not be heard with each pass from then on.
+TEST_F(NotesOfAStack, EndWithTheStackThatPlaysThemToADevice) {
+  auto* hand = add<Hand>(~0u, false);
+  wire(hand, Hand::kMidiOut, domain->getPatchbay()->getPort(kMidiPort, kInputPort, 0));
+  hand->events = {MidiEvent::newNoteOnEvent(mm(), 0, 64, 0.5f)};
+  pass();
+  ASSERT_TRUE(sounds());
+  stack->setIntProperty(kGroupBypass, 1);
+  for (int i = 0; i < 3; ++i) pass();
+  EXPECT_FALSE(sounds());
+  for (int i = 0; i < 3; ++i) pass();
+  EXPECT_TRUE(studio.midi.sent(studio.synth).empty());
+}
+
+// It has its power from elsewhere, and plays on.
+TEST_F(NotesOfAStack, EndWhenTheSynthIsBack) {
+  press(true);
+  ASSERT_TRUE(sounds());
+  plugIn(true, false);
+  press(false);
+  studio.midi.sent(studio.synth);  // nobody hears it
+  plugIn(true);
+  pass();
+  EXPECT_FALSE(sounds());
+}
+
+TEST_F(NotesOfAStack, EndWithItsSoundAndItsGates) {
+  const Patchbay& patchbay = *domain->getPatchbay();
+  wire(add<TestTone>(~0u, false), TestTone::kAudioOut, patchbay.getPort(kAudioPort, kInputPort, 0));
+  auto* hand = add<Hand>(~0u, false);
+  wire(hand, Hand::kCvOut, patchbay.getPort(kCvPort, kInputPort, kFirstBusPort));
+  hand->level = 1;
+  for (const float level : {1, 0}) {
+    pass();
+    pass();
+    EXPECT_EQ(output[0][5] != 0, level != 0);
+    EXPECT_EQ(patchbay.getPort(kCvPort, kOutputPort, kFirstBusPort)->getMediaBuffer(context)->cv()[0], level)
+        << "on a bus";
+    stack->setIntProperty(kGroupBypass, 1);
+  }
+}
+
+// A pad that never says when it is let go.
+TEST_F(NotesOfAStack, EndHoweverOftenAPadWasStruck) {
+  auto* gate = add<MidiToCtl>();
+  const uint8_t strike[] = {0x90, 64, 100};
+  for (int i = 0; i < 20; ++i) studio.midi.play(studio.keys, strike), pass();
+  EXPECT_GT(gate->getMediaBuffer(context, kCvPort, kOutputPort, 1)->cv()[0], 0);
+  in().setIntParamById(GroupIn::kMidiMute, 1);
+  studio.midi.sent(studio.synth);
+  pass();
+  EXPECT_EQ(gate->getMediaBuffer(context, kCvPort, kOutputPort, 1)->cv()[0], 0);
+  EXPECT_LE(studio.midi.sent(studio.synth).size(), 4u) << "a cable carries one in a millisecond";
 }
 
 TEST_F(NotesOfAStack, EndByAnAllNotesOffOfTheDevice) {

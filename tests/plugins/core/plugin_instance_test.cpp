@@ -138,6 +138,20 @@ TEST_F(PluginInstanceTest, AFloodOfMidiLosesNoEndOfANote) {
   EXPECT_EQ(notesLeftOn(plugin.played), 0);
 }
 
+// As many hosts do it when they stop or jump back. What they play anew at that moment sounds on.
+TEST_F(PluginInstanceTest, AnAllNotesOffOfTheHostEndsItsNotes) {
+  load(plugin, kThrough);
+  for (const int note : {60, 62}) plugin.instance->queueMidi({0, {0x90, uint8_t(note), 100}});
+  plugin.render(256);
+  plugin.played.clear();
+  plugin.instance->queueMidi({0, {0xb0, 123, 0}});
+  plugin.instance->queueMidi({0, {0x90, 60, 100}});
+  plugin.render(256);
+  std::vector<int> played;
+  for (const PlayedMidi& message : plugin.played) played.push_back(message.bytes[0] * 1000 + message.bytes[1]);
+  EXPECT_THAT(played, ElementsAre(0x80 * 1000 + 60, 0x80 * 1000 + 62, 0xb0 * 1000 + 123, 0x90 * 1000 + 60));
+}
+
 TEST_F(PluginInstanceTest, ANoteEndsOnTheDeviceWhereItBegan) {
   load(plugin, kThrough);
   plugin.open();

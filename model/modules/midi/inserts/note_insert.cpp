@@ -20,6 +20,11 @@ void NoteInsert::Answer::play(unsigned channel, float note, float velocity) {
   entry.add({channel, note});
 }
 
+void NoteInsert::preProdSetup(EngineContext* context) {
+  Declared::preProdSetup(context);
+  portOf(kMidiOut)->setMayDouble(true);
+}
+
 void NoteInsert::render(RenderContext* context) {
   if (!context->controlFrames) return;
   MidiEvent** in = midiOf(context, kMidiIn);
@@ -29,9 +34,17 @@ void NoteInsert::render(RenderContext* context) {
   if (mute) {
     portOf(kMidiOut)->endNotes(0);
     ledger_.silence();
+    pedalWays_ = wheelWays_ = {};
   }
   for (unsigned i = 0; i < context->controlFrames; ++i)
     for (MidiEvent* event = in[i]; event; event = event->getNextEvent()) handle(*event, out[i], bypass, mute);
+}
+
+// A pedal comes up where it went down, and a wheel goes back where it was bent.
+std::optional<unsigned>* NoteInsert::wayOf(const MidiEvent& event) {
+  const bool pedal = event.getEventType() == kControlChange && event.getCcNum() == midi::kSustainPedal;
+  if (!pedal && event.getEventType() != kPitchWheel) return nullptr;
+  return &(pedal ? pedalWays_ : wheelWays_)[event.getChannel()];
 }
 
 void NoteInsert::handle(MidiEvent& event, MidiEvent*& slot, bool bypass, bool mute) {
@@ -51,13 +64,9 @@ void NoteInsert::handle(MidiEvent& event, MidiEvent*& slot, bool bypass, bool mu
   if (event.getEventType() == kControlChange && event.getCcNum() == midi::kAllNotesOff) ledger_.close(in.channel, end);
   if (mute && !isNoteOff) return;
   auto channel = bypass ? in.channel : channelFor(event);
-  if (event.getEventType() == kControlChange && event.getCcNum() == midi::kSustainPedal) {
-    auto& wentTo = pedalWentTo_[in.channel];
-    if (event.getCcValue() > 0) {
-      wentTo = channel;
-    } else if (const auto before = std::exchange(wentTo, std::nullopt)) {
-      channel = before;  // it comes up where it went down
-    }
+  if (auto* const way = wayOf(event)) {
+    if (*way) channel = *way;
+    *way = NoteTracker::isEnd(&event) ? std::nullopt : channel;
   }
   if (channel) addMidiEvent(slot, copyAs(event, {*channel, in.number}));
 }

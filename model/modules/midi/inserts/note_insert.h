@@ -15,6 +15,7 @@ class NoteInsert : public Declared<NoteInsert, StandardModule> {
                                         {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
 
   std::optional<InsertPorts> insertPorts() const override { return InsertPorts{kMidiIn, kMidiOut, kMidiPort}; }
+  void preProdSetup(EngineContext*) override;
   void render(RenderContext*) override;
 
  protected:
@@ -39,12 +40,13 @@ class NoteInsert : public Declared<NoteInsert, StandardModule> {
 
  private:
   void handle(MidiEvent&, MidiEvent*& slot, bool bypass, bool mute);
+  std::optional<unsigned>* wayOf(const MidiEvent&);  // null: it begins nothing that lasts
   MidiEvent* noteOffFor(NoteLedger::Note note) {
     return MidiEvent::newNoteOffEvent(mm(), note.channel, note.number, kReleaseVelocity);
   }
 
   NoteLedger ledger_;
-  std::optional<unsigned> pedalWentTo_[midi::kChannels];  // while it is down
+  std::array<std::optional<unsigned>, midi::kChannels> pedalWays_, wheelWays_;  // by channel, until they are at rest
 };
 
 }  // namespace quarlo_module

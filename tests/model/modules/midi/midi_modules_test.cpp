@@ -212,13 +212,17 @@ TEST_F(MidiModules, AnUnchangedNoteIsNotDoubled) {
     EXPECT_EQ(play({{0x90, 60, velocity}}).size(), 8u) << int(velocity);
 }
 
-TEST_F(MidiModules, APedalComesUpWhereItWentDown) {
+TEST_F(MidiModules, PedalAndWheelComeBackWhereTheyWent) {
   auto* filter = insert<MidiFilter>();
-  for (const auto& [setting, value] :
-       {std::pair<unsigned, int>{MidiFilter::kChannelOut, 3}, {MidiFilter::kPassCc, 0}}) {
-    EXPECT_EQ(play({{0xB0, 64, 127}}).substr(3), "40 7F");
+  for (const auto& [setting, value] : std::initializer_list<std::pair<unsigned, int>>{
+           {MidiFilter::kChannelOut, 3}, {MidiFilter::kPassCc, 0}, {MidiFilter::kPassPitchBend, 0}}) {
+    const int before = filter->getIntParamById(setting);
+    const std::string channel = filter->getIntParamById(MidiFilter::kChannelOut) ? "2" : "0";
+    EXPECT_EQ(play({{0xB0, 64, 127}, {0xE0, 0, 0x60}}), "B" + channel + " 40 7F E" + channel + " 00 60");
     filter->setIntParamById(setting, value);
-    EXPECT_EQ(play({{0xB0, 64, 0}}).substr(3), "40 00");
+    EXPECT_EQ(play({{0xE0, 0, 0x50}, {0xB0, 64, 0}, {0xE0, 0, 0x40}}),
+              "E" + channel + " 00 50 B" + channel + " 40 00 E" + channel + " 00 40");
+    if (setting != MidiFilter::kChannelOut) filter->setIntParamById(setting, before);
   }
 }
 
@@ -236,6 +240,13 @@ TEST_F(MidiModules, ACircleOfCablesFloodsNothing) {
     ASSERT_LT(listener->heard.size(), 4000u) << i;
   }
   EXPECT_GT(listener->heard.size(), 100u);
+  source->clearPortRefList(WrittenMidi::kOut);  // whoever hears it pulls the first cable at hand
+  source->updateConnections();
+  for (int i = 0; i < 50; ++i) {
+    listener->heard.clear();
+    pass();
+    ASSERT_LT(listener->heard.size(), 4000u) << i;
+  }
   remove(filter);
   play();
   EXPECT_EQ(play(), "");

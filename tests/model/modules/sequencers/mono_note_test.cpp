@@ -172,6 +172,35 @@ TEST_F(Notes, GlidesBendTheWheelToTheNextNote) {
   EXPECT_EQ(bends.back().data3, 0) << "the next note begins unbent";
 }
 
+TEST_F(Notes, NoSynthStaysBentWhateverEndsAGlide) {
+  const auto [notes, heard] = player();
+  notes->setIntParamById(kSeqClockDivModeID, 12);
+  notes->setFloatParamById(kNsGateLenID, 0, 0.999f);
+  notes->setFloatParamById(kSeqStepValueID, 1, 7);
+  notes->setIntParamById(kMnPitchGlideModeID, MonoNote::kGlideAlways);
+  auto isBent = [listener = heard, bend = 0.f]() mutable {
+    for (const Listener::Heard& event : listener->take(kPitchWheel))
+      if (event.channel == 0) bend = event.data3;
+    return bend != 0;
+  };
+  const auto set = [&, module = notes](unsigned id, int value) { return [=] { module->setIntParamById(id, value); }; };
+  const std::tuple<const char*, std::function<void()>, std::function<void()>> deeds[] = {
+      {"the clock stopped", [&] { run(false); }, [] {}},
+      {"the sequence stopped", set(kSeqRunStateID, 0), set(kSeqRunStateID, 1)},
+      {"bypassed", set(StandardModule::kBypass, 1), set(StandardModule::kBypass, 0)},
+      {"on another channel", set(kMnMidiChannelID, 2), set(kMnMidiChannelID, 1)},
+      {"deleted", [&, module = notes] { remove(module); }, [] {}}};
+  for (const auto& [name, perform, undo] : deeds) {
+    run(false), pass(), run(true);
+    for (int i = 0; i < 4000 && !isBent(); ++i) pass();
+    ASSERT_TRUE(isBent()) << name;
+    perform();
+    pass(), pass();
+    EXPECT_FALSE(isBent()) << name;
+    undo();
+  }
+}
+
 TEST_F(Notes, ControllersAreSentWhenTheyChange) {
   const auto [notes, heard] = player();
   notes->setIntParamById(kMnCcNumID, 0, 74);

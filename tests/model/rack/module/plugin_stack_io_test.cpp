@@ -13,10 +13,10 @@ namespace {
 
 // A host that plays one note at a control frame of each pass.
 struct Host : PluginMidi {
-  void sendAuMidiEventsToGroupIn(RenderContext* context, MediaBuffer& midi) override {
+  void sendAuMidiEventsToGroupIn(RenderContext* context, Port& midiOut) override {
     const int slot = int(frame) - int(context->controlFrameOffset);
     if (slot >= 0 && slot < int(context->controlFrames))
-      addMidiEvent(midi.midi()[slot], MidiEvent::newNoteOnEvent(currentMemory, 0, 60, 1));
+      midiOut.receive(MidiEvent::newNoteOnEvent(currentMemory, 0, 60, 1), unsigned(slot));
   }
   void setSecondaryMidiOutputByOffset(int offset) override { output = offset; }
   unsigned frame = 0;

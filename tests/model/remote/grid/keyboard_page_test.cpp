@@ -37,6 +37,32 @@ TEST_F(KeyboardPage, ThePushGivesVelocityAndItsStrip) {
               ElementsAre(testing::Field(&platform::TimedMidi::bytes, ElementsAre(0xE0, _, 0x60))));
 }
 
+TEST_F(KeyboardPage, TheStripIsInTheMiddleAgainWhateverIsLeft) {
+  addStack("Two");
+  addModule("Qz05_GateSeq", 2);
+  edit("Qz05_Keyboard", PadDevice::Push);
+  const auto bends = [&] {
+    wait(10);
+    std::vector<int> all;
+    for (const auto& message : midi->sent(midi->destinations()[0].address))
+      if (message.bytes[0] == 0xE0) all.push_back(message.bytes[2]);
+    return all;
+  };
+  const std::pair<const char*, std::function<void()>> deeds[] = {
+      {"for the mixer", [&] { pads->button(PadDevice::Mixer); }},
+      {"for another module", [&] { pads->button(PadDevice::Nav), pads->tap(0, 1); }},
+      {"by its cable", [&] { pads->unplug(); }}};
+  for (const auto& [name, leave] : deeds) {
+    pads->button(PadDevice::Nav);
+    pads->tap(0, 0);
+    pads->send({0xE0, 0x00, 0x60});
+    EXPECT_THAT(bends(), ElementsAre(0x60)) << name;
+    leave();
+    EXPECT_THAT(bends(), ElementsAre(0x40)) << name;
+    pads->send({0xE0, 0x00, 0x40});
+  }
+}
+
 TEST_F(KeyboardPage, APedalStaysDownUntilAnotherModuleIsChosen) {
   const auto isSustain = [](int value) {
     return ElementsAre(testing::Field(&platform::TimedMidi::bytes, ElementsAre(0xB0, 64, value)));
