@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+#include <optional>
 
 namespace quarlo_model {
 
@@ -7,8 +9,9 @@ class ClockWatcher {
  public:
   void readClock(double beat) {
     const bool wasInPreroll = inPreroll_;
-    inPreroll_ = beat < 0;
+    inPreroll_ = beat < start_;
     if (inPreroll_) return;
+    start_ = 0;
     if (wasInPreroll) fired_ = true;
     previous_ = previous_ == kNone ? beat : current_;
     current_ = beat;
@@ -21,10 +24,10 @@ class ClockWatcher {
 
   // False for the first reading: there is nothing to compare it with.
   bool isNewBeat() const { return previous_ > kNone && whole(current_) != whole(previous_); }
-  // What follows another module on the same clock comes a few readings after the beat.
-  bool isOnBeat() const {
-    constexpr double kLateReadings = 8;
-    return isNewBeat() || current_ - double(whole(current_)) < kLateReadings * (current_ - previous_);
+  // Beats since the last one, if that was at most so many readings ago.
+  std::optional<double> sinceBeat(unsigned readings) const {
+    const double beats = current_ - double(whole(current_));
+    return isNewBeat() || beats < readings * (current_ - previous_) ? std::optional(beats) : std::nullopt;
   }
   bool isInPreroll() const { return inPreroll_; }
   double getCurrBeat() const { return current_; }
@@ -46,10 +49,20 @@ class ClockWatcher {
     value_ = overshoot > 0 ? overshoot : 0;
     length_ = length;
   }
-  void advanceTimer(double beats) { value_ += beats; }
+  void advanceTimer(double beats) {
+    value_ = (fired_ ? std::max(value_, length_) : value_) + beats;
+    fired_ |= value_ >= length_;
+  }
+  // All until then is preroll.
+  void waitFor(double beat) {
+    start_ = beat;
+    previous_ = kNone;
+    inPreroll_ = true;
+  }
   void locate(float beat, float timerLength, float timerValue, bool fired) {
     place(timerLength, timerValue, fired);
     current_ = beat;
+    inPreroll_ = false;
   }
 
   double getTimerValue() const { return value_; }
@@ -64,12 +77,13 @@ class ClockWatcher {
   static long long whole(double beat) { return beat < 9e18 ? static_cast<long long>(beat) : 0; }
   void place(double length, double value, bool fired) {
     previous_ = kNone;
+    start_ = 0;
     length_ = length;
     value_ = value;
     fired_ = fired;
   }
 
-  double previous_ = kNone, current_ = 0;
+  double previous_ = kNone, current_ = 0, start_ = 0;
   double length_ = 0, value_ = 0;
   bool autoReset_ = false, fired_ = false, inPreroll_ = false;
 };

@@ -119,8 +119,6 @@ class MonoNote : public ModuleType<MonoNote, NoteSequencer> {
   void untieStepBefore(int step);
   void endGateNow(int step);
 
-  float lastNotePitch_ = 0;  // of the note that sounds, 0 for none
-
  private:
   struct Buffers;
   void renderFrame(RenderContext*, const Buffers&, unsigned frame);

@@ -31,8 +31,7 @@ void MonoNote::stepRecHandleAllEvents(RenderContext*, int, unsigned) {
 }
 
 void MonoNote::endOwnNotes(RenderContext* context, unsigned frame) {
-  forceNotesOff(context, soundingNotes_, frame);
-  soundingNotes_.clear();
+  music::endChord(soundingNotes_, noteSender(midiOf(context, kNsMidiOutPortID), frame));
 }
 
 void MonoNote::realtimeRecHandleAllEvents(RenderContext* context, int step, MidiEvent** out, unsigned frame) {

@@ -42,6 +42,7 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i)
   }
   const StepState state = playStep(context, b, i);
   const int step = state.step;
+  const bool legato = intValue(kMnLegatoModeID) && step < seqSize();  // one that was cut off sounds on as it is
   if (state.isNew && realtimeRecChords_.numNotes()) realtimeRecNewStep(step);
   if (state.isNew && perfCtlrSubMode_ == kEraseSteps) clearStep(step);
 
@@ -55,9 +56,8 @@ void MonoNote::renderFrame(RenderContext* context, const Buffers& b, unsigned i)
   const float pitch =
       music::limitValue(interval + float(intValue(kNsBaseNoteNumID)) + transpose, 0, midi::kHighestNote);
   renderNoteEvents(context,
-                   {i, edges.noteOn, edges.noteOff, gate, pitch, b.velocity[i], intValue(kMnLegatoModeID) != 0,
-                    intValue(kNsBasePitchNoteID), intValue(kMnQuantizeModeID), b.channel, step, state.isNew,
-                    b.intervalIn[i] + transpose},
+                   {i, edges.noteOn, edges.noteOff, gate, pitch, b.velocity[i], legato, intValue(kNsBasePitchNoteID),
+                    intValue(kMnQuantizeModeID), b.channel, step, state.isNew, b.intervalIn[i] + transpose},
                    b.midiOut, soundingNotes_);
   if (state.isNew) sendStepControllers(b, i, step);
 }
@@ -113,29 +113,27 @@ void MonoNote::sendStepControllers(const Buffers& b, unsigned i, int step) {
 
 // Notes --------------------------------------------------------------------------------------------------------------
 
-void MonoNote::renderNoteEvents(RenderContext* context, NoteFrame f, MidiEvent** out, NoteList& sounding) {
+void MonoNote::renderNoteEvents(RenderContext*, NoteFrame f, MidiEvent** out, NoteList& sounding) {
   if (f.quantizeMode > 0)
     f.pitch = music::limitValue(music::quantizePitch(f.pitch, f.quantizeMode, f.root), 0, midi::kHighestNote);
+  const SoundingNote note{f.channel, f.pitch, f.velocity};
   const bool own = &sounding == &soundingNotes_;
-  if (own && f.gate > 0 && f.legato && int(f.pitch) != int(lastNotePitch_))
-    f.noteOn = f.noteOff = true;  // a gate that stays open while the pitch moves
+  if (own && f.gate > 0 && f.legato && (sounding.empty() ? f.isNewStep : !sounding[0].sameKey(note)))
+    f.noteOn = f.noteOff = true;  // a gate that stays open while the pitch moves, or after all notes were ended
   if (!f.noteOn && !f.noteOff) return;
 
-  const auto endPrevious = [&] {
-    forceNotesOff(context, sounding, f.frame);
-    sounding.clear();
-  };
+  const auto send = noteSender(out, f.frame);
   if (!own) {
-    addMidiOutputEvent(out, f.frame, MidiEvent::newNoteOnEvent(mm(), f.channel, f.pitch, f.velocity));
-    return sounding.push_back({f.channel, f.pitch, f.velocity});
+    send(note, true);
+    return sounding.push_back(note);
   }
   // Legato notes overlap, but for a note that takes its own place.
-  const bool overlaps = f.noteOn && f.legato && !sounding.empty() && !sounding[0].sameKey({f.channel, f.pitch, 0});
-  if (!overlaps) endPrevious();
-  if (f.noteOn) addMidiOutputEvent(out, f.frame, MidiEvent::newNoteOnEvent(mm(), f.channel, f.pitch, f.velocity));
-  if (overlaps) endPrevious();
-  if (f.noteOn) sounding.push_back({f.channel, f.pitch, f.velocity});
-  lastNotePitch_ = f.noteOn ? f.pitch : 0;
+  const bool overlaps = f.legato && !sounding.empty() && !sounding[0].sameKey(note);
+  if (f.noteOn && overlaps) send(note, true);
+  music::endChord(sounding, send);
+  if (!f.noteOn) return;
+  if (!overlaps) send(note, true);
+  sounding.push_back(note);
 }
 
 void MonoNote::playManualNotes(RenderContext* context) {

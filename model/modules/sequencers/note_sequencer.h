@@ -102,7 +102,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void resetSeq(bool resetPosition, bool notesOff, bool restartGate) override;
   virtual void resetSeqStepOnly();
   void resetGateGenerator();  // times the current step anew
-  virtual void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength);
+  virtual void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength, double elapsed);
   void locateClocks(double beat, const music::LocatedStep&) override;
   float getStepLengthMult(int step) const;
   double plainLengthOf(int step) const;  // in beats, without the groove
@@ -112,7 +112,6 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   using NoteList = std::vector<SoundingNote, PoolAllocator<SoundingNote>>;
   void setForceNotesOff(bool off) override { notesOffPending_ = off; }
   virtual void checkForceNotesOff(RenderContext*, unsigned frame);
-  virtual void forceNotesOff(RenderContext*, const NoteList&, unsigned frame);
   void perfCtlrLetsGo() override;
   void stopManualNotes(RenderContext*);
   virtual void playManualNotes(RenderContext*) { manualStepToPlay_ = -1; }
@@ -193,10 +192,14 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   float humanizeAt(unsigned frame) const { return humanize_.at(frame) * std::max(0.f, floatValue(kNsHumanizeID)); }
   float octaveOffset() const { return 12 * (float(intValue(kNsBasePitchOctaveID)) - 4); }  // for rows that are notes
   static unsigned wireChannel(int number) { return unsigned(music::limitIntValue(number, 1, midi::kChannels) - 1); }
-  auto noteSender(MidiEvent** out, unsigned frame) {  // for sounding_chord.h
+  void sendNote(MidiEvent** out, unsigned frame, const SoundingNote& note, bool isOn) {
+    const unsigned type = isOn ? quarlo_event::kNoteOn : quarlo_event::kNoteOff;
+    addMidiOutputEvent(out, frame, MidiEvent::newMidiEvent(mm(), type, note.channel, note.noteNum, note.velocity));
+  }
+  // For sounding_chord.h. A key that is heard while it is recorded is its player's to end, and not struck twice.
+  auto noteSender(MidiEvent** out, unsigned frame) {
     return [=, this](const SoundingNote& note, bool isOn) {
-      const unsigned type = isOn ? quarlo_event::kNoteOn : quarlo_event::kNoteOff;
-      addMidiOutputEvent(out, frame, MidiEvent::newMidiEvent(mm(), type, note.channel, note.noteNum, note.velocity));
+      if (!isEchoed(note)) sendNote(out, frame, note, isOn);
     };
   }
 
@@ -208,6 +211,9 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void followWheels(const MidiEvent*);
   music::NoteSet collectStepRecChord();  // empty until the last key is let go
   void echoKey(const MidiEvent*, MidiEvent** out, unsigned frame);
+  bool isEchoed(const SoundingNote& note) const {
+    return std::ranges::any_of(echoedNotes_, [&](const SoundingNote& key) { return key.sameKey(note); });
+  }
 
   quarlo_model::GateGenerator gateGenerator_;
   float prevGateIn_ = 0;

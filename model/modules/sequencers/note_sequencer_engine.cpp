@@ -71,7 +71,7 @@ void NoteSequencer::renderHumanizeLfos(RenderContext* context) {
 // Once a control frame -----------------------------------------------------------------------------------------------
 
 bool NoteSequencer::followRunState(RenderContext* context, const StepBuffers& b, unsigned i) {
-  readStepClock(b.clock[i]);
+  readStepClock(context, i, b.clock[i]);
   gateGenerator_.readClock(b.clock[i]);
   autoEvolveCheckFlags(*context, i);
 
@@ -119,13 +119,12 @@ NoteSequencer::StepState NoteSequencer::runSequencer(RenderContext* context, int
   if (!ends || !intValue(kSeqRunStateID)) return {currStep(), false};
   if (run_.repeatsLeft <= 0 && random() < floatValue(kNsRandomJumpID, unsigned(currStep())))
     run_.nextStep = pickRandomStep();
-  const double stepTime = seqRunStep(humanizedTiming(frame));
+  if (!beginNextStep(humanizedTiming(frame))) return {currStep(), false};
   const int step = currStep();
-  if (!intValue(kSeqRunStateID)) return {step, false};
   notifyGroupIfNewLap(step, stepTimer_.getCurrBeat(), context);
-  stepTimer_.resetTimerNewTime(stepTime);
-  const StepTimes times = timesOf(step, stepTime, divideOverride);
-  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength);
+  const GateSpan span = gateSpan();
+  const StepTimes times = timesOf(step, span.length, divideOverride);
+  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength, span.elapsed);
   return {step, true};
 }
 
@@ -210,10 +209,10 @@ void NoteSequencer::letKeysGo() {
 
 void NoteSequencer::resetGateGenerator() {
   const StepTimes times = timesOf(currStep(), plainLengthOf(currStep()));
-  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength);
+  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength, stepTimer_.getTimerValue());
 }
-void NoteSequencer::resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength) {
-  gateGenerator_.reset(stepTime, gateTime, unsigned(divide), gateLength, stepTimer_.getTimerValue());
+void NoteSequencer::resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength, double elapsed) {
+  gateGenerator_.reset(stepTime, gateTime, unsigned(divide), gateLength, elapsed);
 }
 
 void NoteSequencer::resetSeq(bool resetPosition, bool notesOff, bool restartGate) {
@@ -240,7 +239,7 @@ void NoteSequencer::locateClocks(double beat, const music::LocatedStep& at) {
   prevGateIn_ = 0;
   probabilityMuted_ = random() >= floatValue(kNsProbabilityID, at.step);
   const StepTimes times = timesOf(at.step, at.length);
-  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength);
+  resetGateGenerator(times.step, times.gate, times.divide, times.gateLength, stepTimer_.getTimerValue());
 }
 
 // Notes off ----------------------------------------------------------------------------------------------------------
@@ -248,17 +247,9 @@ void NoteSequencer::locateClocks(double beat, const music::LocatedStep& at) {
 void NoteSequencer::checkForceNotesOff(RenderContext* context, unsigned frame) {
   if (!notesOffPending_ || frame >= context->controlFrames) return;
   notesOffPending_ = false;
-  for (NoteList* list : {&soundingNotes_, &echoedNotes_}) {
-    forceNotesOff(context, *list, frame);
-    list->clear();
-  }
-}
-
-void NoteSequencer::forceNotesOff(RenderContext* context, const NoteList& notes, unsigned frame) {
-  if (notes.empty()) return;
   MidiEvent** out = midiOf(context, kNsMidiOutPortID);
-  for (const SoundingNote& note : notes)
-    addMidiOutputEvent(out, frame, MidiEvent::newNoteOffEvent(mm(), note.channel, note.noteNum, note.velocity));
+  music::endChord(soundingNotes_, noteSender(out, frame));
+  music::endChord(echoedNotes_, [&](const SoundingNote& note, bool isOn) { sendNote(out, frame, note, isOn); });
 }
 
 // Nothing plays the steps now, so nothing would come to end a note. What is played now belongs to no step.
@@ -278,8 +269,7 @@ void NoteSequencer::setTimelineMute(bool mute) {
 void NoteSequencer::stopManualNotes(RenderContext* context) {
   if (!manualStepChanged_ || !context->controlFrames) return;
   manualStepChanged_ = false;
-  forceNotesOff(context, manualNotes_, 0);
-  manualNotes_.clear();
+  music::endChord(manualNotes_, noteSender(midiOf(context, kNsMidiOutPortID), 0));
 }
 
 }  // namespace quarlo_module

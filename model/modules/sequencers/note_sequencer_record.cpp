@@ -63,15 +63,14 @@ void NoteSequencer::perfCtlrLetsGo() {
 void NoteSequencer::echoKey(const MidiEvent* event, MidiEvent** out, unsigned frame) {
   const SoundingNote key{event->getChannel(), music::limitValue(event->getNoteNum(), 0, midi::kHighestNote),
                          event->getVelocity()};
-  const auto held = std::ranges::find_if(echoedNotes_, [&](const SoundingNote& note) { return note.sameKey(key); });
-  if (event->isNoteOnEquivalent()) {
-    echoedNotes_.push_back(key);
-  } else if (held != echoedNotes_.end()) {
-    echoedNotes_.erase(held);
-  } else {
-    return;  // it would cut off a note of the sequence
-  }
-  noteSender(out, frame)(key, event->isNoteOnEquivalent());
+  const auto isSame = [&](const SoundingNote& note) { return note.sameKey(key); };
+  const bool wasHeld = std::erase_if(echoedNotes_, isSame) > 0;
+  const bool isOn = event->isNoteOnEquivalent();
+  // Without its own beginning, an end would cut off a note of the sequence.
+  if (wasHeld || (isOn && std::erase_if(soundingNotes_, isSame))) sendNote(out, frame, key, false);
+  if (!isOn) return;
+  sendNote(out, frame, key, true);
+  echoedNotes_.push_back(key);
 }
 
 void NoteSequencer::followWheels(const MidiEvent* event) {
@@ -94,7 +93,7 @@ music::NoteSet NoteSequencer::collectStepRecChord() {
 int NoteSequencer::getStepNumForRealtimeRec(bool* isNextStep) const {
   const bool next = music::belongsToNextStep(stepTimer_.getTimeRemaining(), stepTimer_.getTimerLength());
   if (isNextStep) *isNextStep = next;
-  return next ? run_.nextStep : intValue(kSeqCurrStepID);
+  return next ? run_.nextStep : currStep();
 }
 
 void NoteSequencer::clearRealtimeRecEvents() {

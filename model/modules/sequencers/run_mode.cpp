@@ -5,7 +5,7 @@ namespace music {
 ClockRequest followTransport(RunState& state, int playMode, bool loops, bool transportRuns, bool transportChanged) {
   const auto set = [&](int run) { state = {run, run, kNothingPending}; };
   if (playMode != kPlayNormal) {
-    if (state.playStop && state.running && !transportRuns) set(0);
+    if (state.running && !transportRuns) set(0);
     return ClockRequest::none;
   }
   if (state.playStop && !state.running) {

@@ -79,6 +79,7 @@ void Sequencer::initProductionData() {
 void Sequencer::reset() {
   StandardModule::reset();
   resetSeq();
+  placedAt_ = kHere;
 }
 
 void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false}); }
@@ -124,6 +125,7 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       return;
     case kSeqCurrStepID:
       run_.moveTo(music::limitIntValue(value, 0, seqSize() - 1));
+      placedAt_ = kHere;
       if (run_.nextStep != value) store(kSeqCurrStepID, run_.nextStep);
       return;
     case kSeqSizeID:
@@ -180,6 +182,12 @@ music::ValueRange Sequencer::customRange(const Preset& preset) const {
 void Sequencer::presetWillBeSet(unsigned n) {
   StandardModule::presetWillBeSet(n);
   if (beatsPerStepDirty_ && n != currPresetNum()) rawSetFloatParamByOffset(kSeqBeatsPerStepOF, beatsPerStepOf(*this));
+}
+
+// The sequence goes on from where it is, by this preset's rules.
+void Sequencer::presetWasSet(unsigned n) {
+  StandardModule::presetWasSet(n);
+  chooseNextStepAgain();
 }
 
 // Steps without items play their initial values, but neither windows nor controllers would know of them.

@@ -107,6 +107,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void paramWasStored(Preset&, unsigned id) override;
   void presetWillBeSet(unsigned n) override;
+  void presetWasSet(unsigned n) override;
   void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
   using StandardModule::randomize;
   void randomize(float amount) override;
@@ -116,7 +117,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
 
   // Steps: sequencer_steps.cpp ---------------------------------------------------------------------------------------
   int seqSize() const;
-  int currStep() const { return intValue(kSeqCurrStepID); }
+  int currStep() const { return run_.step; }  // "CurrStep" shows it
   music::StepZone activeZone() const;
   bool seqStepInActiveZone(int step) const { return activeZone().contains(step); }
   bool getSkipValue(int step) const;
@@ -253,9 +254,9 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   virtual music::ValueRange customRange(const Preset&) const;  // where "Range" names none
 
   // Playing: what every type's render is made of.
-  void beginSteps(RenderContext*);                             // once a block
-  void readStepClock(double beat);                             // once a control frame
-  void rememberTrigger(RenderContext*, const float* trigger);  // once a block in which the transport stands
+  void beginSteps(RenderContext*);                                  // once a block
+  void readStepClock(RenderContext*, unsigned frame, double beat);  // once a control frame
+  void rememberTrigger(RenderContext*, const float* trigger);       // once a block in which the transport stands
   void checkCalcBeatsPerStepOnBeat();
   bool isHardSyncBeat() const;
   virtual void runStateChanged(RenderContext*, unsigned frame, int playMode);  // by hand, a trigger or a key
@@ -263,7 +264,12 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   bool runEvenSteps(RenderContext*, unsigned frame, double beat, float trigger);
   // Begins the step that is due in a run: in play, and to find the place of a beat. Answers its length in beats.
   virtual double beginStep(music::StepRun&, const music::StepRules&, float humanize);
-  // After a bypass it catches up, a step in each frame: those are not heard.
+  struct GateSpan {
+    double length, elapsed;  // beats
+  };
+  GateSpan gateSpan();                     // of the step that has just begun
+  bool beginNextStep(float humanize = 0);  // that is due; false: a sequence that doesn't loop has ended
+  // It still catches up: this step is not heard.
   bool stepIsOver() const { return stepTimer_.getTimeRemaining() <= 0; }
 
   ClockWatcher stepTimer_;
@@ -271,9 +277,10 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   int pendingRunState_ = music::kNothingPending;
   bool barHasCome_ = false;  // that a start waits for: it begins on the next beat of its own clock
   music::StepRun run_;
-  std::optional<double> placedAt_;  // the beat that the run waits at
-  double lead_ = 0;                 // beats by which its clock is ahead of that, until a step plays
-  bool triggerStarted_ = false;     // until the next look at the trigger
+  static constexpr double kHere = -1;
+  std::optional<double> placedAt_;  // the transport's beat that the run waits at, until its own clock is read there
+  bool startsLate_ = false;
+  bool triggerStarted_ = false;  // until the next look at the trigger
   bool beatsPerStepDirty_ = true;
   float prevTriggerValue_ = 0;
 
@@ -283,6 +290,9 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   static std::optional<int> integerOf(const Event*);  // the value of a command or message
 
  private:
+  static constexpr double kLongestLead = 2;  // beats; a clock that is further away has a time of its own
+  double transportBeat(RenderContext*, unsigned frame) const;
+  void keepDistance(double ahead);
   bool movePart(GridSurface*, int by);
   bool moveSection(GridSurface*, int by);
   music::StepRules stepRules() const;

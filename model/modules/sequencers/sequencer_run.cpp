@@ -29,21 +29,53 @@ bool Sequencer::isHardSyncBeat() const {
   return stepTimer_.isNewBeat() && music::isHardSyncBeat(stepTimer_.getCurrBeatInt(), intValue(kSeqHardSyncID));
 }
 
-// A clock with an offset is ahead of the transport as this starts. The first step is heard whole, and those after it
-// come as early as they should.
-void Sequencer::readStepClock(double beat) {
-  constexpr double kRounding = 1e-3, kLongestLead = 2;
+double Sequencer::transportBeat(RenderContext* context, unsigned frame) const {
+  const double* beats = getGroup() ? getGroup()->getSessionStandardClockData(context) : nullptr;
+  return beats ? beats[frame] : stepTimer_.getCurrBeat();
+}
+
+// Its own clock may be ahead of the transport, or behind it: then the steps come as early or as late.
+void Sequencer::readStepClock(RenderContext* context, unsigned frame, double beat) {
   stepTimer_.readClock(beat);
-  if (placedAt_ && !stepTimer_.isInPreroll()) {
-    lead_ = beat - *std::exchange(placedAt_, std::nullopt);
-    const bool isOffset = std::fabs(lead_) > kRounding && std::fabs(lead_) <= kLongestLead;
-    if (!isOffset || intValue(kSeqRunModeID) != music::kPlayNormal) lead_ = 0;
+  if (!placedAt_ || !context->transportRunning) return;
+  if (placedAt_ == kHere) placedAt_ = transportBeat(context, frame);
+  if (stepTimer_.isInPreroll()) return;
+  const double ahead = beat - *placedAt_;
+  // The transport has gone on from there while this was bypassed.
+  const bool isLate = ahead > kLongestLead && std::fabs(beat - transportBeat(context, frame)) <= kLongestLead;
+  if (running_) isLate ? locateSeq(beat) : keepDistance(ahead);
+  placedAt_.reset();
+}
+
+void Sequencer::keepDistance(double ahead) {
+  constexpr double kRounding = 1e-3;
+  if (std::fabs(ahead) <= kRounding || std::fabs(ahead) > kLongestLead) return;
+  if (!stepTimer_.getTimerFired()) return locateSeq(stepTimer_.getCurrBeat());  // it stands within a step
+  if (ahead < 0) return stepTimer_.waitFor(stepTimer_.getCurrBeat() - ahead);
+  stepTimer_.advanceTimer(ahead);
+  startsLate_ = true;
+}
+
+// A first step that should have begun before is played in the time that it has left.
+Sequencer::GateSpan Sequencer::gateSpan() {
+  if (!stepIsOver() && std::exchange(startsLate_, false)) return {stepTimer_.getTimeRemaining(), 0};
+  return {stepTimer_.getTimerLength(), stepTimer_.getTimerValue()};
+}
+
+// After a long bypass there are thousands of steps to catch up with.
+bool Sequencer::beginNextStep(float humanize) {
+  constexpr int kMostAtOnce = 64;
+  for (int steps = 0; steps < kMostAtOnce; ++steps) {
+    const double beats = seqRunStep(humanize);
+    if (beats == 0) return false;
+    stepTimer_.resetTimerNewTime(beats);
+    if (!stepIsOver()) break;
   }
-  if (lead_ != 0 && !stepTimer_.getTimerFired()) stepTimer_.advanceTimer(std::exchange(lead_, 0));
+  return true;
 }
 
 bool Sequencer::runEvenSteps(RenderContext* context, unsigned frame, double beat, float trigger) {
-  readStepClock(beat);
+  readStepClock(context, frame, beat);
   const int playMode = intValue(kSeqRunModeID);
   int requested = intValue(kSeqRunStateID);
   if (playMode >= music::kTriggerPlay) requested = checkTriggerInput(playMode, trigger, requested);
@@ -53,9 +85,7 @@ bool Sequencer::runEvenSteps(RenderContext* context, unsigned frame, double beat
   if (isHardSyncBeat()) resetSeq();
   checkCalcBeatsPerStepOnBeat();
   if (!stepTimer_.getTimerFired() && !triggerStarted_) return false;
-  const double beats = seqRunStep();
-  if (beats == 0) return false;
-  stepTimer_.resetTimerNewTime(beats);
+  if (!beginNextStep()) return false;
   updateRemotesForNewStep(unsigned(currStep()));
   return true;
 }
@@ -92,8 +122,14 @@ int Sequencer::updateRunState(RenderContext* context, unsigned frame, int playMo
   if (playMode == music::kPlayNormal) {
     const bool waits = pendingRunState_ >= music::kPlayWaits;
     barHasCome_ = waits && (barHasCome_ || context->newBar);
-    if (!barHasCome_ || !stepTimer_.isNewBeat()) return requested;
+    if (!barHasCome_) return requested;
+    double ahead = 0;
+    if (!stepTimer_.isNewBeat()) {  // a clock that is ahead has had this one
+      ahead = stepTimer_.getCurrBeat() - transportBeat(context, frame);
+      if (context->newBarOffset != int(frame) || ahead < 0 || ahead > kLongestLead) return requested;
+    }
     resetSeq();
+    keepDistance(ahead);
     setIntParamById(kSeqRunStateID, 1);
     pendingRunState_ = music::kStartedOnBar;
     return running_ = 1;
@@ -102,10 +138,17 @@ int Sequencer::updateRunState(RenderContext* context, unsigned frame, int playMo
     setIntParamById(kSeqRunStateID, 0);  // no trigger came while the step played
     return running_ = 0;
   }
-  const bool waitsForBeat = intValue(kSeqTriggerQuantizeID) && !stepTimer_.isOnBeat();
-  if (waitsForBeat || requested == running_) return requested;
+  if (requested == running_) return requested;
+  // What another module does on the beat comes a little later, or a whole pass when that renders after this one.
+  constexpr unsigned kLateFrames = 8;
+  const std::optional<double> late =
+      intValue(kSeqTriggerQuantizeID)
+          ? stepTimer_.sinceBeat(kLateFrames + context->controlFrameOffset + context->controlFrames)
+          : 0;
+  if (!late) return requested;
   running_ = requested;
   runStateChanged(context, frame, playMode);
+  if (running_) keepDistance(*late);
   return requested;
 }
 

@@ -42,9 +42,10 @@ double Sequencer::seqRunStep(float humanize) {
 }
 
 void Sequencer::chooseNextStepAgain() {
+  if (placedAt_ && *placedAt_ != kHere) return locateSeq(*placedAt_);
   run_.chooseAgain(
       stepRules(), [this](int step) { return getSkipValue(step); }, [this] { return random(); });
-  if (run_.phase == music::StepRun::kAtStart) store(kSeqCurrStepID, run_.nextStep);
+  if (intValue(kSeqCurrStepID) != run_.step) store(kSeqCurrStepID, run_.step);
 }
 
 int Sequencer::pickRandomStep() {
@@ -54,7 +55,7 @@ int Sequencer::pickRandomStep() {
 void Sequencer::resetSeq(bool resetPosition, bool, bool) {
   stepTimer_.resetTimer(true);
   placedAt_.reset();
-  lead_ = 0;
+  startsLate_ = false;
   if (!resetPosition) return;
   const music::StepRules rules = stepRules();
   run_.reset(rules);

@@ -31,7 +31,7 @@ struct StepRun : StepChoice {
   enum Phase { kAtStart, kPlaced, kPlaying };
 
   Phase phase = kAtStart;   // before it plays, the next step is the first that is heard
-  int step = 0;             // that plays
+  int step = 0;             // that plays, or will when it stands
   int repeatsLeft = 0;      // of that step, before the next one comes
   double groove = 0;        // by which the start of the next one is moved
   bool allSkipped = false;  // there was nothing to play
@@ -39,11 +39,10 @@ struct StepRun : StepChoice {
   void reset(const StepRules& rules) {
     *this = {};
     restart(rules);
-    step = nextStep;
   }
   // Plays a step next, whatever was chosen.
   void moveTo(int newStep) {
-    nextStep = newStep;
+    step = nextStep = newStep;
     repeatsLeft = 0;
     phase = kPlaced;
   }
@@ -107,7 +106,7 @@ struct StepRun : StepChoice {
 
  private:
   void restart(const StepRules& rules) {
-    nextStep = rules.restartStep();
+    step = nextStep = rules.restartStep();
     movingBackward = rules.direction == kBackward;
   }
 
@@ -199,6 +198,7 @@ LocatedStep locateStep(StepRun& run, const StepRules& rules, double beat, Begin&
   const LocatedStep located{run.step, length, offset, beat >= 0 && offset < 0.01};
   if (located.onStepStart || beat < 0) {
     run = before;
+    run.step = located.step;
     if (run.phase == StepRun::kPlaying) run.phase = StepRun::kPlaced;
   }
   return located;

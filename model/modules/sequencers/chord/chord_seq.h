@@ -89,7 +89,7 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   float getIntervalOutputValue(int step) const override;
   int getBaseNoteNumber() const override { return intValue(kNsBasePitchNoteID) + midi::kMiddleC; }
   using MonoNote::resetGateGenerator;
-  void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength) override;
+  void resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength, double elapsed) override;
 
  protected:
   void initSelf() override;

@@ -23,8 +23,8 @@ int ChordSeq::updateGatePatternForStep(int step, int divide) {
   return isBroken ? size : mode > kGateDivide ? 1 : divide;
 }
 
-void ChordSeq::resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength) {
-  ModuleType::resetGateGenerator(stepTime, gateTime, updateGatePatternForStep(currStep(), divide), gateLength);
+void ChordSeq::resetGateGenerator(double stepTime, double gateTime, int divide, float gateLength, double elapsed) {
+  ModuleType::resetGateGenerator(stepTime, gateTime, updateGatePatternForStep(currStep(), divide), gateLength, elapsed);
 }
 
 void ChordSeq::renderNoteEvents(RenderContext*, NoteFrame f, MidiEvent** out, NoteList& sounding) {

@@ -75,7 +75,8 @@ void GateSeq::render(RenderContext* context) {
     if (isNew) {
       divideIn_ = divide[i];
       const float gate = stepIsOver() ? 0 : gateOf(currStep());
-      gateGenerator_.reset(beatsPerStep(), gate * beatsPerStep(), pulsesOf(gate), gate, stepTimer_.getTimerValue());
+      const GateSpan span = gateSpan();
+      gateGenerator_.reset(span.length, gate * span.length, pulsesOf(gate), gate, span.elapsed);
     }
     gateOut[i] = running_ && !stepTimer_.isInPreroll() ? gateGenerator_.getGateValue() : 0;
     triggerOut[i] = isNew && !stepIsOver();

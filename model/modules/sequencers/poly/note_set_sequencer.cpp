@@ -57,15 +57,16 @@ void NoteSetSequencer::renderNoteEvents(RenderContext*, NoteFrame f, MidiEvent**
   const float offset = octaveOffset() + float(intValue(kNsSemitoneOffsetID)) + f.transposition;
   const music::NoteSet rows = notesOf(f.step);
   const float key = std::floor(offset);  // of the first row: all move together
-  if (isHeld && (rows != soundingChord_ || key != lastNotePitch_)) f.noteOn = true;  // the gate stays open
+  const bool hasMoved = sounding.empty() ? f.isNewStep : rows != soundingRows_ || key != soundingOffset_;
+  if (isHeld && hasMoved) f.noteOn = true;  // the gate stays open
   if (!f.noteOn && !f.noteOff) return;
 
   music::WantedChord wanted(f.channel, f.velocity);
   if (f.noteOn) addPitchesOf(f.step, offset, wanted);
   music::changeChord(sounding, wanted.notes(), f.legato, noteSender(out, f.frame));
   if (!own) return;
-  soundingChord_ = f.noteOn ? rows : music::NoteSet{};
-  lastNotePitch_ = key;
+  soundingRows_ = rows;
+  soundingOffset_ = key;
 }
 
 // Recording -----------------------------------------------------------------------------------------------------------

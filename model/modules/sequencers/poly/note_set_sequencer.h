@@ -22,7 +22,7 @@ class NoteSetSequencer : public Declared<NoteSetSequencer, MonoNote> {
   // Rows, which are notes as long as "Octave" is 4.
   music::NoteSet notesOf(int step) const;
   void setNotes(int step, const music::NoteSet&);
-  void setNoteValue(int step, int row);  // flips it
+  void setNoteValue(int step, int row);              // flips it
   void addOneRandomNote(unsigned laneId, int step);  // flips one of that lane's rows
   bool bitValueForNoteNum(int row, int step) const { return notesOf(step).has(row); }
 
@@ -58,7 +58,8 @@ class NoteSetSequencer : public Declared<NoteSetSequencer, MonoNote> {
   void addPitchesOf(int step, float offset, music::WantedChord&) const;
   void writeNotes(KMidiFile&, unsigned eventType, int step, double beat) const;
 
-  music::NoteSet soundingChord_;  // the rows that were started last
+  music::NoteSet soundingRows_;  // that were started last
+  float soundingOffset_ = 0;     // as whole keys
   bool rtRecOverrideDone_ = false;
 };
 

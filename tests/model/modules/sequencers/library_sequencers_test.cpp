@@ -1,6 +1,7 @@
 // The sequencers as the library makes them, heard at the stack's MIDI output.
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <set>
 
 #include "model/library/module_library.h"
@@ -463,7 +464,7 @@ TEST_F(Sequencers, TriggersStartAndStopThem) {
 }
 
 TEST_F(Sequencers, ATriggerOnTheBeatIsInTime) {
-  auto* gates = fromLibrary<GateSeq>("GateSeq");  // on each beat, shorter than it
+  GateSeq* gates[] = {fromLibrary<GateSeq>("GateSeq"), nullptr};  // on each beat, shorter than it
   const struct {
     const char* type;
     music::PlayMode mode;
@@ -472,29 +473,39 @@ TEST_F(Sequencers, ATriggerOnTheBeatIsInTime) {
                {"PtchSeq", music::kTriggerStep, 1},  {"MonoNote", music::kTriggerGated, 1},
                {"GateSeq", music::kTriggerGated, 4}, {"PtchSeq", music::kTriggerPlay, 4}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(std::string(c.type) + " " + std::to_string(c.mode));
     auto* module = fromLibrary<Sequencer>(c.type);
     module->setIntParamById(kSeqRunModeID, c.mode);
     module->setIntParamById(kSeqTriggerQuantizeID, 1);
-    cable(gates, kSeqCtlOutPortID, module, kSeqTriggerInPortID);
-    std::vector<double> steps;  // beats
-    if (module->isNoteSequencer()) {
-      for (unsigned step = 0; step < 16; ++step) module->setFloatParamById(kNsGateLenID, step, 0.5f);
-      for (const Sent& note : play(3.9))
-        if (note.isOn()) steps.push_back(note.frame / kBeat);
-    } else {
-      SignalLog* log = logOf(module, kSeqTriggerOutPortID);
-      clock->setResetOnStop(true);
-      run(true);
-      passUntil(3.9);
-      const std::vector<float> values = log->take();
-      for (size_t i = 0; i < values.size(); ++i)
-        if (values[i] > 0) steps.push_back(double(i) / kBeat);
-      run(false);
-      remove(log);
+    gates[1] = fromLibrary<GateSeq>("GateSeq");  // behind it: what it says is heard a pass later
+    for (const bool behind : {false, true}) {
+      SCOPED_TRACE(std::string(c.type) + " " + std::to_string(c.mode) + (behind ? " behind" : ""));
+      module->clearPortRefList(kSeqTriggerInPortID);
+      module->updateConnections(kSeqTriggerInPortID);
+      cable(gates[behind], kSeqCtlOutPortID, module, kSeqTriggerInPortID);
+      const double late = behind ? blockSamples / 8 / kBeat : 0;
+      std::vector<double> steps;  // beats
+      if (module->isNoteSequencer()) {
+        for (unsigned step = 0; step < 16; ++step) module->setFloatParamById(kNsGateLenID, step, 0.5f);
+        for (const Sent& note : play(3.9))
+          if (note.isOn()) steps.push_back(late + note.frame / kBeat);
+      } else {
+        SignalLog* log = logOf(module, kSeqTriggerOutPortID);
+        clock->setResetOnStop(true);
+        run(true);
+        passUntil(3.9);
+        const std::vector<float> values = log->take();
+        for (size_t i = 0; i < values.size(); ++i)
+          if (values[i] > 0) steps.push_back(double(i) / kBeat);
+        run(false);
+        remove(log);
+      }
+      EXPECT_EQ(steps.size(), 4 * c.stepsABeat);
+      const size_t stepsATrigger = c.mode == music::kTriggerPlay ? 16 : c.stepsABeat;
+      for (size_t i = 0; i < steps.size(); ++i)  // after it they come on the beat again
+        EXPECT_NEAR(steps[i], double(i) / double(c.stepsABeat) + (i % stepsATrigger ? 0 : late), 0.01);
+      for (int i = 0; i < 3; ++i) pass();
     }
-    EXPECT_EQ(steps.size(), 4 * c.stepsABeat);
-    for (size_t i = 0; i < steps.size(); ++i) EXPECT_NEAR(steps[i], double(i) / double(c.stepsABeat), 0.01);
+    remove(gates[1]);
     remove(module);
     pass();
   }
@@ -532,21 +543,50 @@ TEST_F(Sequencers, ASequencerOnAClockOfItsOwnJoinsAfterTheBar) {
 }
 
 TEST_F(Sequencers, AClockOffsetMovesTheNotes) {
+  numPresets = 2;
   auto* offset = fromLibrary<StandardModule>("ClockOffset");
+  wire(offset, ClockOffset::kClockIn, module(0)->getPort(kClockPort, kOutputPort, 0));
   NoteSequencer* notes = fromLibrary("MonoNote");
   notes->clearPortRefList(kSeqClockInPortID);
-  offset->clearPortRefList(ClockOffset::kClockIn);
-  wire(offset, ClockOffset::kClockIn, module(0)->getPort(kClockPort, kOutputPort, 0));
+  notes->updateConnections(kSeqClockInPortID);
   cable(offset, ClockOffset::kClockOut, notes, kSeqClockInPortID);
-  for (const float beats : {0.1f, -0.1f}) {
-    offset->setFloatParamById(ClockOffset::kOffsetBeats, beats);
-    for (int start = 0; start < 2; ++start) {
-      std::vector<double> begun;
-      for (const Sent& note : play(2.95))
-        if (note.isOn()) begun.push_back(note.frame / kBeat);
-      ASSERT_GE(begun.size(), 3u);
-      EXPECT_NEAR(begun[1], beats > 0 ? 0.9 : 1, 0.003) << "since the first, which can't come before the start";
-      EXPECT_NEAR(begun[2], beats > 0 ? 1.9 : 2, 0.003);
+  for (StandardModule* module : std::initializer_list<StandardModule*>{offset, notes})
+    module->copyAllRoutingsToAllPresets();
+  clock->setResetOnStop(true);
+  const struct {
+    const char* name;
+    music::PlayMode before;  // in this it doesn't start with the transport
+    std::function<void()> move;
+    double at;  // beats
+  } moves[] = {{"start", music::kPlayNormal, [] {}, 0},
+               {"jump", music::kPlayNormal, [this] { clock->locate(8); }, 8},
+               {"preset", music::kPlayNormal, [this] { stack->setNextPresetNum(1); }, 4},
+               {"joins", music::kPlayManual, [&] { notes->setIntParamById(kSeqRunStateID, 1); }, 4}};
+  for (const float ahead : {0.1f, 0.3f, -0.1f}) {
+    for (unsigned n = 0; n < 2; ++n) offset->setParamByIdForPreset(ClockOffset::kOffsetBeats, 0, n, ahead);
+    for (const auto& [name, before, move, at] : moves) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(ahead));
+      notes->setIntParamById(kSeqRunModeID, before);
+      run(true);
+      if (at > 0) passUntil(3.2);
+      notes->setIntParamById(kSeqRunModeID, music::kPlayNormal);
+      move();
+      while (clock->getCurrBeat() < at - 0.02) pass();
+      sent();
+      const double from = clock->getCurrBeat();
+      const uint64_t ns = hostNs;
+      passUntil(at + 2.95);
+      std::vector<double> begun;  // beats since then
+      for (const platform::TimedMidi& message : studio.midi.sent(studio.synth))
+        if (message.bytes[0] >> 4 == 9) begun.push_back(from - at + (double(message.hostNs) - double(ns)) * 2e-9);
+      run(false);
+      for (int i = 0; i < 3; ++i) pass();
+      stack->setNextPresetNum(0);
+      pass();
+      std::vector<double> expected{1. - ahead, 2. - ahead};
+      if (ahead < 0.25) expected.insert(expected.begin(), std::max(0., double(-ahead)));  // not before it begins
+      ASSERT_GE(begun.size(), expected.size());
+      for (size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(begun[i], expected[i], 0.003) << i;
     }
   }
 }
@@ -584,6 +624,109 @@ TEST_F(Sequencers, AMatrixGoesOnAfterItsMute) {
   sent();
   passUntil(1.9);
   EXPECT_EQ(begun(sent()).size(), 1u);
+}
+
+TEST_F(Sequencers, APresetGoesOnFromThereByItsOwnRules) {
+  numPresets = 2;
+  stack->setProperty(kGroupResetOnPresetChange, 0, Integer::newInteger(mm(), 0), nullptr);
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  for (unsigned step = 0; step < 16; ++step) {
+    notes->setFloatParamById(kNsGateLenID, step, 0.5f);
+    notes->setFloatParamById(kSeqStepValueID, step, float(step) - 8);
+  }
+  notes->copyAllParamValuesToAllPresets(true);
+  notes->setParamByIdForPreset(kSeqStartStepID, 0, 1, 12);
+  clock->setResetOnStop(true);
+  run(true);
+  passUntil(0.55);
+  stack->queueSetPreset(1, 0);
+  EXPECT_EQ(notes->currStep(), 2);
+  sent();
+  passUntil(1.2);
+  EXPECT_THAT(begun(sent()), ElementsAre(64, 65)) << "the step that plays is the last from outside";
+  run(false);
+  for (int i = 0; i < 3; ++i) pass();
+  stack->queueSetPreset(0, 0);
+  pass();
+  stack->queueSetPreset(1, 0);
+  EXPECT_THAT(begun(play(0.4)), ElementsAre(64, 65)) << "while it stood";
+}
+
+TEST_F(Sequencers, AnEditWhereItStandsMovesItThere) {
+  Sequencer* notes = fromLibrary("MonoNote");
+  const auto nextAfter = [&](unsigned id, int value) {
+    notes->setIntParamById(id, value);
+    return notes->nextStep();
+  };
+  clock->locate(16);
+  pass();
+  EXPECT_EQ(nextAfter(kSeqStartStepID, 4), 4 + 64 % 12);
+  EXPECT_EQ(nextAfter(kSeqStartStepID, 0), 0);
+  EXPECT_EQ(nextAfter(kSeqDirectionID, music::kBackward), 15);
+  EXPECT_EQ(nextAfter(kSeqCurrStepID, 7), 7);
+  EXPECT_EQ(nextAfter(kSeqDirectionID, music::kForward), 7) << "a step that was chosen stays";
+}
+
+TEST_F(Sequencers, ANoteWhoseStepIsCutOffSoundsOn) {
+  for (const char* type : {"MonoNote", "PolyNote", "MatrixSeq"}) {
+    NoteSequencer* notes = fromLibrary(type);
+    for (unsigned step = 0; step < 16; ++step) {
+      type == std::string("MonoNote") ? notes->setFloatParamById(kSeqStepValueID, step, float(step % 12))
+                                      : draw(notes, int(step), {60 + int(step) % 12});
+      notes->setFloatParamById(kNsGateLenID, step, 0.9f);
+    }
+    clock->setResetOnStop(true);
+    run(true);
+    passUntil(2.3);
+    sent();
+    notes->setIntParamById(kSeqSizeID, 8);
+    passUntil(2.7);
+    EXPECT_THAT(begun(sent()), ElementsAre(60)) << type;
+    run(false);
+    for (int i = 0; i < 3; ++i) pass();
+    remove(notes);
+  }
+}
+
+TEST_F(Sequencers, AHeldNoteComesBackWithTheNextStep) {
+  for (const char* type : {"MonoNote", "PolyNote", "GridSeq", "MatrixSeq"}) {
+    NoteSequencer* notes = fromLibrary(type);
+    if (type != std::string("MonoNote"))
+      for (int step = 0; step < 16; ++step) draw(notes, step, {60});
+    for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kNsGateLenID, step, 1);
+    clock->setResetOnStop(true);
+    run(true);
+    passUntil(0.6);
+    sent();
+    notes->allNotesOff();
+    passUntil(1.2);
+    const std::vector<Sent> heard = sent();
+    ASSERT_EQ(heard.size(), 2u) << type;
+    EXPECT_TRUE(!heard[0].isOn() && heard[1].isOn()) << type;
+    run(false);
+    for (int i = 0; i < 3; ++i) pass();
+    remove(notes);
+  }
+}
+
+TEST_F(Sequencers, ABypassIsCaughtUpWithAtOnce) {
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  for (unsigned step = 0; step < 16; ++step) {
+    notes->setFloatParamById(kNsGateLenID, step, 0.5f);
+    notes->setFloatParamById(kSeqStepValueID, step, float(step % 4));
+  }
+  run(true);
+  passUntil(1);
+  notes->setIntParamById(StandardModule::kBypass, 1);
+  for (const bool jumps : {false, true}) {
+    if (jumps) clock->locate(500);
+    passUntil(jumps ? 510.2 : 300.2);
+    notes->setIntParamById(StandardModule::kBypass, 0);
+    sent();
+    passUntil(jumps ? 510.9 : 300.9);
+    EXPECT_THAT(begun(sent()), ElementsAre(61, 62, 63)) << jumps;
+    notes->setIntParamById(StandardModule::kBypass, 1);
+  }
 }
 
 // Editing -------------------------------------------------------------------------------------------------------------
@@ -640,6 +783,31 @@ TEST_F(Sequencers, AShortKeyIsRecordedWhereItBelongs) {
     run(false);
     pass();
     EXPECT_THAT(begun(play(1)), ElementsAre(67));
+    remove(keys);
+    remove(notes);
+  }
+}
+
+TEST_F(Sequencers, ARecordedKeyIsStruckOnce) {
+  for (const char* type : {"MonoNote", "PolyNote", "GridSeq", "ChordSeq", "DrumSeq"}) {
+    NoteSequencer* notes = fromLibrary(type);
+    notes->setAllIndexedParamsById(kNsGateLenID, 1.f);
+    notes->setIntParamById(kSeqRecModeID, kRealtimeRecording);
+    notes->setIntParamById(kSeqRecOnID, 1);
+    Keys* keys = keysFor(notes);
+    clock->setResetOnStop(true);
+    run(true);
+    passUntil(0.53);
+    sent();
+    keys->moves = {{67, true}};
+    passUntil(1.1);
+    keys->moves = {{67, false}};
+    passUntil(1.2);
+    const std::vector<Sent> heard = sent();
+    EXPECT_EQ(std::ranges::count_if(heard, [](const Sent& note) { return note.isOn() && note.bytes[1] == 67; }), 1)
+        << type;
+    run(false);
+    for (int i = 0; i < 3; ++i) pass();
     remove(keys);
     remove(notes);
   }

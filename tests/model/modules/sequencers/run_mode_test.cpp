@@ -27,6 +27,7 @@ TEST(RunMode, FollowsTheTransport) {
       {"a one-shot has ended", 0, {0, 1, 0}, false, true, false, {0, 0, 0}, none},
       {"manual ignores a start", 1, {0, 0, 0}, true, true, true, {0, 0, 0}, none},
       {"manual stops with the transport", 1, {1, 1, 0}, true, false, true, {0, 0, 0}, none},
+      {"also when it was to stop on the beat", 1, {0, 1, 0}, true, false, true, {0, 0, 0}, none},
   };
   for (const auto& c : cases) {
     RunState state = c.before;

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "model/library/module_library.h"
+#include "model/modules/cv/processors/time_shifters.h"
 #include "model/modules/sequencers/drum/drum_seq.h"
 #include "model/modules/sequencers/gate/gate_seq.h"
 #include "model/modules/sequencers/poly/note_set_sequencer.h"
@@ -81,6 +82,12 @@ class SequencePlaces : public SoundFixture, public testing::WithParamInterface<c
     library.readLibrary(mm(), platform::Settings(folder.path() + "/settings"), false);
     sequencer = as<Sequencer>(library.newModule("Qz05_" + std::string(GetParam())));
     put(sequencer);
+    offset = as<ClockOffset>(library.newModule("Qz05_ClockOffset"));
+    put(offset, 1, false);
+    sequencer->clearPortRefList(kSeqClockInPortID);
+    sequencer->updateConnections(kSeqClockInPortID);
+    wire(offset, ClockOffset::kClockIn, module(0)->getPort(kClockPort, kOutputPort, 0));
+    cable(offset, ClockOffset::kClockOut, sequencer, kSeqClockInPortID);
     heard = add<Heard>(~0u, false);
     if (sequencer->isNoteSequencer()) {
       cable(sequencer, kNsMidiOutPortID, heard, Heard::kMidiIn);
@@ -169,9 +176,13 @@ class SequencePlaces : public SoundFixture, public testing::WithParamInterface<c
   }
   // What is heard from one beat to another is what was played there.
   bool matches(const std::vector<Heard::Note>& notes, double from, double to, const char* what) {
+    constexpr double kLongestStep = 3;  // the first one makes up for what its clock is ahead or behind
+    const bool isOffset = offset->getFloatParamById(ClockOffset::kOffsetBeats) != 0;
+    const double compared = from + (isOffset ? kLongestStep : 0);
     const auto haveAll = [&](const std::vector<Heard::Note>& some, const std::vector<Heard::Note>& all) {
       return std::ranges::all_of(some, [&](const Heard::Note& note) {
         const double begin = std::max(note.from, from), end = std::min(note.to, to);
+        if (begin < compared) return true;
         const double slack = kTolerance + (begin < from + kStepStart ? kStepStart : 0);
         return end - begin < 2 * slack || std::ranges::any_of(all, [&](const Heard::Note& other) {
                  return note.number == other.number && std::fabs(std::max(other.from, from) - begin) < slack &&
@@ -188,6 +199,7 @@ class SequencePlaces : public SoundFixture, public testing::WithParamInterface<c
   ScratchFolder folder;
   ModuleLibrary library;
   Sequencer* sequencer;
+  ClockOffset* offset;
   Heard* heard;
   std::vector<Heard::Note> played;
   std::array<bool, 24> skipped{};
@@ -203,6 +215,7 @@ TEST_P(SequencePlaces, SoundAsIfItHadPlayedUpToThere) {
     set(kSeqSizeID, oneOf({16, 16, 24}));
     chooseOrder();
     chooseSteps();
+    offset->setFloatParamById(ClockOffset::kOffsetBeats, oneOf({0.f, 0.f, 0.1f, -0.1f, 0.3f}));
     stop();
     run(true);
     passUntil(kBeats);

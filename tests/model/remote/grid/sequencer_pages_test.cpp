@@ -179,7 +179,7 @@ TEST_F(PadPages, DrumSeq) {
     EXPECT_EQ(drums.hitOf(1, 3), velocity);
   }
 
-  pads->scene(kControls);
+  for (int i = 0; i < 2; ++i) pads->scene(kControls);  // no keyboard lies behind them
   pads->tap(7, 2);
   EXPECT_EQ(drums.getIntParamById(DrumSeq::kTrackMute, 10), 1);
   EXPECT_EQ(pads->row(7), "ggRggggg");
