@@ -185,7 +185,9 @@ void Engine::updateRenderCtxRtaParam(unsigned paramId, int value) {
 // Learning ------------------------------------------------------------------------------------------------------------
 
 void Engine::setLearnCommand(PropertyCommand* command) {
-  (command->getEventType() == kOscLearnForParam ? oscLearnCmd_ : midiLearnCmd_) = command;
+  const unsigned type = command->getEventType();
+  (type == kOscLearnForParam ? oscLearnCmd_ : midiLearnCmd_) = command;
+  if (!remotes_.teach(type)) userWarn("Add your controller in the menu's Controller Setup first.\n");
 }
 
 // One command learns one event. It keeps waiting while its module can't be found.

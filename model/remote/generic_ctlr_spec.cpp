@@ -32,6 +32,7 @@ class GenericRemoteManager final : public Class<GenericRemoteManager, RemoteMana
       engine().domainHandleMidiLearnEvent(MidiEvent::newMidiEvent(mm(), type, command->secondWord,
                                                                   float(command->thirdWord), command->value.asFloat()));
   }
+  bool teaches(unsigned learnType) const override { return learnType == kMidiLearnForParam; }
   bool wantsMidiReflectionEvents() const override { return true; }
   void handleMidiReflectionEvent(MidiEvent* event) override {
     // The channels above those of MIDI are learned from performance controllers.

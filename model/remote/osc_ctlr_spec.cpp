@@ -37,6 +37,8 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
       if (auto* one = list->get<OscEvent>(i)) handleOscEvent(one);
   }
 
+  bool teaches(unsigned learnType) const override { return learnType == kOscLearnForParam; }
+
  protected:
   bool wantsModelNews() const override { return false; }
 

@@ -15,6 +15,7 @@ class PerfRemoteManager final : public Class<PerfRemoteManager, RemoteManager> {
   void resetNavigation() override;
   void addGroup(Group*) override;
   void setCurrModule(StandardModule*) override;
+  bool teaches(unsigned learnType) const override { return learnType == quarlo_event::kMidiLearnForParam; }
 
  protected:
   void handleGroupAdded(entityId) override;

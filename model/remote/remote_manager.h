@@ -39,6 +39,8 @@ class RemoteManager : public Class<RemoteManager, RemoteSurface> {
   void handleEvent(Event*) override;
   virtual void render(RenderContext*);  // once a pass: sends what is queued
 
+  // Whether parameters can learn its device's controls; the type is that of the learn command.
+  virtual bool teaches(unsigned learnType) const { return false; }
   // MIDI that parameters which learned a controller want it to show.
   virtual bool wantsMidiReflectionEvents() const { return false; }
   virtual void handleMidiReflectionEvent(MidiEvent*) {}

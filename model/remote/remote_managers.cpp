@@ -87,6 +87,10 @@ void RemoteManagers::removeGroup(Group* group) {
   for (const auto& manager : managers_) manager->removeGroup(group);
 }
 
+bool RemoteManagers::teach(unsigned learnType) const {
+  return std::ranges::any_of(managers_, [learnType](const auto& manager) { return manager->teaches(learnType); });
+}
+
 void RemoteManagers::reflect(const ArrayList* events) {
   for (const Ref<Object>& event : *events)
     for (const auto& manager : managers_)

@@ -28,6 +28,7 @@ class RemoteManagers {
   void removeSession(Session*);  // first of all that happens when a project closes
   void addGroup(Group*);         // of an engine without projects
   void removeGroup(Group*);
+  bool teach(unsigned learnType) const;  // any of them; see RemoteManager::teaches
   void reflect(const quarlo_base::ArrayList* midiEvents);
   void render(RenderContext*);  // once a pass
 

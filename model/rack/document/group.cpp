@@ -4,6 +4,7 @@
 
 #include "model/rack/document/list_edits.h"
 #include "model/rack/document/session.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/rack/port/patchbay.h"
 #include "model/rack/stack_io/group_in.h"
 #include "model/rack/stack_io/group_out.h"
@@ -61,7 +62,17 @@ void Group::setSessionChanged() {
 
 Patchbay* Group::getPatchbay() const { return session_ ? session_->getPatchbay() : getLocalPatchbay(); }
 int Group::getIndexInSession() const { return session_ ? session_->indexForGroup(this) : -1; }
-unsigned Group::getNumAuxStacks() const { return session_ ? session_->numGroupsOfType(kAuxStack) : 0; }
+
+unsigned Group::getFreeAuxBus() const {
+  return firstFreeAuxBus([this](PortRef bus) {
+    for (unsigned i = 0; session_ && i < session_->getNumGroups(); ++i) {
+      const Group* other = session_->getGroup(i);
+      const GroupIn* in = other == this || other->getType() != kAuxStack ? nullptr : other->getGroupInModule();
+      if (in && in->hears(bus)) return true;
+    }
+    return false;
+  });
+}
 
 // The modules ---------------------------------------------------------------------------------------------------------
 

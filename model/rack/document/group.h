@@ -72,7 +72,7 @@ class Group final : public Class<Group, ModuleStack> {
   unsigned getType() const override { return type_; }
   void setType(unsigned type) { type_ = type; }
   int getIndexInSession() const override;
-  unsigned getNumAuxStacks() const override;
+  unsigned getFreeAuxBus() const override;
 
   // The modules -------------------------------------------------------------------------------------------------------
   const ArrayList* getModuleList() const override { return modules_; }

@@ -111,6 +111,12 @@ unsigned ModuleMeta::numPortsOfTypeAndMode(PortType type, PortMode mode) const {
   }));
 }
 
+bool ModuleMeta::offersPort(PortType type, PortMode mode) const {
+  for (const PortMeta* port : portMetaList->as<PortMeta>())
+    if (port->portType == type && port->portMode == mode && !(port->flags & kPortHidden)) return true;
+  return false;
+}
+
 void ModuleMeta::setDeprecatedParamMapForParam(int oldId, int newId) {
   if (!deprecatedParams_) deprecatedParams_ = HashMap::newHashMap(mm());
   deprecatedParams_->put(Integer::newInteger(mm(), oldId), Integer::newInteger(mm(), newId));

@@ -45,6 +45,7 @@ class ModuleMeta : public Class<ModuleMeta, Object> {
   PortMeta* getPortMetaForParamId(unsigned paramId) const;
   unsigned getNumPresetParams() const { return numPresetParams_; }
   unsigned numPortsOfTypeAndMode(PortType, PortMode) const;
+  bool offersPort(PortType, PortMode) const;  // one that is not hidden
 
   struct IdAndIndex {
     uint32_t paramId, index;

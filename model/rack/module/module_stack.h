@@ -25,7 +25,7 @@ class ModuleStack : public KaleiModelObject {
   virtual unsigned getType() const { return kStandardStack; }
   bool getIsSoloExempt() const { return getType() >= kAuxStack; }
   virtual int getIndexInSession() const { return -1; }  // 0: the clock's stack; -1: in no session
-  virtual unsigned getNumAuxStacks() const { return 0; }
+  virtual unsigned getFreeAuxBus() const { return 0; }  // for this one; see firstFreeAuxBus
   virtual const double* getSessionStandardClockData(RenderContext*) const { return nullptr; }  // beats of this part
   virtual void setSessionChanged() {}                    // the project has something to save
   virtual entityId getSessionEid() const { return {}; }  // of the project, as the next two

@@ -24,10 +24,16 @@ void GroupIn::preProdSetup(EngineContext* context) {
 void GroupIn::autoConnect() {
   if (!getGroup() || getGroup()->getIndexInSession() <= 0) return;
   autoConnectToPatchbayPort(kClockIn, kClockPort, kOutputPort, kFirstBusPort);
-  const unsigned aux = getGroup()->getNumAuxStacks();
-  if (getGroup()->getType() == kAuxStack && aux >= 1 && aux <= kNumAuxBuses)
-    autoConnectToPatchbayPort(kAudioIn, kAudioPort, kOutputPort, kFirstBusPort + aux - 1);
+  if (getGroup()->getType() == kAuxStack)
+    if (const unsigned bus = getGroup()->getFreeAuxBus(); bus < kNumAuxBuses)
+      autoConnectToPatchbayPort(kAudioIn, kAudioPort, kOutputPort, kFirstBusPort + bus);
   for (unsigned i = 0; i < kNumCv; ++i) autoConnectToPatchbayPort(kCvIn1 + i, kCvPort, kOutputPort, kFirstBusPort + i);
+}
+
+bool GroupIn::hears(PortRef audio) const {
+  const ParamValueArray* sources = getPortRefList(kAudioIn);
+  return sources && std::any_of(sources->begin(), sources->end(),
+                                [audio](const ParamValue& source) { return source.asPortRef() == audio; });
 }
 
 bool GroupIn::forceAutoconnect() {

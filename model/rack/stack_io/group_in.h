@@ -80,6 +80,7 @@ class GroupIn : public ModuleType<GroupIn> {
   Object* getProperty(unsigned propertyId, int index, Object* arg) override;
   void setProperty(unsigned propertyId, int index, Object* value, Object* arg) override;
 
+  bool hears(PortRef audio) const;
   virtual double getClockOffset(const RenderContext&) const;  // beats by which the stack runs ahead
   void adjustForPbayPortsRemoval();
   void addAudioLevelChangesToList(ParamValueArray* list, int paramId);
