@@ -235,10 +235,8 @@ void KCBindingCtlr::bind(int tag, const Control& control, entityId model, ViewSp
   Binding* binding = nullptr;
   if (target.kind == Target::Property) {
     binding = PropertyBinding::newBinding(mm(), eid(), tag, model, target.id, target.index);
-    if (model != modelEid()) {  // the editor's own module tells of itself unasked
-      subscribeToPropertyChange(target.id, model);
-      getProperty(target.id, model);
-    }
+    subscribeToPropertyChange(target.id, model);
+    getProperty(target.id, model, target.index > 0 ? quarlo_base::Integer::newInteger(mm(), target.index) : nullptr);
   } else if (target.kind != Target::Param) {
     auto* sender = EventBinding::newBinding(mm(), eid(), tag, model, target.id);
     if (target.kind == Target::EventWithArg) sender->setArg(quarlo_base::Integer::newInteger(mm(), target.index));

@@ -78,11 +78,7 @@ void KCMixerCtlr::makeFirstResponder() {
 
 void KCMixerCtlr::createBindings() {
   for (const MasterMix& bus : kMasterMixes) {
-    for (const Control& control : {bus.output, bus.mute, bus.record, bus.volume}) {
-      setup(control);
-      subscribeToPropertyChange(control.target.id);
-      getProperty(control.target.id);
-    }
+    for (const Control& control : {bus.output, bus.mute, bus.record, bus.volume}) setup(control);
     for (const auto& [outlet, color] :
          {std::pair(bus.mute.outlet, paletteColor("SelClr")), std::pair(bus.record.outlet, ui::Color{1, 0, 0})}) {
       auto& button = out<KVButton>(outlet);

@@ -121,7 +121,6 @@ void KCGroupOutCtlr::setupAltMidiOut() {
   out<KVMenuButton>("_midiOutMenu").setKVMenu(mainCtlr()->midiOutputMenu());
   for (const char* outlet : {"_midiOutLbl", "_midiOutMenu"}) out<KVView>(outlet).setHidden(mainCtlr()->isVst());
   subscribeToPropertyChange(kPortMenusChanged, mainCtlr()->uiDomainEid());
-  getProperty(KAuGroupOut::kPropMidiOutputId);
 }
 
 void KCGroupOutCtlr::setGroupColor(ui::Color color) {

@@ -45,10 +45,8 @@ void KCTracksCtlr::init() {
   out<KVView>("_timelineEnableBtn").setMainColor(paletteColor("k4NavBg3"));
   createScrollViews();
   for (const unsigned type : {kClockStart, kClockStop, kClockLocate}) subscribeToEvent(type, mainCtlr()->engineEid());
-  for (const unsigned id : {kSessionMasterClockEid, kSessionArrangementEnabled}) {
-    subscribeToPropertyChange(id);
-    getProperty(id);
-  }
+  subscribeToPropertyChange(kSessionMasterClockEid);
+  getProperty(kSessionMasterClockEid);
 }
 
 void KCTracksCtlr::makeFirstResponder() {

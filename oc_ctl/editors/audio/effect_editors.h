@@ -129,11 +129,4 @@ class KCAudioMixerCtlr final : public ModuleEditor<KCAudioMixerCtlr> {
       label("volumeLabel#", "Volume").times(M::kChannels),
       slider("volumeSlider#", M::kVolume).body().withBox("volumeNumBox#", 2).times(M::kChannels),
   };
-
-  void createBindings() override {
-    ModuleEditor::createBindings();
-    subscribeToPropertyChange(quarlo_module::kPropItemName);
-    for (int channel = 0; channel < int(M::kChannels); ++channel)
-      getProperty(quarlo_module::kPropItemName, quarlo_base::Integer::newInteger(mm(), channel));
-  }
 };

@@ -17,8 +17,6 @@ void KCWaveOscilCtlr::createBindings() {
   ModuleEditor::createBindings();
   dressViews();
   showTuningMode(M::kTrack);
-  subscribeToPropertyChange(M::kAudioWaveNumber);
-  getProperty(M::kAudioWaveNumber);
   getProperty(M::kPropWavetableNames);
   getAudioWaveform(0);  // a table shows without a file
 }

@@ -32,8 +32,7 @@ void KCCvInterfaceAuCtlr::createBindings() {
   for (const Control& control : kCvUnitControls) setup(control);
   out<KVView>("audioInMenu").setFontAttrs(namedFont(kPortMenuFont));
   showOutputMode();
-  for (const unsigned id :
-       std::initializer_list<unsigned>{M::kPropNumOutputBusses, M::kPropOutputMode, M::kPropInputChannelMode}) {
+  for (const unsigned id : std::initializer_list<unsigned>{M::kPropNumOutputBusses, M::kPropOutputMode}) {
     subscribeToPropertyChange(id);
     getProperty(id);
   }

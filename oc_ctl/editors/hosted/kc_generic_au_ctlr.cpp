@@ -27,7 +27,7 @@ void KCGenericAuCtlr::createBindings() {
   for (const unsigned id : {M::kPropPresetName, M::kPropUnitParamsChanged, M::kPropUnitPresetChanged})
     subscribeToPropertyChange(id);
   for (const unsigned id :
-       {M::kPropUnitIsOpen, M::kPropAuMeta, M::kPropFactoryPresets, M::kPropAutoSavePresets, M::kPropPresetName})
+       {M::kPropUnitIsOpen, M::kPropAuMeta, M::kPropFactoryPresets, M::kPropPresetName})
     getProperty(id);
 }
 

@@ -50,8 +50,6 @@ void KCNoteSequencerCtlr::setupTabs(const char* outlet, unsigned paramId, std::s
 void KCNoteSequencerCtlr::setupModuleSizeMenu(const char* caption, const char* menuKey) {
   setup(label("_modSizeLbl", caption));
   setup(menu("_modSizeMenu", property(kPropModuleSize), menuKey).body());
-  subscribeToPropertyChange(kPropModuleSize);
-  getProperty(kPropModuleSize);
 }
 
 KCSequencerCtlr::Look KCNoteSequencerCtlr::slateLook() {

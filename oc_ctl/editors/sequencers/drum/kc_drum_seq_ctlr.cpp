@@ -52,7 +52,6 @@ void KCDrumSeqCtlr::createBindings() {
 
   setupModuleSizeMenu("# Trcks", "1to16");
   setModuleSize(4);
-  subscribeToPropertyChange(DrumSeq::kTrackName);
 }
 
 void KCDrumSeqCtlr::setupDrumRow(int track) {

@@ -51,8 +51,6 @@ void KCMatrixSeqCtlr::createBindings() {
       setupFlat(outlet.c_str(), slateLook().ground);
   setupLook(slateLook());
   showBaseNoteBoxes();
-  subscribeToPropertyChange(MatrixSeq::kRowLabelMode);
-  getProperty(MatrixSeq::kRowLabelMode);
 }
 
 void KCMatrixSeqCtlr::setBaseNoteBoxesShown(bool shown) {
