@@ -134,6 +134,7 @@ void KCBrowserCtlr::addAuPresetFolders(Item& unit, const std::string& plugin, co
 void KCBrowserCtlr::animate(int) {
   if (hasFocus_ && focusedCtlr_.expired()) setBrowseMode(BrowseMode::Modules, nullptr);  // its module has gone
   for (const auto& tree : trees_) tree->tick();
+  previews_.audio->animate(0);
 }
 
 // Mode and focus ------------------------------------------------------------------------------------------------------

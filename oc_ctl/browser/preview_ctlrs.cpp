@@ -106,6 +106,12 @@ void KCPreviewAudioCtlr::viewChangedIntValue(int tag, int value) {
   tellEngine(plays_ ? kPreviewPlay : kPreviewStop);
 }
 
+void KCPreviewAudioCtlr::animate(int) {
+  if (!plays_ || bodyView()->window()) return;
+  file_.out<KVMultiButton>("playStopMBtn")->setIntValue(0);
+  viewChangedIntValue(PlayStopTag, 0);
+}
+
 // Our own files, and all others ---------------------------------------------------------------------------------------
 
 void KCPreviewStackCtlr::update() {

@@ -27,7 +27,7 @@ class KCBasicPreviewCtlr final : public KCFilePreviewCtlr {
   void update() override;
 };
 
-// It plays through the engine, and goes on playing with the next file.
+// It plays through the engine, goes on playing with the next file, and ends when nobody sees its button any more.
 class KCPreviewAudioCtlr final : public KCFilePreviewCtlr {
  public:
   explicit KCPreviewAudioCtlr(KCController* parent) : KCFilePreviewCtlr("PreviewAudioProto", parent) {}
@@ -35,6 +35,7 @@ class KCPreviewAudioCtlr final : public KCFilePreviewCtlr {
   void init() override;
   void update() override;
   void viewChangedIntValue(int tag, int value) override;
+  void animate(int blinkPhase) override;
 
  private:
   void showFacts();

@@ -67,6 +67,31 @@ TEST_F(Browser, FollowsTheDiskAndKeepsItsSelection) {
   EXPECT_EQ(preview(), (Texts{"Cut", "WAV"}));
 }
 
+TEST_F(Browser, ASoundEndsWhenItsButtonGoes) {
+  const std::string sounds = KaleiFileUtils::getBrowserPathForUserAudio();
+  platform::makeFolders(sounds);
+  writeSound(sounds + "/Loud.wav", 0.5f);
+  const auto plays = [&] {
+    run(0.3);
+    const auto& heard = device->output(1);
+    return std::ranges::any_of(heard, [](float sample) { return sample != 0; });
+  };
+  const std::function<void()> hide[] = {[&] { rack().showBrowser(false); }, [&] { browse(BrowseMode::Midi); },
+                                        [&] { session().navigateToView(Panel::Mixer); }};
+  for (const auto& hideIt : hide) {
+    session().navigateToView(Panel::Rack);
+    browse(BrowseMode::Audio);
+    panel().shownTree().outline().select(nullptr);
+    ASSERT_TRUE(select("/Audio/User Audio/Loud.wav"));
+    auto& buttons = *firstIn<KVMultiButton>(*panel().bodyView(), [](auto& view) { return view.tag() == -101; });
+    EXPECT_EQ(buttons.intValue(), 0);
+    hand.click(buttons, {buttons.frame().w * 0.75, 9});
+    EXPECT_TRUE(plays());
+    hideIt();
+    EXPECT_FALSE(plays());
+  }
+}
+
 TEST_F(Browser, AnExportedStackIsDescribedAndImported) {
   stack().exportGroupWithName("Groove", "", "A ^pgood^p one");
   did();
