@@ -10,6 +10,7 @@ class KVFaderPad : public KVGriddedView {
   void setQuantizeTag(int tag) { _quantizeTag = tag; }
   int getNumTags() const override { return 3; }
   int getTagAtIndex(int index) const override;
+  int paramTagForCtxMenu() const override { return _targTag; }  // what the hand moves
   void setMinValue(float min);
   void setMaxValue(float max);
   float minValue() const { return _minValue; }

@@ -49,7 +49,10 @@ Ref<KVMenuItem> KVMenu::itemWithTag(int tag) const {
     return found == _tag2ItemMap.end() ? nullptr : found->second;
   }
   const auto found = std::ranges::find_if(_items, [&](const auto& item) { return item->tag() == tag; });
-  return found == _items.end() ? nullptr : *found;
+  if (found != _items.end()) return *found;
+  for (const auto& item : _items)
+    if (auto inside = item->subMenu() ? item->subMenu()->itemWithTag(tag) : nullptr) return inside;
+  return nullptr;
 }
 
 void KVMenu::selectItemAtIndex(int index) {

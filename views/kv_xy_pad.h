@@ -11,6 +11,7 @@ class KVXyPad : public KVGriddedView {
   void setTargYTag(int tag) { _targYTag = tag; }
   int getNumTags() const override { return 4; }
   int getTagAtIndex(int index) const override;
+  int paramTagForCtxMenu() const override { return _targXTag; }  // what the hand moves
   void setFloatValueForTag(float value, int tag) override;  // 0 to 1
   ui::Point currPoint() const { return _curr; }
   ui::Point targPoint() const { return _targ; }

@@ -96,7 +96,10 @@ void KCMappingCtlr::updateParamDetail(const ParamDetail& detail) {
 ParamDetail* KCMappingCtlr::paramDetailFor(const KVMappingListItem& row) {
   auto& detail = details_[{row.paramId, row.index}];
   const ParamMeta* meta = module_.paramMetaForParamId(int(row.paramId));
-  if (!detail && meta) detail = ParamDetail::newDetail(module_.mm(), row.paramId, row.index, meta->offset);
+  if (!detail && meta) {
+    detail = ParamDetail::newDetail(module_.mm(), row.paramId, row.index, meta->offset);
+    detail->midiAssnChannel = 0;  // the first: the rows have no field for it
+  }
   if (!detail) module_.error("KCMappingCtlr, view changed, no param detail for param: %u\n", row.paramId);
   return detail;
 }

@@ -70,6 +70,14 @@ TEST_F(MenuButton, KeepsATagThatComesBeforeItsMenu) {
   EXPECT_THAT(ui::RecordCanvas::of(*button).texts(), ElementsAre("Two"));
 }
 
+TEST_F(MenuButton, ShowsAChoiceOutOfASubMenu) {
+  const auto menu = menuOf({{"None", 0}, {"Filter", -1}});
+  menu->itemAtIndex(1)->setSubMenu(menuOf({{"Cutoff", 7}}));
+  button->setKVMenu(menu);
+  button->setIntValue(7);
+  EXPECT_THAT(ui::RecordCanvas::of(*button).texts(), ElementsAre("Cutoff"));
+}
+
 TEST_F(MenuButton, OpensItsMenuWithTheSelectionOverItAndReportsTheChoice) {
   auto menu = menuOf({{"One", 1}, {"Two", 2}, {"Port", 3}});
   menu->itemAtIndex(2)->setObjectValue("a port");
