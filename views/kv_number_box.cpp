@@ -115,6 +115,9 @@ std::string KVNumberBox::valueText() const {
   return text;
 }
 
+// Without a border nothing but the frame of the keyboard's holder lies on the edge.
+bool KVNumberBox::isOpaque() const { return _bgColor && _bgColor->a == 1 && (_viewStyle == Skinned || drawBorder()); }
+
 void KVNumberBox::drawRect(Canvas& canvas, Rect) {
   const Rect area = bounds();
   const ui::Color white = ui::Color::white(1);
@@ -199,10 +202,8 @@ void KVNumberBox::keyDown(const Event& event) {
       if (_passUpReturnAndEscape) KVView::keyDown(one);
     } else if (commits) {
       KVView::keyDown(one);
-    } else if (key == ui::Tab && number) {
-      makeNextValueActive();
-      KVView::keyDown(one);
     } else if (number ? !numberKey(key) : !noteKey(key)) {
+      makeNextValueActive();  // before what the key does: a song starts as it is shown
       KVView::keyDown(one);
     }
   }

@@ -46,10 +46,11 @@ class KVNumberBox : public KVView {
   void setupStyles() override;
   std::vector<int> colorStyleKeys() const override;
 
-  bool isOpaque() const override { return _bgColor && _bgColor->a == 1; }
+  bool isOpaque() const override;
   void drawRect(ui::Canvas&, ui::Rect dirty) override;
   bool isTabStop() const override { return acceptsFirstResponder(); }
   bool resignFirstResponder() override;
+  bool holdsTyping() const override { return hasPendingValue(); }
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;
   void mouseUp(const ui::Event&) override;

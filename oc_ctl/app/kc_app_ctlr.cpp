@@ -199,7 +199,8 @@ void KCAppCtlr::menuChosen(int command) {
       return saveProject();
     case kSaveProjectAs:
       return saveProjectAs();
-    case kCloseProject:
+    case kCloseProject:  // its key is that of every window
+      if (ui::Window* front = ui::Window::inFront(); front && front != &session_->window()) return front->close();
       return closeProject();
     case kNewStack:
       return session_->createNewGroup(kStandardStack);

@@ -56,6 +56,7 @@ void KCSessionCtlr::init() {
   window_->setContentView(view);
   view->setNextResponder(shared_from_this());
   setNextResponder(window_);
+  ui::App::passKeysTo(weak_from_this());
   for (const unsigned type : {unsigned(kGroupAdded), unsigned(kStackUiState), unsigned(kSessionUiState),
                               unsigned(kDeleteGroup), unsigned(kMoveGroup)})
     subscribeToEvent(type, modelEid());
@@ -177,7 +178,7 @@ void KCSessionCtlr::createNewGroup(int type) {
     templates->addItemWithTitle(std::string(name), templates->numItems());
   const auto& settings = mainCtlr()->settings();
   dialog.setTemplateMenu(templates, aux ? "Standard Aux" : settings.text(kDefaultStack).value_or("Standard Seq"));
-  const std::string proposed = (aux ? "Aux " : "Stack ") + std::to_string(rackCtlr_->numGroupsOfType(type) + 1);
+  const std::string proposed = (aux ? "Aux " : "Stack ") + std::to_string(rackCtlr_->numberForNewGroup(type));
   const bool ok = dialog.runModalWithNewGroupName(proposed);
   if (!aux && dialog.setAsDefault()) settings.set(kDefaultStack, dialog.templateName());
   if (!ok) return;

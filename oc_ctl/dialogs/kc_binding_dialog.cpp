@@ -5,8 +5,3 @@ void KCBindingDialog::init() {
   takeOutletsOf(file_);
   setNextResponder(panel_->panel());  // keys are for the panel's buttons first
 }
-
-void KCBindingDialog::show() {
-  passKeysTo(parent()->shared_from_this());
-  KCDialog::show();
-}

@@ -13,7 +13,6 @@ class KCBindingDialog : public KCBindingCtlr, public KCDialog {
   KCBindingDialog(Files file, std::string moduleName, entityId module, KCController* parent, std::string refString)
       : KCBindingCtlr(std::move(moduleName), module, parent, std::move(refString)), KCDialog(file.name, file.panel) {}
   void init() override;
-  void show() override;
   ui::Ref<ui::View> bodyView() const override { return panel_; }
   using KCBindingCtlr::out;
 };

@@ -17,8 +17,6 @@ class KCDialog {
   virtual void show() { panel_->panel()->show(); }  // beside the other windows
   void hide() { panel_->panel()->hide(); }
   bool visible() const { return panel_->panel()->visible(); }
-  // A window that stays open beside the project's: the space bar works there, too.
-  void passKeysTo(const ui::Ref<ui::Responder>& owner) { panel_->panel()->setNextResponder(owner); }
 
  protected:
   void endWith(const std::string& action, int code);  // the button or key of that action closes the panel

@@ -375,7 +375,6 @@ entityId KCModuleCtlr::sessionEid() const {
 
 void KCModuleCtlr::editMidiOscMappings() {
   if (!mappingCtlr_) mappingCtlr_ = std::make_unique<KCMappingCtlr>(*this);
-  mappingCtlr_->passKeysTo(shared_from_this());
   mappingCtlr_->show();
 }
 
@@ -394,7 +393,6 @@ void KCModuleCtlr::showModuleSettings() {
     moduleSettingsCtlr_ = std::make_unique<KCModulePresetCtlr>(moduleSettingsDirName());
     moduleSettingsCtlr_->loadModuleSettings = [this](const std::string& path) { loadModuleSettings(path + ".kmod"); };
     moduleSettingsCtlr_->exportModule = [this] { exportModule(); };
-    moduleSettingsCtlr_->passKeysTo(shared_from_this());
   }
   moduleSettingsCtlr_->setTitle("Settings: " + groupName() + " : " + moduleName_);
   moduleSettingsCtlr_->show();

@@ -11,6 +11,8 @@
 #include "model/rack/document/list_edits.h"
 #include "model/rack/document/session.h"
 #include "model/rack/module/module_meta.h"
+#include "model/rack/port/engine_buses.h"
+#include "model/rack/stack_io/group_in.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/string.h"
 #include "model/runtime/events/dispatcher_ids.h"
@@ -92,7 +94,9 @@ void KCRackCtlr::init() {
   button->setBackgroundColor(paletteColor("k4NavBg3"));
   if (!button->selectItemWithTitle(mainCtlr()->settings().text(kLibrarySetting).value_or(kLibraryNames[Standard])))
     button->selectItemWithTag(Standard);
-  moduleTree_.added = [this](const std::string& refString) { insertModuleWithRef(refString, -1, 0); };
+  moduleTree_.added = [this](const std::string& refString) {
+    insertModuleWithRef(refString, current_ ? current_->stackCtlr().placeForNewModule(refString) : -1, 0);
+  };
   const auto outline = file_.out<ui::OutlineView>("_libraryOutline");
   outline->setRowHeight(20);
   outline->setExpandedNames({"Note Sequencer"});
@@ -202,6 +206,17 @@ void KCRackCtlr::groupColorChanged(KCGroupCtlr& group) {
 
 int KCRackCtlr::numGroupsOfType(int type) const {
   return int(std::ranges::count_if(groups_, [type](const auto& group) { return group->groupType() == type; }));
+}
+
+int KCRackCtlr::numberForNewGroup(int type) const {
+  if (type != kAuxStack) return numGroupsOfType(type) + 1;
+  return 1 + int(firstFreeAuxBus([this](PortRef bus) {
+           return std::ranges::any_of(groups_, [bus](const auto& group) {
+             if (group->groupType() != kAuxStack) return false;
+             const auto input = group->stackCtlr().getModuleCtlrForModId(group->groupInEid().id);
+             return input && std::ranges::count(input->connectionsOf(quarlo_module::GroupIn::kAudioIn), bus);
+           });
+         }));
 }
 
 // The musician's own stacks stand before the aux stacks that they send to.
@@ -553,7 +568,6 @@ void KCRackCtlr::send(const UndoList::Commands& commands) {
 
 void KCRackCtlr::showUndoHistoryWindow() {
   if (!undoHistoryCtlr_) undoHistoryCtlr_ = std::make_unique<KCUndoHistoryCtlr>(*this);
-  undoHistoryCtlr_->passKeysTo(shared_from_this());
   undoHistoryCtlr_->show();
 }
 

@@ -57,6 +57,7 @@ class KCRackCtlr : public KCController {
   void groupNameChanged(KCGroupCtlr&);
   void groupColorChanged(KCGroupCtlr&);
   int numGroupsOfType(int type) const;
+  int numberForNewGroup(int type) const;  // an aux stack's is that of its bus
   int offsetForNewGroup(int type) const;  // -1: at the end
   void duplicateGroup();                  // the one that is shown, as the next
   void confirmDeleteGroup();

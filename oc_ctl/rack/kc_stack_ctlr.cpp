@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/rack/module/module_meta.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/module_details.h"
@@ -151,6 +152,21 @@ ui::Ref<KCModuleCtlr> KCStackCtlr::getModuleCtlrForRefString(const std::string& 
 
 int KCStackCtlr::getNumModsWithSimilarRefString(const std::string& refString) const {
   return int(std::ranges::count(modules_, refString, &Entry::refString));
+}
+
+// What sends notes stands before the first module that plays them: it looks down the stack for whom to play.
+int KCStackCtlr::placeForNewModule(const std::string& refString) const {
+  using namespace quarlo_primitive;
+  using quarlo_model::ModuleMeta;
+  const auto sendsNotes = [](const ModuleMeta* type) {
+    return type && type->offersPort(kMidiPort, kOutputPort) && !type->offersPort(kAudioPort, kOutputPort);
+  };
+  if (!sendsNotes(mainCtlr()->getModuleMeta(refString))) return -1;
+  const auto player = std::ranges::find_if(modules_, [&](const Entry& entry) {
+    const ModuleMeta* type = inColumn(entry) ? mainCtlr()->getModuleMeta(entry.refString) : nullptr;
+    return type && type->offersPort(kMidiPort, kInputPort) && !sendsNotes(type);
+  });
+  return player == modules_.end() ? -1 : int(player - modules_.begin());
 }
 
 entityId KCStackCtlr::placeholderFor(const std::string& refString) const {

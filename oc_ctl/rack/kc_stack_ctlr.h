@@ -38,6 +38,7 @@ class KCStackCtlr : public KCController {
   int positionOf(entityId module) const;  // -1: not here
   int getNumModsWithSimilarRefString(const std::string& refString) const;
   void moduleWillBeDeleted(entityId module);
+  int placeForNewModule(const std::string& refString) const;  // where none was chosen; -1: at the end
   entityId placeholderFor(const std::string& refString) const;  // whose place such a module takes; none: no such slot
   void willBeSavedToPath(const std::string& path);
   bool usesAudioSamples() const;

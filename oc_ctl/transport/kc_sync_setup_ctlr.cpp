@@ -36,5 +36,5 @@ void KCSyncSetupCtlr::show() {
   for (const Control& control : kControls)
     if (control.kind != Control::Label)
       control.kind == Control::PortMenu ? getPortRef(control.target.id) : getParam(control.target.id);
-  KCBindingDialog::show();
+  KCDialog::show();
 }

@@ -161,10 +161,6 @@ void KCTransportCtlr::createBindings() {
   rta.setDrawBorder(false);
   rta.setViewStyle(KVView::Flat);
   out<KVLabel>("_extSyncLabel").setEditable(true);
-  for (const unsigned id : {kSessionTransLoopState, kSessionTransLoopStart, kSessionTransLoopEnd}) {
-    subscribeToPropertyChange(id);
-    getProperty(id);
-  }
   updateRtaReport();
 }
 
@@ -234,7 +230,6 @@ void KCTransportCtlr::updateRtaCountBtn() {
 void KCTransportCtlr::showRtaReport() {
   if (!rtaReportCtlr_) {
     rtaReportCtlr_ = std::make_unique<KCRtaReportCtlr>(*this);
-    rtaReportCtlr_->passKeysTo(shared_from_this());
     rtaReportCtlr_->tracksChanged = [this] { updateRtaReport(); };
     rtaReportCtlr_->updateRtaState(rtaState_, -1);
   }

@@ -20,6 +20,7 @@ void App::whenKeysAreLost(std::function<void()> call) { Tenant::current()->keysA
 void App::keysAreLost() {
   if (const auto& call = Tenant::current()->keysAreLost) call();
 }
+void App::passKeysTo(const std::weak_ptr<Responder>& owner) { Tenant::current()->keysLeftOver = owner; }
 uint64_t App::gesture() { return gestures; }
 void App::newGesture() { ++gestures; }
 bool App::modal() { return modalScopes > 0; }

@@ -1,11 +1,14 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "platform/ui/geometry.h"
 
 namespace ui {
+
+class Responder;
 
 // The event loop. Everything in ui runs on the thread that started it.
 struct App {
@@ -30,6 +33,8 @@ struct App {
   // keyboard now. Each tenant has its own.
   static void whenKeysAreLost(std::function<void()>);
   static void keysAreLost();
+  // Hears the keys that a panel beside the tenant's own window has no use for: the space bar works there, too.
+  static void passKeysTo(const std::weak_ptr<Responder>&);
   // Grows with each press, key, wheel turn and drop: what one gesture changes is one step.
   static uint64_t gesture();
   static void newGesture();

@@ -4,6 +4,8 @@
 
 namespace ui {
 
+class Responder;
+
 // One of those who share the windows' thread: the program, or each editor of the plug-ins in a host. Windows, timers
 // and calls left for later belong to the tenant that made them, run in its surroundings, and end with it.
 class Tenant {
@@ -21,6 +23,7 @@ class Tenant {
   static auto bind(Call);
 
   std::function<void()> afterInput, keysAreLost;  // see App
+  std::weak_ptr<Responder> keysLeftOver;
 
  private:
   friend class TenantScope;

@@ -30,6 +30,7 @@ class TextControl : public Widget {
   bool acceptsFirstResponder() const override { return editable_ && enabled(); }
   bool becomeFirstResponder() override;
   bool resignFirstResponder() override;
+  bool holdsTyping() const override { return editing_; }
   void setEnabled(bool) override;
   void mouseDown(const Event&) override;
   bool setFileValue(std::string_view key, std::string_view value) override;  // text, size, align, editable, plain

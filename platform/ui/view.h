@@ -88,6 +88,7 @@ class View : public Responder {
   virtual bool isTabStop() const { return false; }  // the Tab key goes from one to the next
   virtual bool becomeFirstResponder() { return true; }
   virtual bool resignFirstResponder() { return true; }
+  virtual bool holdsTyping() const { return false; }  // that counts only once the view gives up the keyboard
 
   // Drags. A drop goes to the frontmost view under the pointer that registered for an offered type, else upwards.
   void registerForDraggedTypes(std::vector<std::string> types) { draggedTypes_ = std::move(types); }

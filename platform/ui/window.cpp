@@ -4,6 +4,7 @@
 
 #include "platform/ui/app.h"
 #include "platform/ui/buttons.h"
+#include "platform/ui/scroll_view.h"
 
 namespace ui {
 namespace {
@@ -23,6 +24,11 @@ bool anyView(View& view, const F& wanted) {
   for (const auto& v : inside)
     if (anyView(*v, wanted)) return true;
   return false;
+}
+
+bool scrolls(const View& bar, const View* inside) {
+  const ScrollView* scroller = inside ? inside->enclosingScrollView() : nullptr;
+  return scroller && bar.superview() == scroller;
 }
 
 bool offersAny(const Pasteboard& data, const std::vector<std::string>& types) {
@@ -142,13 +148,18 @@ bool Window::makeFirstResponder(View* view) {
 void Window::keyboardLeft(bool staysOpen) {
   const Ref<Responder> alive = weak_from_this().lock();
   if (!alive) return;  // it goes because the window does
-  if (staysOpen) endTyping();
+  if (staysOpen && !runsModal()) makeFirstResponder(nullptr);
   if (didResignKey) didResignKey();
 }
 
 // A modal window takes what was typed when it ends, if at all.
 void Window::endTyping() {
-  if (std::ranges::find(modalLoops, this, &ModalLoop::window) == modalLoops.end()) makeFirstResponder(nullptr);
+  if (const Ref<View> typedIn = first_.lock(); typedIn && typedIn->holdsTyping() && !runsModal())
+    makeFirstResponder(nullptr);
+}
+
+bool Window::runsModal() const {
+  return std::ranges::find(modalLoops, this, &ModalLoop::window) != modalLoops.end();
 }
 
 void Window::selectNextField(bool backwards) {
@@ -187,6 +198,11 @@ void Window::keyDown(const Event& event) {
   Responder::keyDown(event);
 }
 
+Responder* Window::nextResponder() const {
+  Responder* next = Responder::nextResponder();
+  return next || !passesKeysOn_ || runsModal() ? next : tenant_->keysLeftOver.lock().get();
+}
+
 // Modal loops
 
 int Window::runModal() {
@@ -219,7 +235,10 @@ void Window::mousePressed(const Event& event) {
     lastMouse_ = event;
     pressed_ = view;
     mouseHolder = this;
-    if (view->acceptsFirstResponder()) makeFirstResponder(view.get());
+    if (view->acceptsFirstResponder())
+      makeFirstResponder(view.get());
+    else if (!scrolls(*view, firstResponder()))
+      endTyping();
     if (event.button == 0)
       view->mouseDown(event);
     else if (event.button == 1)

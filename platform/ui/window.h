@@ -17,6 +17,7 @@ class Window : public Responder {
   static Ref<Window> open(Size, std::string title);       // hidden until show()
   static Ref<Window> panel(Size, std::string title);      // floats above the program's windows
   static Ref<Window> inside(uintptr_t hostWindow, Size);  // the editor of a plug-in; see Guest
+  static Window* inFront();                               // the active one; null: it's none of these
   explicit Window(Size size) : size_(size) {}
   ~Window() override;
 
@@ -44,9 +45,11 @@ class Window : public Responder {
   // Keyboard. The old holder may refuse to let go, the new one to take it.
   bool makeFirstResponder(View*);     // none: the window itself
   void keyboardLeft(bool staysOpen);  // for another window: what was typed counts, unless this one was taken away
+  void endTyping();                   // the user turns to something else: what was typed counts
   View* firstResponder() const { return first_.lock().get(); }
   void selectNextField(bool backwards = false);
   void keyDown(const Event&) override;  // what no view took: keys of buttons, Tab
+  Responder* nextResponder() const override;  // a panel's is the one that App::passKeysTo names
 
   // Shows the window, and hides it when stopModal has ended the innermost loop; answers its code.
   int runModal();
@@ -79,7 +82,7 @@ class Window : public Responder {
   void setSurface(std::unique_ptr<Surface>);
 
  private:
-  void endTyping();
+  bool runsModal() const;
   void drawFrom(Canvas&, View& dirty, Rect area);
   View* dropTargetAt(const DragInfo&) const;
 
@@ -87,6 +90,7 @@ class Window : public Responder {
   Size size_;
   std::string title_;
   Color background_ = Color::white(0.22);
+  bool passesKeysOn_ = false;
   Ref<View> content_;
   std::weak_ptr<View> first_, pressed_, dropTarget_;
   DragOp dropOp_ = DragOp::None;

@@ -60,6 +60,7 @@ void KCPluginCtlr::createRackCtlr() {
   window_->setContentView(top);
   top->setNextResponder(shared_from_this());
   setNextResponder(window_);
+  ui::App::passKeysTo(weak_from_this());
   const auto rack = rackCtlr_->boxView();
   rack->setFrame({0, bandBelow(), window_->size().w, window_->size().h - bandBelow()});
   rack->setResizeMask(ui::FlexWidth | ui::FlexHeight);

@@ -84,7 +84,6 @@ void KCEvolveEditCtlr::init() {
   for (const Control& control : kControls) setup(control);
   for (const char* outlet : {"xLabel", "yLabel", "zLabel"}) out<KVLabel>(outlet).setFontAttrKey("GroupName");
   updateViewsFromBindings();
-  for (unsigned d = 0; d < kDimensions; ++d) subscribeToPropertyChange(kPropAutoEvolveAmounts + d);
   getProperty(kPropSupportedEvoTransformations);
 }
 
@@ -93,7 +92,7 @@ void KCEvolveEditCtlr::show() {
     getProperty(kPropEvolveSettings + d);
     getProperty(kPropAutoEvolveAmounts + d);
   }
-  KCBindingDialog::show();
+  KCDialog::show();
 }
 
 void KCEvolveEditCtlr::propertyChanged(quarlo_event::PropertyChangedMessage& change) {

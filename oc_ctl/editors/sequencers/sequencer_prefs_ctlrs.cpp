@@ -66,7 +66,7 @@ void KCSequencerPrefsPanel::init() {
 }
 
 void KCSequencerPrefsPanel::show() {
-  KCBindingDialog::show();
+  KCDialog::show();
   setIntProperty(quarlo_model::kPropAllParamsChanged, 1);  // the module then tells all its values
 }
 

@@ -8,6 +8,7 @@
 #include "platform/ui/app.h"
 #include "platform/ui/qt/qt_text.h"
 #include "platform/ui/tenant.h"
+#include "platform/ui/window.h"
 
 namespace ui {
 namespace {
@@ -57,6 +58,7 @@ void fillMenu(QMenu& menu, const std::vector<MenuEntry>& entries, const std::fun
     QObject::connect(&action, &QAction::triggered, &menu, [chosen, tag = entry.tag, tenant = Tenant::current()] {
       const TenantScope scope(tenant);
       App::newGesture();
+      if (Window* front = Window::inFront()) front->endTyping();
       chosen(tag);
       App::inputHandled();
     });

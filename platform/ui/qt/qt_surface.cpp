@@ -384,8 +384,15 @@ Ref<Window> Window::open(Size size, std::string title) {
 Ref<Window> Window::panel(Size size, std::string title) {
   auto window = make<Window>(size);
   window->setSurface(std::make_unique<QtSurface>(*window, QtSurface::Kind::Panel, size));
+  window->passesKeysOn_ = true;
   window->setTitle(std::move(title));
   return window;
+}
+
+Window* Window::inFront() {
+  const auto* frame = qobject_cast<QMainWindow*>(QApplication::activeWindow());
+  auto* shown = frame ? dynamic_cast<SurfaceWidget*>(frame->centralWidget()) : nullptr;
+  return shown ? &shown->window() : nullptr;
 }
 
 }  // namespace ui

@@ -2,7 +2,11 @@
 #include <QWindow>
 #include <cmath>
 
+#include "platform/ui/app.h"
+#include "platform/ui/qt/qt_events.h"
 #include "platform/ui/qt/x_server.h"
+#include "platform/ui/responder.h"
+#include "platform/ui/tenant.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/unit_frame.h"
 
@@ -36,6 +40,60 @@ class QtUnitFrame final : public UnitFrame, private QWindow {
 
   void closeEvent(QCloseEvent*) override { view_ = nullptr; }  // while its window is still there
 
+  // An editor hears all keys while the pointer is on it, wanted or not. These are ours until it has asked for the
+  // keyboard, as one does in whose fields one can type.
+  void claimKeys(bool ours) {
+    constexpr uint32_t kSpace = 0x20, kW = 0x77;
+    const auto* setup = xcb_get_setup(xServer());
+    const unsigned first = setup->min_keycode, count = setup->max_keycode - first + 1;
+    const auto map =
+        answerOf(xcb_get_keyboard_mapping_reply, xcb_get_keyboard_mapping(xServer(), uint8_t(first), uint8_t(count)));
+    if (!map) return;
+    const xcb_keysym_t* symbols = xcb_get_keyboard_mapping_keysyms(map.get());
+    for (unsigned key = 0; key < count; ++key) {
+      const xcb_keysym_t symbol = symbols[key * map->keysyms_per_keycode];
+      if (symbol != kSpace && symbol != kW) continue;
+      const unsigned held = symbol == kW ? XCB_MOD_MASK_CONTROL : 0;
+      for (const unsigned lock : {0, int(XCB_MOD_MASK_LOCK), int(XCB_MOD_MASK_2), XCB_MOD_MASK_LOCK | XCB_MOD_MASK_2}) {
+        const auto window = xcb_window_t(winId());
+        const auto code = xcb_keycode_t(first + key);
+        if (ours)
+          xcb_grab_key(xServer(), false, window, uint16_t(held | lock), code, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+        else
+          xcb_ungrab_key(xServer(), code, window, uint16_t(held | lock));
+      }
+    }
+    xcb_flush(xServer());
+  }
+
+  // The menu's own keys work only in windows of widgets.
+  void keyPressEvent(QKeyEvent* event) override {
+    if (QKeySequence(event->keyCombination()) == QKeySequence(Qt::CTRL | Qt::Key_W)) return void(close());
+    passOn(*event, &Responder::keyDown);
+  }
+  void keyReleaseEvent(QKeyEvent* event) override {
+    if (!event->isAutoRepeat()) passOn(*event, &Responder::keyUp);
+  }
+  void focusInEvent(QFocusEvent*) override { claimKeys(true); }
+  void focusOutEvent(QFocusEvent*) override {
+    claimKeys(false);
+    const TenantScope scope(tenant_);
+    App::keysAreLost();
+  }
+
+  void passOn(const QKeyEvent& from, void (Responder::*handler)(const Event&)) {
+    const TenantScope scope(tenant_);
+    const Ref<Responder> owner = tenant_->keysLeftOver.lock();
+    Event event;
+    event.mods = modsOf(from.modifiers());
+    event.keys = keysOf(from);
+    event.repeat = from.isAutoRepeat();
+    if (!owner || event.keys.empty()) return;
+    if (!event.repeat) App::newGesture();
+    (owner.get()->*handler)(event);
+    App::inputHandled();
+  }
+
   void idle() {
     if (!view_) return;
     if (view_->idle()) return followEditorSize();
@@ -65,6 +123,7 @@ class QtUnitFrame final : public UnitFrame, private QWindow {
     resize(wanted);
   }
 
+  const std::shared_ptr<Tenant> tenant_ = Tenant::current();
   std::unique_ptr<platform::UnitView> view_;
   Timer timer_{kIdleSeconds, true, [this] { idle(); }, true};
 };
