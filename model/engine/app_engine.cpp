@@ -222,7 +222,7 @@ MasterClock* AppEngine::masterClock(const Session& session) const {
 void AppEngine::checkAutoSaveTimer() {
   constexpr float kIntervalMs = 300000;
   autoSaveMs_ += msOfPass();
-  if (keeping_ == Keeping::Asked && !getModelLock()) {
+  if (keeping_ == Keeping::Asked && !eventHandlerLocked()) {
     const bool needed = !sessions_.empty() && sessions_[0]->getChanged();
     keeping_ = needed ? Keeping::Saving : Keeping::Nothing;
     if (needed) return autoSave();
@@ -233,7 +233,7 @@ void AppEngine::checkAutoSaveTimer() {
 bool AppEngine::autoSaveIsDue(bool plays) {
   const int mode = getUserPrefs()->autoSaveMode;
   const bool allowed = mode == UserPrefs::kSaveWhenDue || (mode == UserPrefs::kSaveWhileStanding && !plays);
-  return allowed && !sessions_.empty() && !getModelLock() && sessions_[0]->getChanged();
+  return allowed && !sessions_.empty() && !eventHandlerLocked() && sessions_[0]->getChanged();
 }
 
 void AppEngine::autoSave() {

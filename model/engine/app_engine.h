@@ -71,6 +71,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void keepWork() { keeping_ = Keeping::Asked; }
   bool hasKeptWork() const { return keeping_ == Keeping::Nothing; }
 
+  bool eventHandlerLocked() override { return Engine::eventHandlerLocked() || starting_ || closing_; }
   size_t getNumSessions() const { return sessions_.size(); }
   Session* getSession(size_t index) const { return index < sessions_.size() ? sessions_[index].get() : nullptr; }
 
@@ -107,7 +108,10 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   Session* findSession(entityId) const;
   void addSession(Session*, int64_t refNum);
   void closeSession(Session*);
+  void finishStarting();
+  void finishClosing();
   void closeAllSessions();
+  void takeEvents() override;
   void saveSession(quarlo_event::ModelEditCommand*);
   void sendSave(OfflineCommand*);
   void updateFromPrefs(UserPrefs*);
@@ -118,6 +122,7 @@ class AppEngine final : public Engine, public platform::AudioClient, public Sync
   void recycleRecBuffer(quarlo_event::RecordCommand*);
 
   std::vector<Ref<Session>, quarlo_base::PoolAllocator<Ref<Session>>> sessions_;
+  Ref<Session> starting_, closing_;  // one at most: a few stacks in each pass, while all events wait
   Ref<PatchbaySpec> patchbaySpec_;
   MasterBus main_, alt_;
   MixedDevices mixedDevices_;

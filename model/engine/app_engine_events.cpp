@@ -1,6 +1,7 @@
 // Projects come and go, and what else the engine is asked.
 #include "model/engine/app_engine.h"
 #include "model/modules/clock/groove_clock.h"
+#include "model/rack/document/document_events.h"
 #include "model/rack/document/master_clock.h"
 #include "model/rack/module/standard_module.h"
 #include "model/rack/port/engine_buses.h"
@@ -54,12 +55,26 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
     notifyPropertyChanged(getEntityId(), id, nullptr, getProperty(id, 0, nullptr));
 }
 
-void AppEngine::closeSession(Session* closing) {
-  const Ref<Session> session = closing;
+void AppEngine::closeSession(Session* session) {
   info("AppEngine.closeSession\n");
+  finishClosing();
   if (session == sessions_.front()) stopRecording();  // the takes of the mixes are its own
   if (sessions_.size() == 1) getRenderContext()->setTransportRunning(false);
   getRemotes().removeSession(session);
+  if (starting_ == session) starting_ = nullptr;
+  closing_ = session;
+}
+
+void AppEngine::finishStarting() {
+  const Ref<Session> session = std::exchange(starting_, nullptr);
+  if (!session) return;
+  session->initProductionData();
+  notifyModelUpdateDone(this, session->getEntityId());
+}
+
+void AppEngine::finishClosing() {
+  const Ref<Session> session = std::exchange(closing_, nullptr);
+  if (!session) return;
   session->shutdown();
   std::erase(sessions_, session);
   session->removeFromDomain();
@@ -70,7 +85,22 @@ void AppEngine::closeSession(Session* closing) {
 
 void AppEngine::closeAllSessions() {
   info("Eng.closeAllSessions\n");
-  while (!sessions_.empty()) closeSession(sessions_.back());
+  finishClosing();
+  while (!sessions_.empty()) {
+    closeSession(sessions_.back());
+    finishClosing();
+  }
+}
+
+// A hundred stacks that start or close at once would take longer than a pass may.
+void AppEngine::takeEvents() {
+  Engine::takeEvents();
+  const uint64_t end = platform::hostTime() + nsForEdits();
+  while ((starting_ || closing_) && !getModelLock()) {  // what a stack has asked of the dispatcher comes first
+    if (closing_ && !closing_->shutdownLastGroup()) finishClosing();
+    if (starting_ && !starting_->startNextGroup()) finishStarting();
+    if (platform::hostTime() >= end) return;
+  }
 }
 
 // On behalf of the user interface, or of the engine itself (kSaveSession).
@@ -118,8 +148,10 @@ void AppEngine::finishOfflineCommand(OfflineCommand* command) {
       break;
     case kOlSetupSessionForRender:
       autoSaveMs_ = 0;
-      if (auto* session = dynamic_cast<Session*>(command->getEntity())) getRemotes().addSession(session);
-      break;
+      finishStarting();
+      starting_ = dynamic_cast<Session*>(command->getEntity());
+      if (starting_) getRemotes().addSession(starting_);
+      return;
     case kOlCloseSession:
       if (const auto* ref = dynamic_cast<EntityRef*>(command->getValue()))
         if (Session* session = findSession(ref->getEntityId())) closeSession(session);

@@ -97,10 +97,14 @@ void Engine::beginHostPass(uint64_t hostNs, unsigned frames) {
   carriedFrames_ = waiting - context_->controlFrames * context_->controlRate;
 }
 
+uint64_t Engine::nsForEdits() const {
+  constexpr double kShareOfPass = 0.05, kNsPerMs = 1e6;
+  return uint64_t(kShareOfPass * kNsPerMs * double(msOfPass()));
+}
+
 // While there is time, the senders have another turn. An opened project's windows ask for thousands of values.
 void Engine::takeEvents() {
-  constexpr double kShareOfPass = 0.05, kNsPerMs = 1e6;
-  const uint64_t end = platform::hostTime() + uint64_t(kShareOfPass * kNsPerMs * double(msOfPass()));
+  const uint64_t end = platform::hostTime() + nsForEdits();
   do {
     handleAllEvents();
   } while (getNumEventsHandledLastCycle() > 0 && platform::hostTime() < end);

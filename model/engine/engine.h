@@ -101,7 +101,8 @@ class Engine : public EngineDomain {
   void beginPass(uint64_t hostNs, unsigned frames, unsigned controlFrames);
   void beginHostPass(uint64_t hostNs, unsigned frames);  // the same for blocks of any length: no frame is lost
   void introduce();  // before the events: once there is a link, the dispatcher hears that this engine runs
-  void takeEvents();
+  uint64_t nsForEdits() const;  // so much of a pass may go to what changes the model
+  virtual void takeEvents();
   void sendReflectedEvents();
   void renderAudioPreviewModule();
   void checkRtaReportNeeded();

@@ -141,13 +141,17 @@ void Session::deleteGroup(entityId id, bool notify) {
   if (notify) notifyDeleted(id);
 }
 
+bool Session::shutdownLastGroup() {
+  if (!getNumGroups()) return false;
+  Group* last = getGroup(getNumGroups() - 1);
+  if (getNumGroups() == 1) masterClock_ = nullptr;  // it is there
+  last->shutdown();
+  leave(last);
+  return true;
+}
+
 void Session::shutdown() {
-  while (getNumGroups()) {
-    Group* last = getGroup(getNumGroups() - 1);
-    last->shutdown();
-    leave(last);
-  }
-  masterClock_ = nullptr;
+  while (shutdownLastGroup()) continue;
 }
 
 void Session::sendEventToAllGroups(Event* event, bool activeOnly) {

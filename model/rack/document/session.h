@@ -42,6 +42,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   void addNewGroup(ModelEditCommand*);  // to a session that renders
   void deleteGroup(entityId, bool notify);
   void duplicateGroup(entityId);  // by the dispatcher: the copy joins some passes later
+  bool shutdownLastGroup();  // false: there is none
   void shutdown();
   void sendEventToAllGroups(Event*, bool activeOnly = false);
   void moduleWillBeDeleted(StandardModule*);
@@ -88,7 +89,8 @@ class Session final : public Class<Session, KaleiModelObject> {
   void postPreProdSetup();
   bool moduleMetaUpdated() const;
   void reinitializeBuffers(EngineContext*);
-  void initProductionData();
+  bool startNextGroup();      // false: all render
+  void initProductionData();  // starts all that don't render yet, then what needs all of them
   void preRender(RenderContext*);
   void render(RenderContext*);
   void postRender(RenderContext*);

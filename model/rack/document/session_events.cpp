@@ -37,10 +37,6 @@ void Session::handleEvent(Event* event) {
       return sendEventToAllGroups(event);
     case kOlSessionAddNewGroup:
       return startGroup(OfflineCommand::cast(event));
-    case kOlSetupSessionForRender:
-      setInRenderLoop(true);
-      initProductionData();
-      return notifyModelUpdateDone(getDomain(), getEntityId());
     default:
       KaleiModelObject::handleEvent(event);
   }
@@ -54,8 +50,18 @@ void announceStartedStacks(const Session& session) {
 }
 }  // namespace
 
+bool Session::startNextGroup() {
+  for (size_t i = 0; i < getNumGroups(); ++i) {
+    if (getGroup(i)->isInRenderLoop()) continue;
+    getGroup(i)->startRendering();
+    return true;
+  }
+  return false;
+}
+
 void Session::initProductionData() {
-  for (size_t i = 0; i < getNumGroups(); ++i) getGroup(i)->startRendering();
+  setInRenderLoop(true);
+  while (startNextGroup()) continue;
   announceStartedStacks(*this);
   updateSoloStatus();
   updateAllTrackDelays();
