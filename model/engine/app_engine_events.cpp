@@ -55,6 +55,15 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
     notifyPropertyChanged(getEntityId(), id, nullptr, getProperty(id, 0, nullptr));
 }
 
+namespace {
+void disconnectModules(const Patchbay& patchbay) {  // its ports stay connected to one another
+  patchbay.ports().forEach([](Port& port) {
+    for (unsigned i = port.getNumConnectedPorts(); i-- > 0;)
+      if (const Port* other = port.getConnectedPort(i); other->getModule()) port.disconnectPorts(other->getPortRef());
+  });
+}
+}  // namespace
+
 void AppEngine::closeSession(Session* session) {
   info("AppEngine.closeSession\n");
   finishClosing();
@@ -63,6 +72,9 @@ void AppEngine::closeSession(Session* session) {
   getRemotes().removeSession(session);
   if (starting_ == session) starting_ = nullptr;
   closing_ = session;
+  std::erase(sessions_, closing_);
+  if (!sessions_.empty()) return finishClosing();
+  disconnectModules(*getPatchbay());  // its stacks render no more, so nobody may listen to them
 }
 
 void AppEngine::finishStarting() {
@@ -76,7 +88,6 @@ void AppEngine::finishClosing() {
   const Ref<Session> session = std::exchange(closing_, nullptr);
   if (!session) return;
   session->shutdown();
-  std::erase(sessions_, session);
   session->removeFromDomain();
   getDirectory().freeScope(session->getEntityId().scope);
   if (getConnection(getDispatcherEid().domain))
@@ -94,13 +105,13 @@ void AppEngine::closeAllSessions() {
 
 // A hundred stacks that start or close at once would take longer than a pass may.
 void AppEngine::takeEvents() {
-  Engine::takeEvents();
   const uint64_t end = platform::hostTime() + nsForEdits();
   while ((starting_ || closing_) && !getModelLock()) {  // what a stack has asked of the dispatcher comes first
     if (closing_ && !closing_->shutdownLastGroup()) finishClosing();
     if (starting_ && !starting_->startNextGroup()) finishStarting();
-    if (platform::hostTime() >= end) return;
+    if (platform::hostTime() >= end) break;
   }
+  Engine::takeEvents();
 }
 
 // On behalf of the user interface, or of the engine itself (kSaveSession).

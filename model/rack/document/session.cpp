@@ -147,7 +147,7 @@ bool Session::shutdownLastGroup() {
   if (getNumGroups() == 1) masterClock_ = nullptr;  // it is there
   last->shutdown();
   leave(last);
-  return true;
+  return getNumGroups() > 0;
 }
 
 void Session::shutdown() {

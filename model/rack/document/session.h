@@ -42,7 +42,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   void addNewGroup(ModelEditCommand*);  // to a session that renders
   void deleteGroup(entityId, bool notify);
   void duplicateGroup(entityId);  // by the dispatcher: the copy joins some passes later
-  bool shutdownLastGroup();  // false: there is none
+  bool shutdownLastGroup();  // false: none is left
   void shutdown();
   void sendEventToAllGroups(Event*, bool activeOnly = false);
   void moduleWillBeDeleted(StandardModule*);

@@ -51,12 +51,10 @@ void announceStartedStacks(const Session& session) {
 }  // namespace
 
 bool Session::startNextGroup() {
-  for (size_t i = 0; i < getNumGroups(); ++i) {
-    if (getGroup(i)->isInRenderLoop()) continue;
-    getGroup(i)->startRendering();
-    return true;
-  }
-  return false;
+  size_t next = 0;
+  while (next < getNumGroups() && getGroup(next)->isInRenderLoop()) ++next;
+  if (next < getNumGroups()) getGroup(next)->startRendering();
+  return next + 1 < getNumGroups();
 }
 
 void Session::initProductionData() {

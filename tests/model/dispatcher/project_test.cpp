@@ -103,6 +103,34 @@ TEST_F(ProjectTest, ComesAndGoesWithoutSystemCallsOnTheRenderThread) {
   EXPECT_EQ(guarded.faults.total(), 0);
 }
 
+TEST_F(ProjectTest, ManyStacksStartAndCloseOverManyPasses) {
+  const std::string path = folder.path() + "/Song.kmp";
+  app->createSession("Song");
+  run();
+  while (session()->getNumGroups() < 40)
+    send([this](MemoryManager* mm) {
+      return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(),
+                                                    session()->getGroup(1)->getEntityId(), 0);
+    });
+  send(saveCommand(path));
+
+  const quarlo_model::AppEngine& engine = app->getEngine();
+  const auto passesWhileBusy = [&] {
+    unsigned passes = 0;
+    for (; app->getEngine().eventHandlerLocked() && passes < 1000; ++passes) run(1);
+    return passes;
+  };
+  send(closeCommand());
+  EXPECT_EQ(engine.getNumSessions(), 0u);
+  EXPECT_GT(passesWhileBusy(), 1u);
+
+  app->openSession(path);
+  while (!engine.getNumSessions()) run(1);
+  EXPECT_GT(passesWhileBusy(), 5u);
+  ASSERT_EQ(session()->getNumGroups(), 40u);
+  for (unsigned i = 0; i < 40; ++i) EXPECT_TRUE(session()->getGroup(i)->isInRenderLoop()) << i;
+}
+
 TEST_F(ProjectTest, StacksComeFromOtherProjectsAndFromTheLibrary) {
   create();
   send([&](MemoryManager* mm) {

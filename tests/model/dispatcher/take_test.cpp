@@ -156,7 +156,7 @@ TEST_F(TakeTest, NothingIsMissingWhileProjectsAreReadAndSaved) {
       }
       if (i % 64 == 0) std::this_thread::sleep_for(milliseconds(5));
     }
-    for (; app->getEngine().getModelLock(); ++passes) {  // until the last save is done the engine hears nothing else
+    for (; app->getEngine().eventHandlerLocked(); ++passes) {  // saving, or setting a project going
       device->run(64);
       std::this_thread::sleep_for(milliseconds(1));
     }
