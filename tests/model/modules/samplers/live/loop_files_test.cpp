@@ -307,18 +307,27 @@ class LooperEvening : public LoopFiles {
     }
   }
 
-  // What the list has got since goes in behind the current state.
-  void follow(unsigned b, std::vector<Sound> news) {
+  // What the list has got since goes in behind the current state: the state that was left, and then a new layer. Each
+  // is missing if there was no room for its file, and a layer without one can't be left.
+  void follow(unsigned b, uint32_t left, const Sound* layer = nullptr) {
     Loop& loop = loops_[b];
-    const size_t added = sampler()->getBufferInfo(b)->history.size() - loop.states.size();
-    ASSERT_LE(added, news.size());
-    for (Sound& sound : std::span(news).last(added))
-      loop.states.insert(loop.states.begin() + long(loop.current++), std::move(sound));
-    loop.isLost = !added;
+    const auto& history = sampler()->getBufferInfo(b)->history;
+    const auto hasGot = [&](const Sound& sound, bool isLeft) {
+      if (history.size() <= loop.states.size() || (history.entries()[loop.current].state == left) != isLeft)
+        return false;
+      loop.states.insert(loop.states.begin() + long(loop.current++), sound);
+      return true;
+    };
+    if (hasGot(loop.now, true)) loop.isLost = false;
+    if (layer) loop.isLost = !hasGot(*layer, false);
+    ASSERT_EQ(history.size(), loop.states.size());
+    ASSERT_EQ(history.position(), loop.current);
   }
-  // A worn state gets another file when it is left. If that can't be written, the one that it has stands.
+  // A worn state gets another file when it is left. If that can't be written, the one that it has stands. Answers the
+  // number of the state that was left.
   template <class Action>
-  void leave(unsigned b, Action action) {
+  uint32_t leave(unsigned b, Action action) {
+    const uint32_t state = sampler()->getBufferInfo(b)->history.now();
     const size_t left = loops_[b].current;
     const Sound now = loops_[b].now;
     const auto file = [&] {
@@ -329,23 +338,24 @@ class LooperEvening : public LoopFiles {
     action();
     settle();
     if (file() != before) loops_[b].states[left - 1] = now;
+    return state;
   }
   void layer(unsigned b, unsigned button, unsigned frames) {
     Loop& loop = loops_[b];
     const float level = 0.25f + float(below(100)) / 400;
     source()->play([=](unsigned, long frame) { return level * std::sin(float(frame)); });
-    leave(b, [&] {
+    const uint32_t left = leave(b, [&] {
       hold(button, frames, b);
       play(60000 * (button == kMultiply));
     });
-    follow(b, {loop.now, audioOf(b)});
-    loop.now = audioOf(b);
+    const Sound heard = audioOf(b);
+    follow(b, left, &heard);
+    loop.now = heard;
     loop.isCleared = false;
   }
   void clearOrSlip(unsigned b, bool clears) {
     Loop& loop = loops_[b];
-    leave(b, [&] { clears ? set(kLoopClear, b, 1) : hold(kRecOn, below(800), b); });
-    if (sampler()->getBufferInfo(b)->history.size() > loop.states.size()) follow(b, {loop.now});
+    follow(b, leave(b, [&] { clears ? set(kLoopClear, b, 1) : hold(kRecOn, below(800), b); }));
     loop.isCleared |= clears;
   }
   void wear(unsigned b) {
