@@ -61,14 +61,8 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
   }
   void handleEvent(Event* event) override {
     if (event->getEventType() != quarlo_event::kClockReset) return Base::handleEvent(event);
-    if (!processor_) return;
-    for (size_t i = 0; i < kFadeFrames; ++i) {
-      const float gain = 1 - float(i + 1) / kFadeFrames;
-      const quarlo_node::StereoFrame rest = processor_->process({});
-      tail_[i] = {rest[0] * gain, rest[1] * gain};
-    }
-    tailAt_ = 0;
-    processor_->reset();
+    if constexpr (kRings)
+      if (processor_) endTail();
   }
   void render(RenderContext* context) override {
     const MediaBufferAudio* in = this->audioOf(context, CustomAu::kAudioIn);
@@ -91,7 +85,17 @@ class WrappedEffect : public ModuleType<Self, CustomAu> {
 
  private:
   static constexpr size_t kFadeFrames = 96;
+  static constexpr bool kRings = requires(Processor p) { p.reset(); };
 
+  void endTail() {
+    for (size_t i = 0; i < kFadeFrames; ++i) {
+      const float gain = 1 - float(i + 1) / kFadeFrames;
+      const quarlo_node::StereoFrame rest = processor_->process({});
+      tail_[i] = {rest[0] * gain, rest[1] * gain};
+    }
+    tailAt_ = 0;
+    processor_->reset();
+  }
   void prepare(double rate) {
     if (!processor_ || rate == rate_) return;
     processor_->prepare(rate_ = rate);

@@ -57,7 +57,7 @@ void PitchShifter::prepare(double rate) {
   while (place > 0 && rate < kNearEnough * kShifterRates[place]) --place;
   shifter_ = &shifters_[place];
   for (SampleHistory& side : past_) side.resize(2 * shifter_->liveLag());
-  reset();
+  forget();
 }
 
 void PitchShifter::set(const Settings& settings) {
@@ -65,7 +65,7 @@ void PitchShifter::set(const Settings& settings) {
   shifter_->setPitch(std::exp2(settings.cents / 1200.0));
 }
 
-void PitchShifter::reset() {
+void PitchShifter::forget() {
   for (SampleHistory& side : past_) side.clear();
   shifter_->clear();
   unread_ = shifter_->liveLag();

@@ -38,7 +38,6 @@ class DynamicsProcessor {
   };
   void prepare(double rate) { rate_ = rate; }
   void set(const Settings&);
-  void reset() { level_ = 0; }
   StereoFrame process(StereoFrame);
 
  private:
@@ -58,10 +57,10 @@ class PitchShifter final : private platform::TimePitch::Source {
   PitchShifter();
   void prepare(double rate);
   void set(const Settings&);
-  void reset();
   StereoFrame process(StereoFrame);
 
  private:
+  void forget();
   void pull(float* left, float* right, unsigned frames) override;
 
   std::deque<platform::TimePitch> shifters_;  // one for each class of rates, since none can change its own
@@ -88,7 +87,7 @@ class RoomReverb {
   RoomReverb() { prepare(kHighestEffectRate); }
   void prepare(double rate);
   void set(const Settings&);
-  void reset();
+  void reset();  // ends what rings
   StereoFrame process(StereoFrame);
 
  private:

@@ -64,14 +64,15 @@ bool PolyNode::makeRoom(unsigned slot) {
 // Whatever the range is by now: a preset may have moved it under a held note.
 void PolyNode::noteOff(MidiEvent* event, unsigned slot) {
   const float note = event->getNoteNum();
-  const int zone = event->getZone();
+  const auto isMeant = [note, zone = event->getZone()](float number, int itsZone) {
+    return number == note && (zone == SynthNode::kNoZone || zone == itsZone);
+  };
   for (size_t i = 0; i < active_.size(); ++i) {
     SynthNode* voice = active_[i];
-    const bool inZone = zone == SynthNode::kNoZone || zone == voice->getZone();
-    if (voice->getNoteNum() == note && inZone && !voice->isReleased()) endNote(voice, event, slot);
+    if (isMeant(voice->getNoteNum(), voice->getZone()) && !voice->isReleased()) endNote(voice, event, slot);
   }
-  const auto unplayed =
-      std::ranges::find_if(waiting_, [note](const WaitingNote& next) { return next.note == note && !next.hasEnded; });
+  const auto unplayed = std::ranges::find_if(
+      waiting_, [&](const WaitingNote& next) { return isMeant(next.note, next.zone) && !next.hasEnded; });
   if (unplayed == waiting_.end()) return;
   unplayed->hasEnded = true;
   if (!playsEndedNotes_) waiting_.erase(unplayed);

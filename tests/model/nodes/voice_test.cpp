@@ -93,6 +93,13 @@ TEST_F(VoicePool, StealsTheNewestVoice) {
   EXPECT_EQ(notes(), (std::vector{60.f}));
 }
 
+TEST_F(VoicePool, ANoteThatWaitsForItsVoiceEndsOnlyWithItsOwnZone) {
+  for (float number : {60, 61, 62}) note(number, 1, 0, 3);
+  note(62, 0, 0, 4);
+  block(), block();
+  EXPECT_EQ(notes(), (std::vector{60.f, 62.f}));
+}
+
 TEST_F(VoicePool, TheRangeHoldsForNoteOnsOnly) {
   note(60, 1);
   block();

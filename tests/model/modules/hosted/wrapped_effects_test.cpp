@@ -121,6 +121,17 @@ TYPED_TEST(EveryWrappedEffect, HearsAMonoSourceOnBothSides) {
   }
 }
 
+TYPED_TEST(EveryWrappedEffect, StopLeavesASoundThatGoesOnInPeace) {
+  auto* effect = this->template insert<TypeParam>();
+  this->source->play([](unsigned, long frame) { return 0.5f * sineAt(200, frame, 48000); });
+  const auto lastSecond = [this] { return std::span(this->hear(96000)).last(48000); };
+  const float step = largestStep(lastSecond()), peak = peakOf(this->tap->left);
+  this->command(effect, quarlo_event::kClockReset);
+  const std::vector<float>& sound = this->hear(48000);
+  EXPECT_LT(largestStep(sound), 2 * step);  // a fade of 2 ms may add as much
+  EXPECT_LT(peakOf(sound), 1.1f * peak);
+}
+
 TYPED_TEST(EveryWrappedEffect, LeavesTheHeapAloneAtANewRateAndAtItsEnd) {
   auto* effect = this->template insert<TypeParam>();
   this->source->play([](unsigned, long frame) { return sineAt(440, frame); });
