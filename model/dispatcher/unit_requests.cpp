@@ -111,7 +111,7 @@ void reopenUnit(Dispatcher& dispatcher, AuPresetMessage* request) {
                 return true;
               },
               [&dispatcher, second, request = Ref(request)] {
-                if (!*second && !request->preset)
+                if (!*second && !request->preset && request->unit->facts().terms.rate != request->terms.rate)
                   dispatcher.userError("A plugin does not work at %g Hz. It is silent, and keeps its settings.\n",
                                        request->terms.rate);
                 request->unit = *second;

@@ -33,6 +33,7 @@ struct UnitFacts {
   std::vector<unsigned> inputs = {}, outputs = {};  // the channels of each bus
   std::vector<UnitParam> params = {};               // by id
   std::vector<std::string> factoryPresets = {};     // their names; a preset's number is its place
+  bool countsOnLongestBlock = false;                // and goes wrong with others, if not at once
 };
 
 // At the first frame of a block.

@@ -7,12 +7,15 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -33,6 +36,15 @@ const std::string uri = lineOf("uri"), fault = lineOf("fault"), now = pathOf("no
 struct Ports {
   float *out, *level;
   uint32_t longestBlock = 0;
+  std::atomic<bool> isAtWork = false;
+  void work() {  // on a thread of its own
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    isAtWork = true;
+    std::thread([this, end] {
+      while (std::chrono::steady_clock::now() < end) continue;
+      isAtWork = false;
+    }).detach();
+  }
 };
 
 uint32_t longestBlockIn(const LV2_Feature* const* features) {
@@ -51,7 +63,16 @@ LV2_Handle instantiate(const LV2_Descriptor*, double, const char*, const LV2_Fea
   std::puts("Plug-ins print.");
   if (fault == "abort") std::abort();
   while (fault == "hang") pause();
-  return fault == "null" ? nullptr : new Ports{nullptr, nullptr, longestBlockIn(features)};
+  if (fault == "null") return nullptr;
+  auto* ports = new Ports{nullptr, nullptr, longestBlockIn(features)};
+  if (fault == "works on") ports->work();
+  return ports;
+}
+
+void end(LV2_Handle handle) {
+  auto* ports = static_cast<Ports*>(handle);
+  if (fault == "abort at its end" || ports->isAtWork) std::abort();
+  delete ports;
 }
 
 void connect(LV2_Handle handle, uint32_t port, void* buffer) {
@@ -69,14 +90,6 @@ void run(LV2_Handle handle, uint32_t frames) {
 }  // namespace
 
 LV2_SYMBOL_EXPORT const LV2_Descriptor* lv2_descriptor(uint32_t index) {
-  static const LV2_Descriptor descriptor{
-      uri.c_str(),
-      instantiate,
-      connect,
-      nullptr,
-      run,
-      nullptr,
-      [](LV2_Handle h) { fault == "abort at its end" ? std::abort() : delete static_cast<Ports*>(h); },
-      nullptr};
+  static const LV2_Descriptor descriptor{uri.c_str(), instantiate, connect, nullptr, run, nullptr, end, nullptr};
   return index ? nullptr : &descriptor;
 }

@@ -30,14 +30,14 @@ class Lv2Folder {
 
   // "Tests: name", from tests/devices/bad_plugin.cpp: an instrument whose output is its parameter 1.
   static std::string uriOf(const std::string& name) { return "urn:tests:" + name; }
-  void addOwnPlugin(const std::string& name) const {
+  void addOwnPlugin(const std::string& name, const std::string& moreFacts = "") const {
     platform::makeFolders(bundle(name));
     platform::copyFile(builtFile("tests/libbad_plugin.so"), bundle(name) + "/plugin.so");
     platform::writeFile(bundle(name) + "/uri", uriOf(name));
     platform::writeFile(bundle(name) + "/manifest.ttl", R"(
         @prefix lv2: <http://lv2plug.in/ns/lv2core#> . @prefix doap: <http://usefulinc.com/ns/doap#> .
         <)" + uriOf(name) + R"(> a lv2:Plugin; lv2:binary <plugin.so>; doap:name ")" +
-                                                            name + R"(";
+                                                            name + R"("; )" + moreFacts + R"(
           doap:maintainer [ <http://xmlns.com/foaf/0.1/name> "Tests" ];
           lv2:port [ a lv2:OutputPort, lv2:AudioPort; lv2:index 0; lv2:symbol "out"; lv2:name "Out" ],
                    [ a lv2:InputPort, lv2:ControlPort; lv2:index 1; lv2:symbol "level"; lv2:name "Level" ] .)");

@@ -137,7 +137,7 @@ void GenericAuModule::copyFrom(Object* object) {
 void GenericAuModule::preProdSetup(EngineContext* context) {
   ModuleType::preProdSetup(context);
   moduleError_ = kUnitIsMissing;  // until it opens
-  wantedTerms_ = termsOf(*context);
+  wantedTerms_ = {context->sampleRate, context->audioBufferLength};
   unitTag_ = intValue(kPresetTag);
 }
 

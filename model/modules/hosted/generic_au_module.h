@@ -140,7 +140,6 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   uint32_t autoSavePresets_ = 1;
 
  private:
-  static platform::UnitTerms termsOf(const EngineContext& c) { return {c.sampleRate, c.audioBufferLength}; }
   using AuPresetMessage = quarlo_event::AuPresetMessage;
   static const ModuleMeta* describe(const AudioUnitMeta&, std::string_view refString);
   void setupAuParams();
@@ -167,6 +166,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   void forEachState(Visit visit) const;
 
   void attendToUnit(const RenderContext&);
+  platform::UnitTerms termsFor(const RenderContext&);
   void deliverMidi(RenderContext*);
   void setLatency(double seconds);
   MediaBufferAudio* busBuffer(RenderContext*, PortMode, unsigned bus) const;  // null: the bus has no port
@@ -183,6 +183,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
   std::vector<float, PoolAllocator<float>> feedback_;  // an input that is one of the module's own outputs
   double latency_ = 0;
   platform::UnitTerms wantedTerms_;  // of the unit that was last asked for
+  unsigned blockFrames_ = 0, equalBlocks_ = 0;
   uint32_t editsReported_ = 0;
   unsigned answersAwaited_ = 0;
   int unitTag_ = 0;  // of the state that the unit has

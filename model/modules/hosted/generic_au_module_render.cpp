@@ -17,7 +17,7 @@ std::optional<unsigned> channelHeardBy(unsigned unitChannel, unsigned portChanne
 
 void GenericAuModule::render(RenderContext* context) {
   if (unit_) attendToUnit(*context);
-  if (!unit_ || bypassed() || answersAwaited_ || unit_->facts().terms != termsOf(*context)) {
+  if (!unit_ || bypassed() || answersAwaited_ || unit_->facts().terms.rate != context->sampleRate) {
     allNotesOff();  // it won't hear their note-offs
     return bypassed() ? renderBypassed(context) : zeroOutputs(context);
   }
@@ -36,9 +36,19 @@ void GenericAuModule::attendToUnit(const RenderContext& context) {
     notifyProperty(kPropUnitParamsChanged, Integer::newInteger(mm(), 1));
   }
   followPresetTag();
-  if (answersAwaited_ || termsOf(context) == wantedTerms_) return;
-  wantedTerms_ = termsOf(context);
+  const platform::UnitTerms terms = termsFor(context);
+  if (answersAwaited_ || terms == wantedTerms_) return;
+  wantedTerms_ = terms;
   reopenUnit(nullptr);
+}
+
+// The engine's length is the most that may come, and a server or host may give less at any time. A unit that counts on
+// the number gets the one that comes steadily; any other takes what comes, and keeps its notes.
+platform::UnitTerms GenericAuModule::termsFor(const RenderContext& context) {
+  constexpr unsigned kSteadyBlocks = 200;
+  equalBlocks_ = std::exchange(blockFrames_, context.audioFrames) == context.audioFrames ? equalBlocks_ + 1 : 0;
+  const bool follows = unit_->facts().countsOnLongestBlock && blockFrames_ && equalBlocks_ >= kSteadyBlocks;
+  return {context.sampleRate, follows ? blockFrames_ : wantedTerms_.longestBlock};
 }
 
 void GenericAuModule::setLatency(double seconds) {

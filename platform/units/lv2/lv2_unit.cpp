@@ -11,6 +11,7 @@
 #include <cstring>
 
 #include "platform/units/lv2/lv2_events.h"
+#include "platform/units/lv2/lv2_threads.h"
 #include "platform/units/lv2/lv2_view.h"
 #include "platform/units/lv2/lv2_worker.h"
 
@@ -103,6 +104,7 @@ Lv2Unit::Lv2Unit(UnitFacts unitFacts, std::unique_ptr<Lv2World> world, const Lv2
 }
 
 bool Lv2Unit::instantiate() {
+  const Lv2Threads::Watch watch;
   instance_ = lilv_plugin_instantiate(plugin_, facts().terms.rate, featureList_.data());
   if (!instance_) return false;
   connectPorts();
@@ -122,6 +124,7 @@ Lv2Unit::~Lv2Unit() {
   if (!instance_) return;
   worker_.stop();
   lilv_instance_deactivate(instance_);
+  Lv2Threads::awaitIdle();
   lilv_instance_free(instance_);
 }
 
@@ -259,6 +262,7 @@ std::shared_ptr<Unit> openLv2Unit(const Lv2Plugin& described, const UnitId& id, 
     if (port.type == Lv2Port::kControl && port.isInput)
       facts.params.push_back(world->paramOf(plugin, port, terms.rate));
   }
+  facts.countsOnLongestBlock = world->readsBlockLength(plugin);
   facts.inputs = lv2Buses(inputs);
   facts.outputs = lv2Buses(outputs);
   for (const Lv2Preset& preset : described.presets) facts.factoryPresets.push_back(preset.label);

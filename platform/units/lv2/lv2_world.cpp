@@ -15,6 +15,7 @@
 #include <lv2/worker/worker.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace platform {
@@ -118,6 +119,12 @@ std::optional<Lv2Editor> Lv2World::editorOf(const LilvPlugin* plugin) {
 
 bool Lv2World::hasDefaultState(const LilvPlugin* plugin) {
   return lilv_world_ask(get(), lilv_plugin_get_uri(plugin), node(LV2_STATE__state), nullptr);
+}
+
+bool Lv2World::readsBlockLength(const LilvPlugin* plugin) {
+  return std::ranges::any_of(std::array{LV2_BUF_SIZE__nominalBlockLength, LV2_BUF_SIZE__maxBlockLength}, [&](auto key) {
+    return lilv_world_ask(get(), lilv_plugin_get_uri(plugin), node(LV2_OPTIONS__supportedOption), node(key));
+  });
 }
 
 OwnedLilvState Lv2World::stateOf(const std::string& uri, LV2_URID_Map* map) {

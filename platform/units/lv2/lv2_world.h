@@ -47,6 +47,7 @@ class Lv2World {
   UnitParam paramOf(const LilvPlugin*, const Lv2Port& controlInput, double rate);
   std::optional<Lv2Editor> editorOf(const LilvPlugin*);  // one that needs X11 and no toolkit of its host's
   bool hasDefaultState(const LilvPlugin*);
+  bool readsBlockLength(const LilvPlugin*);
   OwnedLilvState stateOf(const std::string& uri, LV2_URID_Map*);  // of a preset; of a plug-in: its default
 
  private:

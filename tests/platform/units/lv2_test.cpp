@@ -98,6 +98,13 @@ TEST_F(Lv2Plugins, OneThatAlwaysFillsTheLongestBlockHarmsNobody) {
   }
 }
 
+TEST_F(Lv2Plugins, AUnitEndsAfterTheWorkOfItsOwnThread) {
+  addOwnPlugin("own");
+  setFault("own", "works on");
+  const UnitId own = lv2UnitId(kInstrumentUnit, uriOf("own"));
+  EXPECT_EXIT((Lv2Catalogue(setup()).open(own, {48000}).reset(), std::_Exit(0)), testing::ExitedWithCode(0), "");
+}
+
 // Its own threads may still be at work when a trial of one block is over.
 TEST_F(Lv2Plugins, ATrialDoesNotCloseTheUnit) {
   addOwnPlugin("own");

@@ -229,6 +229,28 @@ TEST_F(Lv2Latency, AStepThroughAnEffectWithLatencyLeavesWithThatOfAPlainStack) {
   EXPECT_EQ(framesUntilHeard(plain), 480);
 }
 
+class Lv2Blocks : public Lv2Program {
+ protected:
+  Lv2Blocks()
+      : Lv2Program([](const Lv2Folder& bundles, auto&) {
+          bundles.addOwnPlugin("any");
+          bundles.addOwnPlugin("exact",
+                               "<http://lv2plug.in/ns/ext/options#supportedOption> "
+                               "<http://lv2plug.in/ns/ext/buf-size#nominalBlockLength> ;");
+        }) {}
+};
+
+TEST_F(Lv2Blocks, APluginThatCountsOnTheirLengthIsToldTheOneThatComes) {
+  GenericAuModule *any = addByName("any"), *exact = addByName("exact");
+  setParam(exact, 10001, 0.5f);
+  const auto longest = [](GenericAuModule* module) { return module->unit()->facts().terms.longestBlock; };
+  EXPECT_GT(longest(exact), kFrames);
+  bool gap = false;
+  EXPECT_TRUE(runUntil([&] { return longest(exact) == kFrames; }, [&] { gap |= output(exact, 0).back() != 0.5f; }));
+  EXPECT_FALSE(gap);
+  EXPECT_GT(longest(any), kFrames);
+}
+
 constexpr const char* kPluginFaults[] = {"abort on load", "abort", "hang", "null", "abort in run"};
 
 class BadLv2Units : public Lv2Program {
