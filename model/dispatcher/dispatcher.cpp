@@ -156,20 +156,26 @@ void Dispatcher::runCalls() {
   for (const auto& call : calls) call();
 }
 
-// Should it come to life meanwhile, its events wait.
-bool Dispatcher::keepWorkOf(Engine& engine, Session& session) {
-  if (engine.secondsOfSilence() < Engine::kStandstillSeconds) return false;
+// Should it come to life meanwhile, its events wait. What needs no hosted unit is safe before any is asked: it may wait
+// for the one that hangs.
+void Dispatcher::keepWorkOf(Engine& engine, Session* session, const std::function<void(bool)>& kept) {
+  if (!session) return kept(true);
+  if (engine.secondsOfSilence() < Engine::kStandstillSeconds) return kept(false);
   const std::unique_lock events(engine.getConnectionMutex(), std::try_to_lock);
-  if (!session.getChanged()) return true;
+  if (!session->getChanged()) return kept(true);
+  const auto save = [&](quarlo_event::AskUnits which) {
+    try {
+      return session->olh_autoSaveSession(this, which);
+    } catch (const std::exception& failure) {
+      error("Dispatcher, no auto-save: %s\n", failure.what());
+      return false;
+    }
+  };
   offline_ = true;
-  bool kept = false;
-  try {
-    kept = session.olh_autoSaveSession(this, true);
-  } catch (const std::exception& failure) {
-    error("Dispatcher, no auto-save: %s\n", failure.what());
-  }
+  const bool isSafe = save(quarlo_event::AskUnits::kNone);
+  kept(isSafe);
+  if (isSafe) save(quarlo_event::AskUnits::kAllButTheRendering);
   offline_ = false;
-  return kept;
 }
 
 void Dispatcher::setEngine(Engine& engine) {

@@ -80,8 +80,9 @@ class Dispatcher final : SampleServiceMemory, public KaleiDomain {
   void postCall(std::function<void()>);
   void callBetweenPasses(const std::function<void()>&);
 
-  // Auto-saves a project whose engine stands still, perhaps in a hosted unit. False: it does not, or the disk failed.
-  bool keepWorkOf(Engine&, Session&);
+  // Auto-saves a project whose engine stands still, perhaps in a hosted unit, and tells when it is kept. False: the
+  // engine does not, or the disk failed.
+  void keepWorkOf(Engine&, Session*, const std::function<void(bool)>& kept);
 
   void handleEvent(Event*) override;
   bool handlingOfflineEvent() override { return offline_; }

@@ -17,8 +17,7 @@ bool Application::keepWork(std::chrono::milliseconds patience) {
   const auto kept = std::make_shared<std::promise<bool>>();
   std::future<bool> answer = kept->get_future();
   getDispatcher().postCall([this, kept] {
-    Session* session = getEngine().getSession(0);
-    kept->set_value(!session || getDispatcher().keepWorkOf(getEngine(), *session));
+    getDispatcher().keepWorkOf(getEngine(), getEngine().getSession(0), [kept](bool done) { kept->set_value(done); });
   });
   constexpr std::chrono::seconds kLongestSave(5);
   return answer.wait_for(kLongestSave) == std::future_status::ready && answer.get();

@@ -128,6 +128,7 @@ void KCAppCtlr::saveProject(const Done& done) {
 
 void KCAppCtlr::saveProjectAs(const Done& done) {
   if (!session_) return;
+  if (engineHangs_) return saveTo("", done);  // which tells why it can't
   if (!saveSubpanelCtlr_) saveSubpanelCtlr_ = std::make_unique<KCSaveSubpanelCtlr>();
   const std::string path =
       ui::saveFile("Save Project", projectPath_.empty() ? "Untitled" : nameOf(projectPath_), kExtension,

@@ -1,4 +1,6 @@
 #pragma once
+#include <atomic>
+
 #include "model/modules/hosted/au_preset_message.h"
 #include "model/modules/hosted/unit_midi_sender.h"
 #include "model/rack/device/audio_unit_meta.h"
@@ -179,6 +181,7 @@ class GenericAuModule : public ModuleType<GenericAuModule> {
 
   std::shared_ptr<UnitOpening> opening_;
   std::shared_ptr<platform::Unit> unit_;  // the helper has the last reference, and closes it
+  std::atomic<bool> isInUnit_{false};
   UnitMidiSender midi_;
   std::vector<float, PoolAllocator<float>> feedback_;  // an input that is one of the module's own outputs
   double latency_ = 0;

@@ -162,7 +162,9 @@ void GenericAuModule::handleFileMessage(FileMessage& message) {
     if (!isWhole) message.addMissing(nameText());
   }
   if (message.getEventType() != kFileWillBeSaved) return;
-  if (auto state = message.getUnitsMayHang() ? std::nullopt : presentState(); state && presetOfUnit()) {
+  const AskUnits which = message.getAskUnits();
+  const bool mayAsk = which == AskUnits::kAll || (which == AskUnits::kAllButTheRendering && !isInUnit_);
+  if (auto state = mayAsk ? presentState() : std::nullopt; state && presetOfUnit()) {
     presetOfUnit()->setClassInfo(std::move(*state));
   } else if (unit_ && !message.isAutosave()) {
     Domain::current()->userError("The plugin %s did not give its settings. The project keeps the earlier ones.\n",

@@ -21,8 +21,10 @@ void GenericAuModule::render(RenderContext* context) {
     allNotesOff();  // it won't hear their note-offs
     return bypassed() ? renderBypassed(context) : zeroOutputs(context);
   }
+  isInUnit_ = true;
   deliverMidi(context);
   renderUnit(context);
+  isInUnit_ = false;
   setLatency(unit_->latency());
 }
 

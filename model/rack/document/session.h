@@ -4,13 +4,11 @@
 #include "model/music/gain.h"
 #include "model/rack/document/data_table.h"
 #include "model/rack/document/group.h"
-
-namespace quarlo_event {
-class FileMessage;
-}
+#include "model/runtime/events/file_message.h"
 
 namespace quarlo_model {
 
+using quarlo_event::AskUnits;
 using quarlo_event::FileMessage;
 
 // A project: its stacks in their order, the first of which holds the master clock, and what belongs to all of them.
@@ -105,8 +103,8 @@ class Session final : public Class<Session, KaleiModelObject> {
   bool olh_setupForRendering(Domain* offlineDomain, ArrayList* messages, entityId ui, EngineContext*, int64_t refNum);
   // The old file stays until the new one is whole. False: the file is as it was, and the project, which still counts as
   // changed, belongs to its old one.
-  bool olh_saveSession(Domain* offlineDomain, const std::string& path, bool autoSave, bool unitsMayHang = false);
-  bool olh_autoSaveSession(Domain* offlineDomain, bool unitsMayHang = false);  // see FileMessage
+  bool olh_saveSession(Domain* offlineDomain, const std::string& path, bool autoSave, AskUnits = AskUnits::kAll);
+  bool olh_autoSaveSession(Domain* offlineDomain, AskUnits = AskUnits::kAll);  // see FileMessage
   bool olh_duplicateGroup(Domain* offlineDomain, entityId);
 
  protected:

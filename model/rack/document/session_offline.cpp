@@ -125,14 +125,14 @@ static void backUp(const KaleiFile& file) {
 
 // The archive holds the project and what the modules put into the media folder that belongs to it. If the project's
 // disk is full or gone, it goes to those of the projects that were never saved.
-bool Session::olh_autoSaveSession(Domain* domain, bool unitsMayHang) {
+bool Session::olh_autoSaveSession(Domain* domain, AskUnits askUnits) {
   MemoryManager* mm = domain->getMemoryManager();
   const std::string project = textOf(pathName_);
   const auto keepIn = [&](const std::string& place) {
     const std::string path = KaleiFile::newFile(mm, place)->getAutoSavePathForSession();
     if (path.empty()) return false;
     const KaleiFile* file = KaleiFile::newFile(mm, path);
-    const bool kept = olh_saveSession(domain, path, true, unitsMayHang) && file->zip(true);
+    const bool kept = olh_saveSession(domain, path, true, askUnits) && file->zip(true);
     for (const std::string& loose : {path, file->basicGetMediaPath()}) platform::removeFile(loose);
     if (kept) dismissAutoSaves(mm, project, std::string(withoutExtension(path)) + ".zip");
     return kept;
@@ -140,7 +140,7 @@ bool Session::olh_autoSaveSession(Domain* domain, bool unitsMayHang) {
   return keepIn(project) || (!project.empty() && keepIn(""));
 }
 
-bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave, bool unitsMayHang) {
+bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave, AskUnits askUnits) {
   MemoryManager* mm = domain->getMemoryManager();
   const KaleiFile* file = KaleiFile::newFile(mm, path);
   const Ref<String> oldName = name, oldPath = pathName_, oldPrevPath = prevPathName_;
@@ -157,7 +157,7 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
   message->setPathName(cloneOf(pathName_));
   message->setPrevPathName(cloneOf(prevPathName_));
   message->setAutosave(autoSave);
-  message->setUnitsMayHang(unitsMayHang);
+  message->setAskUnits(askUnits);
   handleEvent(message);
 
   const bool wasChanged =

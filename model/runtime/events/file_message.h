@@ -8,6 +8,10 @@ using quarlo_base::String;
 
 enum : unsigned { kFileWillBeSaved = 1016, kFileWasSaved = 1017, kFileWasLoaded = 1018 };
 
+// Which hosted units may be asked for their state. While the engine stands still, perhaps in one of them, whoever asks
+// that one hangs as well.
+enum class AskUnits { kAll, kAllButTheRendering, kNone };
+
 // Tells a project, a stack or a module what happens to its file, so that audio files and hosted units can follow. It is
 // handed straight to the entity, which passes it down to its children.
 class FileMessage : public Class<FileMessage, Message> {
@@ -48,10 +52,8 @@ class FileMessage : public Class<FileMessage, Message> {
   // What modules write into the media folder of the message's KaleiFile goes into the auto-save's archive.
   bool isAutosave() const { return autosave_; }
   void setAutosave(bool autosave) { autosave_ = autosave; }
-  // The engine stands still, perhaps in a hosted unit: none is asked for anything, or the dispatcher would hang as
-  // well.
-  bool getUnitsMayHang() const { return unitsMayHang_; }
-  void setUnitsMayHang(bool may) { unitsMayHang_ = may; }
+  AskUnits getAskUnits() const { return askUnits_; }
+  void setAskUnits(AskUnits which) { askUnits_ = which; }
   bool isExport() const { return export_; }  // a copy is written for elsewhere
   void setExport(bool isExport) { export_ = isExport; }
   // The system's error, from a module that could not write what belongs to the file: then that is not saved either.
@@ -72,7 +74,8 @@ class FileMessage : public Class<FileMessage, Message> {
  private:
   Ref<Object> kaleiFile_, recoveredFile_;
   Ref<String> pathName_, prevPathName_;
-  bool copyAudioFiles_ = false, autosave_ = false, export_ = false, unitsMayHang_ = false;
+  bool copyAudioFiles_ = false, autosave_ = false, export_ = false;
+  AskUnits askUnits_ = AskUnits::kAll;
   int failure_ = 0;
   std::string firstMissing_;
   unsigned numMissing_ = 0;

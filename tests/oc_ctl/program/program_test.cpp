@@ -6,11 +6,13 @@
 
 #include "model/modules/audio/sine_osc.h"
 #include "model/modules/midi/inserts/quantizers.h"
+#include "model/rack/device/audio_unit_meta.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/studio.h"
 #include "support/child_process.h"
 #include "support/jack_listener.h"
 #include "support/jack_server.h"
+#include "support/lv2_folder.h"
 #include "support/mixing_host.h"
 #include "support/own_display.h"
 #include "support/test_data.h"
@@ -27,7 +29,7 @@ class ProgramOverJack : public Studio {
     saveProjectAs(song);
     endProgram();
   }
-  void launch() {
+  void launch(const std::string& firstWindow = "Song") {
     const std::string path = builtFile("kaleidorum"), home = folder.path() + "/home";
     std::filesystem::create_directory(home);
     running.emplace([&] {
@@ -37,12 +39,12 @@ class ProgramOverJack : public Studio {
       execl(path.c_str(), path.c_str(), song.c_str(), nullptr);
       _exit(127);
     });
-    if (within(kPatience, [] { return onWindow("Song", "windowfocus --sync"); })) return;
+    if (within(kPatience, [&] { return onWindow(firstWindow, "windowfocus --sync"); })) return;
     const std::string log = "tail -n 30 '" + home + "'/.local/share/quarlo/Logs/*";
     FAIL() << "no window came" << (std::system(log.c_str()) == 0 ? "; its log is above" : ", and no log");
   }
   static bool onWindow(const std::string& title, const std::string& commands) {
-    const std::string search = "xdotool search --onlyvisible --name " + title;
+    const std::string search = "xdotool search --onlyvisible --name '" + title + "'";
     return std::system((search + " " + commands + " >/dev/null 2>&1").c_str()) == 0;
   }
   static void press(const std::string& keys) { EXPECT_EQ(std::system(("xdotool key " + keys).c_str()), 0); }
@@ -83,6 +85,52 @@ TEST_F(ProgramOverJack, OpensPlaysSavesAndQuits) {
   EXPECT_TRUE(running->succeeds());
   const auto notes = other.notes();
   EXPECT_EQ(std::ranges::count(notes, 0x90, [](auto& m) { return m[0]; }) * 2, std::ssize(notes)) << "each has ended";
+}
+
+// The server goes on without us, so that our device seems lost.
+TEST_F(ProgramOverJack, SlowAPluginThatHangsCostsItsSoundNotTheWork) {
+  const Lv2Folder units;
+  units.addOwnPlugin("own");
+  units.setFault("own", "hang in run");
+  const std::string hangsNow = units.bundle("own") + "/now";
+  makeUnits = [&] { return std::make_unique<platform::Lv2Catalogue>(units.setup()); };
+  startProgram();
+  const platform::UnitId unit = platform::lv2UnitId(platform::kInstrumentUnit, Lv2Folder::uriOf("own"));
+  const std::string own = quarlo_model::AudioUnitMeta::getRefStringForCompDesc({unit.kind, unit.subtype, unit.maker});
+  rack().insertModuleWithRef(own, -1, 0);
+  ASSERT_TRUE(stepUntil([&] { return editor(own); }, [this] { settle(); }, kPatience));
+  saveSong();
+  const auto numStacks = [this] {
+    startProgram(song);
+    const unsigned count = application->getEngine().getSession(0)->getNumGroups();
+    endProgram();
+    return count;
+  };
+  makeUnits = nullptr;
+  const unsigned before = numStacks();
+  setenv("LV2_PATH", std::filesystem::path(units.bundle("own")).parent_path().c_str(), 1);
+  const std::shared_ptr<void> atTheEnd(nullptr, [](void*) { unsetenv("LV2_PATH"); });
+
+  ASSERT_NO_FATAL_FAILURE(launch());
+  press("ctrl+t");
+  ASSERT_TRUE(within(kPatience, [] { return onWindow("New Stack", "windowfocus --sync"); }));
+  press("Return");
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  platform::writeFile(hangsNow, "");
+  ASSERT_TRUE(within(kPatience, [] { return onWindow("Kaleidorum Error", "windowfocus --sync"); }));
+  press("Return");
+  ASSERT_TRUE(within(kPatience, [] { return onWindow("Song", "windowfocus --sync"); }));
+  press("ctrl+q");
+  EXPECT_TRUE(running->succeeds());
+
+  platform::removeFile(hangsNow);
+  ASSERT_NO_FATAL_FAILURE(launch("Recover Project"));
+  press("Return");
+  ASSERT_TRUE(within(kPatience, [] { return onWindow("Song", "windowfocus --sync"); }));
+  press("ctrl+s");
+  press("ctrl+q");
+  EXPECT_TRUE(running->succeeds());
+  EXPECT_EQ(numStacks(), before + 1);
 }
 
 // The device in a host that plays when it is asked to.

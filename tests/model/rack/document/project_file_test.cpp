@@ -249,6 +249,17 @@ TEST_F(ProjectFiles, AStickThatTakesOnlyTheSamplesGetsNone) {
   EXPECT_EQ(holder->file(), path("Kick.aiff"));
 }
 
+TEST_F(ProjectFiles, WhatTheirDiskCantKeepIsKeptAmongTheUnsaved) {
+  ASSERT_TRUE(save("Song.kmp"));
+  platform::removeFile(path("Song.media"));
+  platform::writeFile(path("Song.media"), "in the folder's place");
+  ASSERT_TRUE(session->olh_autoSaveSession(domain.get()));
+  const KaleiFile* unsaved = KaleiFile::newFile(mm(), "");
+  EXPECT_NE(unsaved->getCandidateAutoSaveProjectForRecovery(platform::processMark()), "");
+  ASSERT_TRUE(save("Song.kmp"));
+  EXPECT_EQ(unsaved->getCandidateAutoSaveProjectForRecovery(platform::processMark()), "");
+}
+
 TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
   const std::string kick(300000, 'k');
   addSample("Kick.aiff", kick);

@@ -151,6 +151,61 @@ TEST_F(UnitPanels, SlowPresetsAreChosenSavedLoadedAndRemembered) {
   savePicture("hosted-unit-missing");
 }
 
+TEST_F(UnitPanels, AfterACrashASynthSoundsAsItDid) {
+  addOwnPlugin("own");
+  const std::string own = refOf(platform::kInstrumentUnit, uriOf("own").c_str());
+  constexpr unsigned kLevel = M::kFirstUnitParam + 1;
+  restartWith({});
+  KCModuleCtlr* panel = &addUnit(own);
+  for (const std::string project : {"", "Song.kmp"}) {
+    SCOPED_TRACE(project);
+    const std::string path = project.empty() ? "" : folder / project;
+    panel->setParam(0.25f, kLevel);
+    settle();
+    if (!path.empty()) saveProjectAs(path);
+    panel->setParam(0.75f, kLevel);
+    session().setDocEdited(true);
+    settle();
+    application->getEngine().keepWork();
+    settle();
+    hand.pressInDialog("Recover");
+    restart(path);
+    panel = editor(own);
+    ASSERT_TRUE(panel);
+    EXPECT_EQ(moduleOf(*panel).getFloatParamById(kLevel), 0.75f);
+  }
+}
+
+TEST_F(UnitPanels, WhenOneHangsTheOthersKeepTheirSound) {
+  for (const char* name : {"own", "other"}) addOwnPlugin(name);
+  setFault("other", "hang in run");
+  const std::string own = refOf(platform::kInstrumentUnit, uriOf("own").c_str()), hangsNow = bundle("other") + "/now";
+  constexpr unsigned kLevel = M::kFirstUnitParam + 1;
+  restartWith({});
+  addUnit(own).setParam(0.75f, kLevel);
+  addUnit(refOf(platform::kInstrumentUnit, uriOf("other").c_str()));
+  session().setDocEdited(true);
+  settle();
+
+  platform::writeFile(hangsNow, "");
+  std::thread audio([this] { device->run(kFrames); });
+  quarlo_model::AppEngine& engine = application->getEngine();
+  EXPECT_TRUE(within(30, [&] { return engine.secondsOfSilence() > quarlo_model::Engine::kStandstillSeconds; }));
+  bool isKept = false;
+  application->getDispatcher().postCall([&] {
+    application->getDispatcher().keepWorkOf(engine, engine.getSession(0), [&](bool kept) { isKept = kept; });
+  });
+  application->getDispatcher().pass(0);
+  EXPECT_TRUE(isKept);
+  platform::removeFile(hangsNow);
+  audio.join();
+
+  hand.pressInDialog("Recover");
+  restart();
+  ASSERT_TRUE(editor(own));
+  EXPECT_EQ(moduleOf(*editor(own)).getFloatParamById(kLevel), 0.75f);
+}
+
 TEST_F(UnitPanels, SlowTheLibraryOpensOneFolderOfAMakerAndTheBrowserLoadsPresets) {
   constexpr unsigned kDecay = 10001;
   restartWith({"mda", "eg-sampler"});
