@@ -45,10 +45,12 @@ void Lv2Threads::awaitIdle() {
   constexpr int kMostLooks = 1000, kIdleLooks = 5;
   const std::lock_guard lock(tasksOfPluginsMutex);
   if (tasksOfPlugins.empty()) return;
-  for (int look = 0, idle = 0; look < kMostLooks && idle < kIdleLooks; ++look) {
+  int idle = 0;
+  for (int look = 0; look < kMostLooks && idle < kIdleLooks; ++look) {
     idle = std::ranges::any_of(tasksOfPlugins, isTaskAtWork) ? 0 : idle + 1;
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
+  if (idle < kIdleLooks) tasksOfPlugins.clear();  // one never rests: the next units needn't wait for it too
 }
 
 }  // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/units/lv2/lv2_unit.h"
 
+#include <dlfcn.h>
 #include <lv2/buf-size/buf-size.h>
 #include <lv2/options/options.h>
 #include <lv2/parameters/parameters.h>
@@ -105,6 +106,9 @@ Lv2Unit::Lv2Unit(UnitFacts unitFacts, std::unique_ptr<Lv2World> world, const Lv2
 
 bool Lv2Unit::instantiate() {
   const Lv2Threads::Watch watch;
+  const std::unique_ptr<char, LilvFree<lilv_free>> library(
+      lilv_node_get_path(lilv_plugin_get_library_uri(plugin_), nullptr));
+  if (library) dlopen(library.get(), RTLD_NOW);  // for good: it may bring a toolkit that doesn't bear being unloaded
   instance_ = lilv_plugin_instantiate(plugin_, facts().terms.rate, featureList_.data());
   if (!instance_) return false;
   connectPorts();

@@ -105,6 +105,13 @@ TEST_F(Lv2Plugins, AUnitEndsAfterTheWorkOfItsOwnThread) {
   EXPECT_EXIT((Lv2Catalogue(setup()).open(own, {48000}).reset(), std::_Exit(0)), testing::ExitedWithCode(0), "");
 }
 
+// GTK, for one, crashes when it is loaded a second time.
+TEST_F(Lv2Plugins, ItsCodeStaysLoadedWhenAUnitHasEnded) {
+  addOwnPlugin("own");
+  Lv2Catalogue(setup()).open(lv2UnitId(kInstrumentUnit, uriOf("own")), {48000}).reset();
+  EXPECT_TRUE(dlopen((bundle("own") + "/plugin.so").c_str(), RTLD_LAZY | RTLD_NOLOAD));
+}
+
 // Its own threads may still be at work when a trial of one block is over.
 TEST_F(Lv2Plugins, ATrialDoesNotCloseTheUnit) {
   addOwnPlugin("own");
