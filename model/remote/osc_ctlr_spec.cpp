@@ -10,6 +10,7 @@
 namespace quarlo_model {
 
 using namespace quarlo_event;
+using quarlo_base::EntityRef;
 using quarlo_base::Float;
 using quarlo_base::Integer;
 
@@ -26,6 +27,10 @@ class OscRemoteDispatch final : public Class<OscRemoteDispatch, RemoteDispatch> 
 class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
  public:
   static constexpr ClassInfo kClass{typeCode("osrm"), "OscRemoteManager", "OscRemoteManager"};
+  void fields(Fields& f) override {
+    RemoteManager::fields(f);
+    f.own(found_);
+  }
 
   void handleEvent(Event* event) override {
     const unsigned type = event->getEventType();
@@ -35,6 +40,11 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
     const auto* list = dynamic_cast<ArrayList*>(message->getValue());
     for (size_t i = 0; list && i < list->size(); ++i)
       if (auto* one = list->get<OscEvent>(i)) handleOscEvent(one);
+  }
+
+  void render(RenderContext* context) override {
+    found_ = nullptr;
+    RemoteManager::render(context);
   }
 
   bool teaches(unsigned learnType) const override { return learnType == kOscLearnForParam; }
@@ -61,14 +71,25 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
     return dynamic_cast<T*>(event.getArgument(index));
   }
 
+  // In a large project this takes long, most of all for a name that nobody has: once a pass for each.
+  StandardModule* findModule(const String* name) {
+    if (!found_) found_ = HashMap::newHashMap(mm());
+    if (const auto* found = found_->get<EntityRef>(name))
+      return dynamic_cast<StandardModule*>(getDomain()->findEntity(found->getEntityId()));
+    StandardModule* module = getSession()     ? getSession()->getModuleWithName(name)
+                             : getCurrGroup() ? getCurrGroup()->getModuleWithName(name)
+                                              : nullptr;
+    found_->put(String::newFromCString(mm(), name->view()),
+                EntityRef::newEntityRef(mm(), module ? module->getEntityId() : getEntityId()));
+    return module;
+  }
+
   void handleOscSetParam(const OscEvent& event) {
     const auto* name = argument<String>(event, 0);
     const auto *id = argument<Integer>(event, 1), *index = argument<Integer>(event, 2);
     const auto* number = argument<Float>(event, 3);
     if (!name || !id || !index || !number) return;
-    StandardModule* module = getSession()     ? getSession()->getModuleWithName(name)
-                             : getCurrGroup() ? getCurrGroup()->getModuleWithName(name)
-                                              : nullptr;
+    StandardModule* module = findModule(name);
     const ParamMeta* meta =
         module ? module->getModuleMeta()->getParamMetaForParamId(unsigned(id->getIntValue())) : nullptr;
     if (!meta || meta->type > kIntParam) return;
@@ -93,6 +114,8 @@ class OscRemoteManager final : public Class<OscRemoteManager, RemoteManager> {
     group->queueNextPresetNum(preset);
     group->setSessionChanged();
   }
+
+  Ref<HashMap> found_;  // in this pass, by the names that were asked for
 };
 
 RemoteDispatch* OscCtlrSpec::createRemoteDispatch(bool multipleManagers, const HashMap* inputs,

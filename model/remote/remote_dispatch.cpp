@@ -202,14 +202,26 @@ void RemoteDispatch::render() {
   }
 }
 
-// A part at a time: an engine that was held still for long would need more than its pass for all of them.
+namespace {
+size_t numOscEvents(Event* control) {
+  if (control->getEventType() == kOscInput) return 1;
+  if (control->getEventType() != kRmOscEvents) return 0;
+  return as<ArrayList>(as<StandardMessage>(control)->getValue())->size();
+}
+}  // namespace
+
+// A part at a time: an engine that was held still for long would need more than its pass for all of them. OSC events
+// take it longest.
 void RemoteDispatch::sendControls() {
-  constexpr size_t kMostInEvent = 256;
+  constexpr size_t kMostInEvent = 256, kMostOscInEvent = 64;
   if (controls_->isEmpty()) return;
   const Ref<ArrayList> all = std::exchange(controls_, Ref<ArrayList>(ArrayList::newArray(mm(), 16)));
-  ArrayList* part = ArrayList::newArray(mm(), std::min(all->size(), kMostInEvent));
-  part->addRange(all, 0, std::min(all->size(), kMostInEvent));
-  if (all->size() > kMostInEvent) controls_->addRange(all, kMostInEvent, all->size());
+  size_t count = 0;
+  for (size_t osc = 0; count < std::min(all->size(), kMostInEvent) && osc < kMostOscInEvent; ++count)
+    osc += numOscEvents(all->get<Event>(count));
+  ArrayList* part = ArrayList::newArray(mm(), count);
+  part->addRange(all, 0, count);
+  if (all->size() > count) controls_->addRange(all, count, all->size());
   controlsOut_ += controlsFor_ == kAllManagers ? unsigned(managers_.size()) : controlsFor_ < managers_.size();
   deliver(controlsFor_, StandardMessage::newStandardMsg(mm(), kRmControls, {}, {}, nullptr, part));
 }

@@ -190,7 +190,7 @@ TEST_F(Controllers, AFloodOfOscFillsNoMemory) {
     app->getDispatcher().pass(0);
   }
   EXPECT_LT((used() - before) / kMegabyte, 60u);
-  run(100);
+  run(800);
   inEngine([&] { mix()->name = String::newFromCString(mix()->mm(), "Drums"); });
   tablet.send(oscPort, oscMessage("/Quarlo/SetParam/Drums/437/0", 0.75f));
   run();

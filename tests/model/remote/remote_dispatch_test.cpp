@@ -223,6 +223,24 @@ TEST_F(RemoteDispatchTest, SendsWhatHasPiledUpInParts) {
   }
 }
 
+// A single bundle can bring thousands, and the engine searches the project for the name in each.
+TEST_F(RemoteDispatchTest, SendsOscInSmallerParts) {
+  Plugin plugin(hub, 20);
+  run([&] {
+    dispatch = setup(11, "Box", 9000)->createRemoteDispatch(true, inputs, outputs);
+    dispatch->registerRemoteManager(plugin.manager->getEntityId());
+    OscEvent* event = OscEvent::newOscEvent(&memory, "/1/fader", 0.f);
+    event->setPortNum(9000);
+    for (int i = 0; i < 101; ++i) dispatch->handleOscEvent(nullptr, event);
+  });
+  plugin.hears();
+  for (const char* heard : {"4506(10) 4506(10) 4506(10) 4506(10) 4506(10) 4506(10) 4506(10)",
+                            "4506(10) 4506(10) 4506(10) 4506(1)", ""}) {
+    run([&] { dispatch->render(); });
+    EXPECT_EQ(plugin.hears(), heard);
+  }
+}
+
 TEST_F(RemoteDispatchTest, AKnobBoxChoosesAmongThePlugins) {
   Plugin first(hub, 20), second(hub, 21);
   run([&] {
