@@ -238,6 +238,7 @@ TEST_F(Projects, AProjectWithoutANameIsKeptToo) {
   EXPECT_TRUE(program->projectPath().empty());
   hand.pressInDialog("Don't Save");
   program->closeProject();
+  settle();
   endProgram();
   startProgram();  // never offered again
   EXPECT_FALSE(editor("Qz05_MonoNote"));
