@@ -186,13 +186,14 @@ void Window::keyDown(const Event& event) {
   if (event.keys == U"\t") return selectNextField(event.has(Shift));
   const char32_t key = event.keys.size() != 1 ? 0 : event.keys[0] == Enter ? char32_t(Return) : event.keys[0];
   if (key && content_) {
-    std::vector<Ref<PushButton>> buttons;
+    Ref<PushButton> button;
     anyView(*content_, [&](View& view) {
-      if (auto* button = dynamic_cast<PushButton*>(&view)) buttons.push_back(button->ref<PushButton>());
-      return false;
+      auto* found = dynamic_cast<PushButton*>(&view);
+      if (!found || found->key() != key || !found->enabled()) return false;
+      button = found->ref<PushButton>();
+      return true;
     });
-    for (const auto& button : buttons)  // the only one of a message has both keys
-      if (button->enabled() && (button->key() == key || (key == Escape && buttons.size() == 1))) return button->press();
+    if (button) return button->press();
   }
   if (key == Escape && !modalLoops.empty() && modalLoops.back().window == this) return close();
   Responder::keyDown(event);

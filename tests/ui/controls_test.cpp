@@ -69,16 +69,6 @@ TEST(Controls, AFieldReportsWhenItIsLeftAndReturnPressesTheDefaultButton) {
   EXPECT_THAT(form.log, ElementsAre("name"));
 }
 
-TEST(Controls, EscapePressesTheOnlyButton) {
-  Form form;
-  form.cancel->setKey(0);
-  form.test->type(std::u32string{Escape});
-  EXPECT_THAT(form.log, ElementsAre()) << "it can't know which is meant";
-  form.cancel->setHidden(true);  // as in a message
-  form.test->type(std::u32string{Escape});
-  EXPECT_THAT(form.log, ElementsAre("ok"));
-}
-
 TEST(TextView, ShowsAPathThatIsTooWideWhole) {
   const FontAttrs font;
   constexpr double kWidth = 100;
