@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "model/rack/module/declare.h"
 #include "support/editor_fixture.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -14,32 +13,11 @@ using namespace quarlo_module;
 
 namespace {
 
-// The parameters that the panel shows, without a module behind them.
-constexpr const char* kRef = "Test_Lfo";
-void describeLfo() {
-  const quarlo_base::HeapScope heap;
-  if (lookupModuleMetaByRef(kRef)) return;
-  static constexpr ModuleDecl kDecl{{quarlo_base::typeCode("tlfo"), "Lfo", "Lfo"}, "LFO", kRef, "Lfo"};
-  static constexpr ParamDecl kParams[] = {intParam(StandardModule::kBypass, "Bypass", 0, 0, 1, 0),
-                                          floatParam(DualLfo::kOutputValue, "Output Value", kPfStatus, -1, 1, 0),
-                                          intParam(DualLfo::kWaveform, "Waveform", 0, 0, 4, 0),
-                                          intParam(DualLfo::kBaseUnit, "BaseUnit", 0, 0, 4, 2),
-                                          floatParam(DualLfo::kFrequency, "Period", 4, 0.01f, 100, 1),
-                                          floatParam(DualLfo::kLevel, "Level", 4, 0, 1, 1),
-                                          intParam(kModTargetModule, "ModuleId", 0, 0, 99999, 0),
-                                          intParam(kModTargetParam, "ParamId", 0, 0, 99999, 0),
-                                          floatParam(kModMin, "Min", 0, -99999, 99999, 0),
-                                          floatParam(kModMax, "Max", 0, -99999, 99999, 1),
-                                          intParam(DualLfo::kMute, "Mute", 4, 0, 1, 0),
-                                          intParam(DualLfo::kResetVoice, "Reset Voice", 0, 0, 1, 0)};
-  registerModuleMeta(declareModule(kDecl, kParams, {}));
-}
-
 class LfoEditor : public EditorFixture {
  protected:
   LfoEditor() {
-    describeLfo();
-    addModule(kRef, "LFO-1");
+    describeLibrary();
+    addModule("Qz05_Lfo", "LFO-1");
     show();
   }
   template <class T>
