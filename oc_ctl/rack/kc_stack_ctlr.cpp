@@ -154,7 +154,8 @@ int KCStackCtlr::getNumModsWithSimilarRefString(const std::string& refString) co
   return int(std::ranges::count(modules_, refString, &Entry::refString));
 }
 
-// What sends notes stands before the first module that plays them: it looks down the stack for whom to play.
+// What sends notes stands before the first module that plays them, and before the slot that waits for one: it looks
+// down the stack for whom to play.
 int KCStackCtlr::placeForNewModule(const std::string& refString) const {
   using namespace quarlo_primitive;
   using quarlo_model::ModuleMeta;
@@ -162,7 +163,9 @@ int KCStackCtlr::placeForNewModule(const std::string& refString) const {
     return type && type->offersPort(kMidiPort, kOutputPort) && !type->offersPort(kAudioPort, kOutputPort);
   };
   if (!sendsNotes(mainCtlr()->getModuleMeta(refString))) return -1;
+  constexpr const char* kInstrument = "Qz05_AudioPlayer";  // any that has a slot in a new stack
   const auto player = std::ranges::find_if(modules_, [&](const Entry& entry) {
+    if (entry.editor && entry.editor->isPlaceholderFor(kInstrument)) return true;
     const ModuleMeta* type = inColumn(entry) ? mainCtlr()->getModuleMeta(entry.refString) : nullptr;
     return type && type->offersPort(kMidiPort, kInputPort) && !sendsNotes(type);
   });

@@ -58,6 +58,15 @@ TEST_F(WrongTurns, AnotherSequencerPlaysTheInstrumentThatIsThere) {
   EXPECT_TRUE(plays("Qz05_ChordSeq", "Qz05_AudioPlayer"));
 }
 
+TEST_F(WrongTurns, ASequencerWithoutASlotPlaysTheInstrumentThatFillsItsOwn) {
+  addFromLibrary(1);
+  stack().deleteModule(editor("Qz05_MonoNote")->moduleEid());
+  did();
+  addFromLibrary(4);
+  addModule("Qz05_AudioPlayer");
+  EXPECT_TRUE(plays("Qz05_ChordSeq", "Qz05_AudioPlayer"));
+}
+
 TEST_F(WrongTurns, ATypedTempoCountsWhateverComesNext) {
   KCModuleCtlr& sequencer = addModule("Qz05_MonoNote");
   typeTempo("60");
