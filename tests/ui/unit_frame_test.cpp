@@ -4,7 +4,10 @@
 #include <cmath>
 #include <future>
 
+#include "platform/ui/app.h"
+#include "platform/ui/responder.h"
 #include "platform/ui/timer.h"
+#include "platform/ui/window.h"
 #include "platform/units/lv2/lv2_unit.h"
 #include "support/own_display.h"
 #include "support/qt_app.h"
@@ -77,6 +80,35 @@ TEST_F(OwnEditor, DISABLED_FollowsAStateThatIsRestoredUnderIt) {
   EXPECT_EQ(unit->edits(), 0u);
   ASSERT_TRUE(repeat("mousemove 48 296 click 4", [&] { return unit->edits() > 0; }));
   EXPECT_LT(unit->param(gain), -1) << "the knob went on from the restored value";
+}
+
+struct Project : Responder {
+  void keyDown(const Event& event) override { heard += event.keys; }
+  std::u32string heard;
+};
+
+TEST_F(OwnEditor, DISABLED_LeavesTheProjectItsKeys) {
+  ASSERT_TRUE(unit);
+  const auto project = std::make_shared<Project>();
+  App::passKeysTo(project);
+  constexpr int kSave = 7;
+  MenuEntry menu{"Project"}, save{"Save"};
+  save.tag = kSave;
+  save.keys = "Ctrl+S";
+  menu.sub = {save};
+  int chosen = 0;
+  const auto window = Window::open({200, 100}, "Project");
+  window->setMenuBar({menu}, [&](int tag) { chosen = tag; });
+  window->show();
+  const auto frame = UnitFrame::open(*unit, "Keys");
+  ASSERT_TRUE(frame);
+  frame->bringToFront();
+  ASSERT_TRUE(hand("search --sync --onlyvisible --name 'Keys' windowmove 0 0 windowfocus --sync mousemove 400 200"));
+  hand("key space key ctrl+s");
+  EXPECT_EQ(project->heard, U" ");
+  EXPECT_EQ(chosen, kSave);
+  hand("key ctrl+w");
+  EXPECT_FALSE(frame->isOpen());
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <QAction>
+#include <QApplication>
 #include <QCloseEvent>
 #include <QWindow>
 #include <cmath>
@@ -43,7 +45,7 @@ class QtUnitFrame final : public UnitFrame, private QWindow {
   // An editor hears all keys while the pointer is on it, wanted or not. These are ours until it has asked for the
   // keyboard, as one does in whose fields one can type.
   void claimKeys(bool ours) {
-    constexpr uint32_t kSpace = 0x20, kW = 0x77;
+    constexpr uint32_t kSpace = 0x20, kS = 0x73, kW = 0x77;
     const auto* setup = xcb_get_setup(xServer());
     const unsigned first = setup->min_keycode, count = setup->max_keycode - first + 1;
     const auto map =
@@ -52,8 +54,8 @@ class QtUnitFrame final : public UnitFrame, private QWindow {
     const xcb_keysym_t* symbols = xcb_get_keyboard_mapping_keysyms(map.get());
     for (unsigned key = 0; key < count; ++key) {
       const xcb_keysym_t symbol = symbols[key * map->keysyms_per_keycode];
-      if (symbol != kSpace && symbol != kW) continue;
-      const unsigned held = symbol == kW ? XCB_MOD_MASK_CONTROL : 0;
+      if (symbol != kSpace && symbol != kS && symbol != kW) continue;
+      const unsigned held = symbol == kSpace ? 0 : XCB_MOD_MASK_CONTROL;
       for (const unsigned lock : {0, int(XCB_MOD_MASK_LOCK), int(XCB_MOD_MASK_2), XCB_MOD_MASK_LOCK | XCB_MOD_MASK_2}) {
         const auto window = xcb_window_t(winId());
         const auto code = xcb_keycode_t(first + key);
@@ -66,9 +68,14 @@ class QtUnitFrame final : public UnitFrame, private QWindow {
     xcb_flush(xServer());
   }
 
-  // The menu's own keys work only in windows of widgets.
+  // By themselves the menu's keys work only in windows of widgets.
   void keyPressEvent(QKeyEvent* event) override {
-    if (QKeySequence(event->keyCombination()) == QKeySequence(Qt::CTRL | Qt::Key_W)) return void(close());
+    const QKeySequence keys(event->keyCombination());
+    if (keys == QKeySequence(Qt::CTRL | Qt::Key_W)) return void(close());
+    for (const QWidget* window : QApplication::topLevelWidgets())
+      for (QAction* action : window->findChildren<QAction*>())
+        if (action->isEnabled() && action->shortcut() == keys)  // it may close this window, too
+          return void(QMetaObject::invokeMethod(action, &QAction::trigger, Qt::QueuedConnection));
     passOn(*event, &Responder::keyDown);
   }
   void keyReleaseEvent(QKeyEvent* event) override {
