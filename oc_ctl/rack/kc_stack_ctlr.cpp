@@ -4,11 +4,13 @@
 #include <cmath>
 
 #include "model/rack/module/module_meta.h"
+#include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/module_details.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
+#include "oc_ctl/editors/kc_placeholder_ctlr.h"
 #include "oc_ctl/editors/stack_colored.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
@@ -155,21 +157,33 @@ int KCStackCtlr::getNumModsWithSimilarRefString(const std::string& refString) co
 }
 
 // What sends notes stands before the first module that plays them, and before the slot that waits for one: it looks
-// down the stack for whom to play.
+// down the stack for whom to play. An instrument that takes the place of another is heard through the effects there.
 int KCStackCtlr::placeForNewModule(const std::string& refString) const {
   using namespace quarlo_primitive;
+  using namespace quarlo_module;
   using quarlo_model::ModuleMeta;
-  const auto sendsNotes = [](const ModuleMeta* type) {
+  const auto sendsNotes = [this](const std::string& ref) {
+    const ModuleMeta* type = mainCtlr()->getModuleMeta(ref);
     return type && type->offersPort(kMidiPort, kOutputPort) && !type->offersPort(kAudioPort, kOutputPort);
   };
-  if (!sendsNotes(mainCtlr()->getModuleMeta(refString))) return -1;
-  constexpr const char* kInstrument = "Qz05_AudioPlayer";  // any that has a slot in a new stack
-  const auto player = std::ranges::find_if(modules_, [&](const Entry& entry) {
-    if (entry.editor && entry.editor->isPlaceholderFor(kInstrument)) return true;
+  const auto placeOf = [this](auto module) { return module == modules_.end() ? -1 : int(module - modules_.begin()); };
+  const HintSlot &instruments = KCPlaceholderCtlr::slotFor(kSoundSourceSlot),
+                 &effects = KCPlaceholderCtlr::slotFor(kEffectSlot);
+  if (instruments.takes(refString)) {
+    const auto isIn = [](const HintSlot& slot) {
+      return [&slot](const Entry& entry) { return slot.takes(entry.refString); };
+    };
+    if (std::ranges::any_of(modules_, isIn(instruments))) return -1;
+    const auto afterSenders = std::find_if(modules_.rbegin(), modules_.rend(),
+                                           [&](const Entry& entry) { return sendsNotes(entry.refString); });
+    return placeOf(std::find_if(afterSenders.base(), modules_.end(), isIn(effects)));
+  }
+  if (!sendsNotes(refString)) return -1;
+  return placeOf(std::ranges::find_if(modules_, [&](const Entry& entry) {
+    if (entry.editor && entry.editor->isPlaceholderFor(std::string(instruments.types.front()))) return true;
     const ModuleMeta* type = inColumn(entry) ? mainCtlr()->getModuleMeta(entry.refString) : nullptr;
-    return type && type->offersPort(kMidiPort, kInputPort) && !sendsNotes(type);
-  });
-  return player == modules_.end() ? -1 : int(player - modules_.begin());
+    return type && type->offersPort(kMidiPort, kInputPort) && !sendsNotes(entry.refString);
+  }));
 }
 
 entityId KCStackCtlr::placeholderFor(const std::string& refString) const {

@@ -19,9 +19,10 @@ namespace {
 
 class WrongTurns : public Song {
  protected:
+  ui::OutlineView& library() { return *allIn<ui::OutlineView>(*session().window().contentView()).at(0); }
   // In the library, as it opens: "Note Sequencer" and its types.
   void addFromLibrary(int row) {
-    auto& library = *allIn<ui::OutlineView>(*session().window().contentView()).at(0);
+    auto& library = this->library();
     hand.doubleClick(library, {60, library.frame().h - 20 * row - 10});
     did();
   }
@@ -65,6 +66,37 @@ TEST_F(WrongTurns, ASequencerWithoutASlotPlaysTheInstrumentThatFillsItsOwn) {
   addFromLibrary(4);
   addModule("Qz05_AudioPlayer");
   EXPECT_TRUE(plays("Qz05_ChordSeq", "Qz05_AudioPlayer"));
+}
+
+TEST_F(WrongTurns, AnotherInstrumentIsHeardThroughTheEffectsThatAreThere) {
+  addModule("Qz05_AudioPlayer");
+  addModule("Qz05_AudioDelay");
+  stack().deleteModule(editor("Qz05_AudioPlayer")->moduleEid());
+  did();
+  library().setExpandedNames({"Audio Synths"});
+  addFromLibrary(5);
+  ASSERT_TRUE(editor("Qz05_DrumKit"));
+  EXPECT_EQ(placeOf("Qz05_DrumKit") + 1, placeOf("Qz05_AudioDelay"));
+  const auto audio = [&](const char* type, quarlo_primitive::PortMode mode) {
+    return engineStack()
+        .getModuleByModId(unsigned(editor(type)->moduleId()))
+        ->getPort(quarlo_primitive::kAudioPort, mode, 0);
+  };
+  EXPECT_TRUE(audio("Qz05_DrumKit", quarlo_primitive::kOutputPort)
+                  ->isConnectedTo(audio("Qz05_AudioDelay", quarlo_primitive::kInputPort)));
+}
+
+TEST_F(WrongTurns, AnInstrumentGoesBelowItsSequencerAlsoUnderAnEffect) {
+  while (KCModuleCtlr* slot = editor("Qz05_Placeholder")) {
+    stack().deleteModule(slot->moduleEid());
+    did();
+  }
+  addModule("Qz05_AudioDelay");
+  addFromLibrary(1);
+  library().setExpandedNames({"Audio Synths"});
+  addFromLibrary(5);
+  EXPECT_LT(placeOf("Qz05_AudioDelay"), placeOf("Qz05_MonoNote"));
+  EXPECT_TRUE(plays("Qz05_MonoNote", "Qz05_DrumKit"));
 }
 
 TEST_F(WrongTurns, ATypedTempoCountsWhateverComesNext) {
