@@ -181,8 +181,9 @@ int KCStackCtlr::placeForNewModule(const std::string& refString) const {
   if (!sendsNotes(refString)) return -1;
   return placeOf(std::ranges::find_if(modules_, [&](const Entry& entry) {
     if (entry.editor && entry.editor->isPlaceholderFor(std::string(instruments.types.front()))) return true;
-    const ModuleMeta* type = inColumn(entry) ? mainCtlr()->getModuleMeta(entry.refString) : nullptr;
-    return type && type->offersPort(kMidiPort, kInputPort) && !sendsNotes(entry.refString);
+    if (!inColumn(entry) || effects.takes(entry.refString) || sendsNotes(entry.refString)) return false;
+    const ModuleMeta* type = mainCtlr()->getModuleMeta(entry.refString);
+    return type && type->offersPort(kMidiPort, kInputPort);
   }));
 }
 
