@@ -56,10 +56,13 @@ void AppEngine::addSession(Session* session, int64_t refNum) {
 }
 
 namespace {
-void disconnectModules(const Patchbay& patchbay) {  // its ports stay connected to one another
+// The patchbay's ports stay connected to one another, and to what belongs to no stack, as the preview.
+void disconnectStacks(const Patchbay& patchbay) {
   patchbay.ports().forEach([](Port& port) {
-    for (unsigned i = port.getNumConnectedPorts(); i-- > 0;)
-      if (const Port* other = port.getConnectedPort(i); other->getModule()) port.disconnectPorts(other->getPortRef());
+    for (unsigned i = port.getNumConnectedPorts(); i-- > 0;) {
+      const Port* other = port.getConnectedPort(i);
+      if (other->getModule() && other->getModule()->getGroup()) port.disconnectPorts(other->getPortRef());
+    }
   });
 }
 }  // namespace
@@ -74,7 +77,7 @@ void AppEngine::closeSession(Session* session) {
   closing_ = session;
   std::erase(sessions_, closing_);
   if (!sessions_.empty()) return finishClosing();
-  disconnectModules(*getPatchbay());  // its stacks render no more, so nobody may listen to them
+  disconnectStacks(*getPatchbay());  // its stacks render no more, so nobody may listen to them
 }
 
 void AppEngine::finishStarting() {

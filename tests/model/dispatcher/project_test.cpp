@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "support/application_fixture.h"
 #include "support/realtime_guard.h"
+#include "support/test_files.h"
 
 namespace quarlo_model {
 namespace {
@@ -129,6 +130,30 @@ TEST_F(ProjectTest, ManyStacksStartAndCloseOverManyPasses) {
   EXPECT_GT(passesWhileBusy(), 5u);
   ASSERT_EQ(session()->getNumGroups(), 40u);
   for (unsigned i = 0; i < 40; ++i) EXPECT_TRUE(session()->getGroup(i)->isInRenderLoop()) << i;
+}
+
+TEST_F(ProjectTest, ThePreviewPlaysWhateverProjectIsClosed) {
+  const std::string tone = writeSoundFile(path("tone.wav"), std::vector<float>(4800, 0.5f), 48000);
+  const auto loudest = [&] {
+    {
+      quarlo_base::Domain& window = app->getUi();
+      const quarlo_base::DomainScope scope(window);
+      for (const unsigned type : {kPreviewLoadFile, kPreviewPlay})
+        window.sendMessage(StandardMessage::newStandardMsg(window.mm(), type, ui(), app->getEngine().getEntityId(),
+                                                           nullptr, String::newFromCString(window.mm(), tone)));
+      window.finishPass();
+    }
+    float peak = 0;
+    for (int i = 0; i < 100; ++i) {
+      run(1);
+      for (const float sample : device->output(0)) peak = std::max(peak, std::abs(sample));
+    }
+    return peak;
+  };
+  create();
+  EXPECT_GT(loudest(), 0.1f);
+  close();
+  EXPECT_GT(loudest(), 0.1f);
 }
 
 TEST_F(ProjectTest, StacksComeFromOtherProjectsAndFromTheLibrary) {
