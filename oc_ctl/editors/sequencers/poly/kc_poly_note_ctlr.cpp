@@ -9,25 +9,13 @@ namespace {
 constexpr int kNotesInRow = music::NoteSet::kWordSize, kPelgramSteps = 16;
 
 ui::Color pelgramColor(int note) {
-  switch (note % kPelgramSteps) {
-    case 0:
-    case 3:
-    case 6:
-    case 8:
-    case 11:
-    case 14:
-      return ui::Color::white(0.8f);
-    case 2:
-      return ui::Color::hsb(0.8472f, 0.4f, 0.98f);
-    case 4:
-      return ui::Color::hsb(0.1111f, 0.74f, 0.95f);
-    case 10:
-      return ui::Color::hsb(0.3417f, 0.2f, 0.85f);
-    case 12:
-      return ui::Color::hsb(0.5306f, 0.3f, 0.85f);
-    default:
-      return ui::Color::white(1);
-  }
+  using ui::Color;
+  static const Color plain = Color::white(1), grey = Color::white(0.8f), rose = Color::hsb(0.8472f, 0.4f, 0.98f),
+                     amber = Color::hsb(0.1111f, 0.74f, 0.95f), green = Color::hsb(0.3417f, 0.2f, 0.85f),
+                     blue = Color::hsb(0.5306f, 0.3f, 0.85f);
+  static const Color colors[kPelgramSteps] = {grey, plain, rose,  grey, amber, plain, grey, plain,
+                                              grey, plain, green, grey, blue,  plain, grey, plain};
+  return colors[note % kPelgramSteps];
 }
 
 }  // namespace
