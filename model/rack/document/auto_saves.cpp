@@ -47,11 +47,11 @@ std::string marksOf(const std::string& program, const std::string& project) {
   return "-" + program + fingerprint;
 }
 
-// A copied folder has the time of the copying, but names keep their own.
-int64_t timeInName(std::string begin) {
+// A copied folder has the time of the copying, but names keep their own. The second one of a second ends in "_2".
+int64_t timeInName(const std::string& begin) {
   constexpr size_t kStampLength = 14;
-  if (const size_t number = begin.rfind('_'); begin.size() - std::min(number, begin.size()) < 4) begin.resize(number);
-  std::istringstream stamp(begin.substr(begin.size() - std::min(begin.size(), kStampLength)));
+  const std::string dated = begin.substr(0, begin.find('_', begin.rfind('-') + 1));
+  std::istringstream stamp(dated.substr(dated.size() - std::min(dated.size(), kStampLength)));
   stamp.imbue(std::locale::classic());
   std::tm time{};
   stamp >> std::get_time(&time, kStamp);

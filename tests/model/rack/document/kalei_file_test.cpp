@@ -29,7 +29,7 @@ class KaleiFiles : public DomainFixture {
     const utimbuf times{seconds, seconds};
     utime(path.c_str(), &times);
   }
-  const std::string folder = testing::TempDir() + "kalei_file_" + std::to_string(getpid());
+  const std::string folder = testing::TempDir() + "KaleiFile" + std::to_string(getpid());
 };
 
 TEST_F(KaleiFiles, TakesGoOnFromTheHighest) {
@@ -128,14 +128,19 @@ TEST_F(KaleiFiles, OnlyWorkThatTheProjectLacksIsOffered) {
 }
 
 TEST_F(KaleiFiles, OldAutoSavesAreFoundToo) {
-  const std::string song = put("/Song.kmp", "song");
-  const auto offered = [&] { return file("/Song.kmp")->getCandidateAutoSaveProjectForRecovery(""); };
-  const std::string archive = put("/Song.media/AutoSave/Song-27Dec20-101500_2-AutoSave.zip");
-  const int64_t written = 1609064100;  // in the time zone of the name, give or take a day
-  touch(song, written - 100'000);
-  EXPECT_EQ(offered(), archive);
-  touch(song, written + 100'000);
-  EXPECT_EQ(offered(), "") << "the folder was copied: the archive's file is newer, but not what it holds";
+  for (const char* name : {"Song", "Song_v2"})
+    for (const char* number : {"", "_2"}) {
+      const std::string song = put("/" + std::string(name) + ".kmp", "song");
+      const std::string archive =
+          put("/" + std::string(name) + ".media/AutoSave/" + name + "-27Dec20-101500" + number + "-AutoSave.zip");
+      const auto offered = [&] { return KaleiFile::newFile(mm(), song)->getCandidateAutoSaveProjectForRecovery(""); };
+      const int64_t written = 1609064100;  // in the time zone of the name, give or take a day
+      touch(song, written - 100'000);
+      EXPECT_EQ(offered(), archive);
+      touch(song, written + 100'000);
+      EXPECT_EQ(offered(), "") << "the folder was copied: the archive's file is newer, but not what it holds";
+      platform::removeFile(archive);
+    }
 }
 
 TEST_F(KaleiFiles, OnlySoManyArchivesStay) {
