@@ -157,9 +157,11 @@ void AppEngine::finishOfflineCommand(OfflineCommand* command) {
         command->setValue(Integer::newInteger(mm(), session->getChanged()));
       command->setTargetEid(getUiDomainEid());
       return sendCommand(command);
-    case kOlAutoSaveSession:
-      keeping_ = Keeping::Nothing;
+    case kOlAutoSaveSession: {
+      Keeping saving = Keeping::Saving;  // who has asked since gets another one
+      keeping_.compare_exchange_strong(saving, Keeping::Nothing);
       break;
+    }
     case kOlSetupSessionForRender:
       autoSaveMs_ = 0;
       finishStarting();

@@ -28,18 +28,16 @@ bool Session::handleOfflineEvent(Event* event, Domain* offlineDomain) {
   if (!command) return false;
   auto* messages = dynamic_cast<ArrayList*>(command->getArg());
   const auto* values = dynamic_cast<ArrayList*>(command->getValue());
-  const auto done = [command](bool saved) {
-    if (saved) command->setEventType(kOlSaveSessionDone);
-    return saved;
-  };
 
   switch (event->getEventType()) {
     case kOlSaveSession: {
       const auto* path = dynamic_cast<String*>(command->getArg());
-      return done(path && olh_saveSession(offlineDomain, path->str(), false));
+      if (!path || !olh_saveSession(offlineDomain, path->str(), false)) return false;
+      command->setEventType(kOlSaveSessionDone);
+      return true;
     }
     case kOlAutoSaveSession:
-      return done(olh_autoSaveSession(offlineDomain));
+      return olh_autoSaveSession(offlineDomain);
     case kOlCloseSession:
       dismissAutoSaves(offlineDomain->getMemoryManager(), textOf(pathName_));
       return true;

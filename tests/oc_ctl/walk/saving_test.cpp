@@ -133,6 +133,26 @@ TEST_F(Saving, EachSaveThatIsAskedForIsDone) {
   }
 }
 
+// Its answer may be on the way while a dialog is open, say.
+TEST_F(Saving, AnAutoSaveIsNotTakenForTheSaveThatFollows) {
+  const std::string song = folder / "Song.kmp";
+  begin();
+  saveProjectAs(song);
+  edit(5);
+  application->getEngine().keepWork();
+  for (int i = 0; i < 20; ++i) {
+    device->run(kFrames);
+    application->getDispatcher().pass(0);
+  }
+  EXPECT_TRUE(application->getEngine().hasKeptWork());
+  save();
+  EXPECT_FALSE(session().edited());
+  edit(7);
+  autoSave();
+  crashAndStart(song);
+  EXPECT_EQ(number(), 7);
+}
+
 TEST_F(Saving, AProjectThatCouldNotBeSavedElsewhereStaysWhereItWas) {
   const std::string song = folder / "Song.kmp";
   begin();
