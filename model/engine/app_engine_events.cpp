@@ -124,11 +124,8 @@ void AppEngine::sendSave(OfflineCommand* command) {
     command->setTargetEid(getUiDomainEid());
     return sendCommand(command);
   }
-  Session* session = sessions_[0];
-  session->masterVolume = main_.getVolume();
-  session->altVolume = alt_.getVolume();
   command->setEngineEid(getEntityId());
-  command->setEntity(session);
+  command->setEntity(sessions_[0]);
   command->setTargetEid(getDispatcherEid());
   sendCommand(command);
 }
@@ -136,8 +133,6 @@ void AppEngine::sendSave(OfflineCommand* command) {
 void AppEngine::saveSession(ModelEditCommand* command) {
   Session* session = findSession(command->getParentEid());
   if (!session || !command->getItemName()) return;
-  session->masterVolume = main_.getVolume();
-  session->altVolume = alt_.getVolume();
   OfflineCommand* save = OfflineCommand::newOfflineCmd(mm(), getEntityId(), getEntityId(), getEntityId(),
                                                        kOlSaveSession, command->getItemName()->clone(),
                                                        EntityRef::newEntityRef(mm(), session->getEntityId()));
@@ -300,7 +295,10 @@ void AppEngine::setProperty(unsigned id, int index, Object* value, Object* arg) 
       return;
     case kMainVolume:
     case kAltVolume:
-      if (number) bus.setVolume(number->getFloatValue());
+      if (!number) return;
+      bus.setVolume(number->getFloatValue());
+      for (const Ref<Session>& session : sessions_)
+        (alt ? session->altVolume : session->masterVolume) = bus.getVolume();
       return;
     case kMainMute:
     case kAltMute:

@@ -153,6 +153,20 @@ TEST_F(Saving, AnAutoSaveIsNotTakenForTheSaveThatFollows) {
   EXPECT_EQ(number(), 7);
 }
 
+TEST_F(Saving, ARecoveredProjectIsAsLoudAsItWas) {
+  begin();
+  edit(5);
+  for (const unsigned fader : {quarlo_event::kMainVolume, quarlo_event::kAltVolume})
+    program->setProperty(fader, nullptr, quarlo_base::Float::newFloat(program->mm(), 70), program->engineEid());
+  program->finishPass();
+  settle();
+  autoSave();
+  crashAndStart();
+  EXPECT_EQ(number(), 5);
+  for (const unsigned fader : {quarlo_event::kMainVolume, quarlo_event::kAltVolume})
+    EXPECT_EQ(floatOf(application->getEngine().getProperty(fader, 0, nullptr)), 70);
+}
+
 TEST_F(Saving, AProjectThatCouldNotBeSavedElsewhereStaysWhereItWas) {
   const std::string song = folder / "Song.kmp";
   begin();
