@@ -5,6 +5,7 @@
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/file_message.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 
 namespace quarlo_model {
 
@@ -32,9 +33,12 @@ void StandardModule::handleFileMessage(FileMessage& message) {
     }
     case kFileWasLoaded: {  // perhaps moved since it was saved, with its folder
       bool isBeside = false;
+      const auto exists = [](const std::string& file) { return platform::factsOf(file).exists; };
       manageAudioFilePaths([&](String* path) {
-        if (isRelative(path) && !isBeside && !textOf(project).empty())
-          isBeside = platform::factsOf(KaleiFile::autoRelateAudioFilePath(path->str(), project->str())).exists;
+        // What was kept after a crash has modules that came from elsewhere, and their samples are still there.
+        const bool isElsewhere = message.getRecoveredFile() && exists(audioFileFor(path));
+        if (isRelative(path) && !isBeside && !isElsewhere && !textOf(project).empty())
+          isBeside = exists(KaleiFile::autoRelateAudioFilePath(path->str(), project->str()));
         return path;
       });
       if (isBeside) pathName_ = String::newFromCString(mm(), project->view());
@@ -57,13 +61,16 @@ void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
     if (!path) return path;
     hasAny = true;
     std::string kept = path->str();
-    if (message.getCopyAudioFiles()) {
-      const auto copy = file->copyAudioFileToMediaFolder(kept, moves ? pathName_->str() : "");
+    const std::string own = audioFileFor(path);
+    std::optional<std::string> copy;
+    if (message.getCopyAudioFiles() || platform::isTemporary(own)) {
+      copy = file->copyAudioFileToMediaFolder(kept, moves ? pathName_->str() : "");
       if (!copy) message.addMissing(path->view());
       if (copy && !copy->empty()) kept = *copy;
     }
-    if (moves && kept.starts_with("./") && !platform::factsOf(file->autoRelateAudioFilePath(kept)).exists)
-      kept = audioFileFor(path);  // it stays where it is
+    // The new place may have another file of that name.
+    if (!copy && moves && isRelative(path) && !platform::haveSameBytes(own, file->autoRelateAudioFilePath(kept)))
+      kept = own;  // it stays where it is
     return path->equals(kept.c_str()) ? path : String::newFromCString(mm(), kept);
   });
   if (hasAny) pathName_ = String::newFromCString(mm(), target->view());

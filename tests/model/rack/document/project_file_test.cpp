@@ -11,6 +11,7 @@
 #include "model/runtime/events/file_message.h"
 #include "model/runtime/events/midi_event.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/system.h"
 #include "platform/zip.h"
 #include "support/child_process.h"
@@ -88,6 +89,20 @@ class ProjectFiles : public ProjectFixture {
   Ref<Session> readText(const std::string& name) {
     quarlo_base::TextFileObjectInputStream in(mm(), path(name));
     return read(in);
+  }
+  void copyAudioOnSave(bool copies) {
+    session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), copies), nullptr);
+  }
+  // The sample of the project's first stack. After a crash another file takes the project's place.
+  std::string loaded(const std::string& name, const std::string& recovered = {}) {
+    const Ref<Session> project = readText(recovered.empty() ? name : recovered);
+    auto* message = FileMessage::newFileMsg(mm(), quarlo_event::kFileWasLoaded, {}, {});
+    message->setPathName(String::newFromCString(mm(), path(name)));
+    if (!recovered.empty()) message->setRecoveredFile(KaleiFile::newFile(mm(), path(recovered)));
+    project->handleEvent(message);
+    const std::string file = as<SampleHolder>(project->getGroup(1)->getModule(1))->file();
+    project->removeFromDomain();
+    return file.substr(folder.path().size()) + " " + contentOf(file);
   }
   std::string textOf(Session* project) {  // without the ids that entities take where they are read
     EXPECT_EQ(writeDocument(mm(), path("text"), FileHeader::kProjectVersion, {project}), 0);
@@ -210,16 +225,7 @@ TEST_F(ProjectFiles, FailuresKeepTheOldFile) {
 
 TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
   const SampleHolder* holder = addSample("Kick.aiff", "deep");
-  const auto loaded = [&](const std::string& name) {
-    const Ref<Session> project = readText(name);
-    auto* message = FileMessage::newFileMsg(mm(), quarlo_event::kFileWasLoaded, {}, {});
-    message->setPathName(String::newFromCString(mm(), path(name)));
-    project->handleEvent(message);
-    const std::string file = as<SampleHolder>(project->getGroup(1)->getModule(1))->file();
-    project->removeFromDomain();
-    return file.substr(folder.path().size()) + " " + contentOf(file);
-  };
-  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
+  copyAudioOnSave(true);
   ASSERT_TRUE(save("Song.kmp"));
   platform::removeFile(path("Kick.aiff"));
   EXPECT_EQ(loaded("Song.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
@@ -230,19 +236,56 @@ TEST_F(ProjectFiles, SamplesAreFoundWhereverTheProjectGoes) {
   platform::removeFile(path("Lead.media"));
   EXPECT_EQ(contentOf(holder->file()), "deep");
 
-  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 0), nullptr);
+  copyAudioOnSave(false);
   ASSERT_TRUE(save("Other.kmp"));  // without samples of its own
   EXPECT_EQ(loaded("Other.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
-  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
+  copyAudioOnSave(true);
   ASSERT_TRUE(save("Song.kmp"));
   platform::makeFolders(path("moved"));
   for (const char* item : {"Song.kmp", "Song.media"}) platform::moveFile(path(item), path("moved/") + item);
   EXPECT_EQ(loaded("moved/Song.kmp"), "/moved/Song.media/AudioSamples/Kick.aiff deep");
 }
 
+TEST_F(ProjectFiles, NoOtherSampleOfThatNameTakesItsPlace) {
+  addSample("Kick.aiff", "deep");
+  const auto saveJam = [&] {
+    copyAudioOnSave(true);
+    EXPECT_TRUE(save("Jam.kmp"));
+    copyAudioOnSave(false);
+  };
+  const auto putKick = [&](const char* project, const char* content) {
+    platform::makeFolders(path(project) + ".media/AudioSamples");
+    platform::writeFile(path(project) + ".media/AudioSamples/Kick.aiff", content);
+  };
+  saveJam();
+  putKick("Song", "high");
+  session->setPathName(String::newFromCString(mm(), path("Song.kmp")));  // the stack came from the other project
+  ASSERT_TRUE(session->olh_autoSaveSession(domain.get()));
+  ASSERT_FALSE(platform::unzip(archiveOf("Song"), path("kept")));
+  EXPECT_EQ(loaded("Song.kmp", "kept/" + platform::entriesOf(path("kept"))[0]),
+            "/Jam.media/AudioSamples/Kick.aiff deep");
+  ASSERT_TRUE(save("Song.kmp"));
+  EXPECT_EQ(loaded("Song.kmp"), "/Jam.media/AudioSamples/Kick.aiff deep");
+
+  saveJam();
+  putKick("Copy", "deep");
+  ASSERT_TRUE(save("Copy.kmp"));
+  EXPECT_EQ(loaded("Copy.kmp"), "/Copy.media/AudioSamples/Kick.aiff deep");
+}
+
+TEST_F(ProjectFiles, ASampleInTheCacheIsAlwaysCopied) {
+  SampleHolder* holder = addSample("Kick.aiff", "deep");
+  const std::string cached = platform::temporaryFolder() + "Kick.aiff";
+  ASSERT_FALSE(platform::moveFile(path("Kick.aiff"), cached));
+  holder->sample = String::newFromCString(mm(), cached);
+  ASSERT_TRUE(save("Song.kmp"));
+  platform::removeFile(cached);
+  EXPECT_EQ(loaded("Song.kmp"), "/Song.media/AudioSamples/Kick.aiff deep");
+}
+
 TEST_F(ProjectFiles, AStickThatTakesOnlyTheSamplesGetsNone) {
   const SampleHolder* holder = addSample("Kick.aiff", "deep");
-  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
+  copyAudioOnSave(true);
   platform::makeFolders(path("Stick.kmp"));  // no file can take this place
   EXPECT_FALSE(save("Stick.kmp"));
   EXPECT_EQ(contentOf(path("Stick.media/AudioSamples/Kick.aiff")), "deep");
@@ -266,7 +309,7 @@ TEST_F(ProjectFiles, SurviveAKillAtAnyMoment) {
   session->comment = String::newFromCString(mm(), "old");
   ASSERT_TRUE(save("Song.kmp"));
   const std::string old = contentOf(path("Song.kmp"));
-  session->setProperty(kSessionCopyAudioOnSave, 0, Integer::newInteger(mm(), 1), nullptr);
+  copyAudioOnSave(true);
   session->comment = String::newFromCString(mm(), "new");
 
   const auto start = std::chrono::steady_clock::now();
