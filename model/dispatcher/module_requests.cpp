@@ -154,6 +154,19 @@ void loadModuleSettings(Dispatcher& dispatcher, ModelEditCommand* command) {
   dispatcher.sendCommand(command);
 }
 
+// Settings that lie elsewhere are written into the library, as if their module were here: songs may play the sounds of
+// those that they replace. Who asked hears of it as of an export.
+void exportStoredModule(Dispatcher& dispatcher, ModelEditCommand* command) {
+  const Ref<StandardModule> module = readModule(dispatcher, std::string(text(command->getArg())));
+  const bool stored = module && module->olh_exportModule(&dispatcher, std::string(text(command->getItemName())), false);
+  if (module) {
+    const unsigned scope = module->getEntityId().scope;
+    module->removeFromDomain();
+    dispatcher.getDirectory().freeScope(scope);
+  }
+  dispatcher.reply(command, stored ? kOlExportModuleDone : kOlExportModule);
+}
+
 // The windows ask for the hosted units when somebody opens their folder.
 void buildAndSendAuProtoChunks(Dispatcher& dispatcher, Event* request) {
   const bool synths = request->getEventType() == kGetAuSynths;
@@ -175,6 +188,7 @@ void enableCustomIoConfigs(Dispatcher& dispatcher, Event*) { dispatcher.customIo
 std::span<const Route> moduleRoutes() {
   static constexpr Route kRoutes[] = {
       route<ModelEditCommand, createModule>(kCreateModule),
+      route<ModelEditCommand, exportStoredModule>(kExportModule),
       route<ModelEditCommand, importModule>(kImportModule),
       route<ModelEditCommand, loadModuleFromPresetFile>(kLoadModule),
       route<ModelEditCommand, loadModuleSettings>(kLoadModuleSettings),

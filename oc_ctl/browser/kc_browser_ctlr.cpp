@@ -4,6 +4,7 @@
 #include "model/media/files/file_utils.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/runtime/base/hash_map.h"
+#include "model/runtime/events/model_edit.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/browser/browser_tree.h"
 #include "oc_ctl/browser/preview_ctlrs.h"
@@ -265,8 +266,8 @@ void KCBrowserCtlr::moveModulePresetToLibrary(const std::string& path) {
   dialog.setPrompt("Export Module:");
   const std::string name = FileUtils::uniqueify(folder, filenameSafeStringFor(editor->moduleName()), extension);
   if (!dialog.runExportModuleWithName(name)) return;
-  if (!FileUtils::moveModulePreset(path, dialog.fullPath()))
-    return mainCtlr()->showInfoMessage("The preset could not be moved to " + dialog.fullPath(), "Error");
-  focusedTree().requestReload();
-  rack_.settingsListUpdatedForModule(editor->moduleSettingsDirName());
+  auto* command = ModelEditCommand::newExportModuleCmd(mm(), String::newFromCString(mm(), dialog.fullPath()),
+                                                       editor->eid(), mainCtlr()->dispatcherEid());
+  command->setArg(String::newFromCString(mm(), path));
+  sendCommand(command);
 }

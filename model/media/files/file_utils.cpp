@@ -1,7 +1,5 @@
 #include "model/media/files/file_utils.h"
 
-#include <filesystem>
-
 #include "model/media/files/file_names.h"
 #include "model/runtime/base/log.h"
 #include "platform/files.h"
@@ -25,11 +23,6 @@ std::string firstFree(const std::string& start, std::string_view extension) {
   }
 }
 
-std::string mediaFolderOf(std::string path) {
-  const size_t at = path.rfind(".kmod");
-  return at == std::string::npos ? path + ".media" : path.replace(at, 5, ".media");
-}
-
 }  // namespace
 
 bool FileUtils::isAudioFile(const std::string& path) {
@@ -45,23 +38,6 @@ bool FileUtils::isAuPresetFile(std::string_view path) { return hasExtension(path
 
 std::string FileUtils::getFileNameNoExt(std::string_view path) {
   return std::string(withoutExtension(fileNameOf(path)));
-}
-
-bool FileUtils::moveModulePreset(const std::string& from, const std::string& to) {
-  if (std::error_code unknown; std::filesystem::equivalent(from, to, unknown)) return true;
-  const std::string oldMedia = mediaFolderOf(to), media = mediaFolderOf(from);
-  const std::string setAside = firstFree(oldMedia + "-", "replaced");
-  const bool replacesMedia = platform::factsOf(oldMedia).exists, bringsMedia = platform::factsOf(media).exists;
-  // The file goes last, in one step: until then all can be put back.
-  if (replacesMedia && platform::moveFile(oldMedia, setAside)) return false;
-  const bool mediaMoved = !bringsMedia || !platform::moveFile(media, oldMedia, platform::IfExists::fail);
-  if (mediaMoved && !platform::moveFile(from, to)) {
-    if (replacesMedia) deleteFile(setAside);
-    return true;
-  }
-  if (bringsMedia && mediaMoved && platform::moveFile(oldMedia, media)) return false;
-  if (replacesMedia) platform::moveFile(setAside, oldMedia);
-  return false;
 }
 
 void FileUtils::deleteFile(const std::string& path) {

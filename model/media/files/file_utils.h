@@ -15,8 +15,6 @@ class FileUtils {
   static bool isAuPresetFile(std::string_view path);
   static std::string getFileNameNoExt(std::string_view path);
 
-  // With the folder of audio files beside it: x.kmod and x.media. False, and all as before, when either can't go.
-  static bool moveModulePreset(const std::string& from, const std::string& to);
   static void deleteFile(const std::string& path);        // a failure is logged
   static bool copyFileToTmpDir(const std::string& path);  // under its own name
 

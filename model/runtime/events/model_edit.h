@@ -40,7 +40,7 @@ enum : unsigned {
   kModuleAdded = 1202,  // message only
   kDeleteModule = 1204,
   kMoveModule = 1205,
-  kExportModule = 1206,
+  kExportModule = 1206,  // a stored one, whose file the arg names
   kImportModule = 1207,
   kLoadModule = 1209,
   kLoadModuleSettings = 1715,

@@ -136,8 +136,9 @@ TEST_F(Browser, APresetIsFiledDescribedAndDraggedOut) {
   dropped.files = {loose};
   hand.pressInDialog("Export");
   ASSERT_TRUE(panel().acceptDrop(dropped));
+  settle();
+  did();
   run(1.2);
-  EXPECT_FALSE(std::filesystem::exists(loose));
   ASSERT_TRUE(select("/Focused/LFO-1.kmod"));
   EXPECT_EQ(preview().at(1), "LFO Preset");
   ui::Pasteboard dragged;
@@ -150,6 +151,37 @@ TEST_F(Browser, APresetIsFiledDescribedAndDraggedOut) {
   run(1.2);
   ASSERT_TRUE(select("/Focused/Cut.kmod"));
   EXPECT_EQ(preview(), Texts{"Cut"});
+}
+
+TEST_F(Browser, SettingsThatAreReplacedLeaveTheirSoundsToTheSongs) {
+  KCModuleCtlr& player = addModule("Qz05_AudioPlayer");
+  const std::string stored = player.preferredExportPath() + "/Loops", loop = folder / "Loop.wav";
+  const auto storeLoop = [&](float level, const std::string& path) {
+    std::filesystem::remove(loop);
+    writeSound(loop, level);
+    hand.nameFileInDialog(loop);
+    hand.click(player.out<ui::View>("loadSampleBtn"));
+    did();
+    player.startExportPresetToPath(path);
+    did();
+  };
+  storeLoop(0.5f, stored + ".kmod");
+  const std::string old = contentOf(stored + ".media/AudioSamples/Loop.wav");
+  storeLoop(0.25f, folder / "Loose.kmod");
+
+  hand.click(player.out<ui::View>("_presetWell"));
+  ui::Pasteboard dropped;
+  dropped.files = {folder / "Loose.kmod"};
+  hand.inNextDialog([&](ui::Window& dialog) {
+    firstIn<ui::TextField>(*dialog.contentView(), [](auto& field) { return field.editable(); })->setText("Loops");
+    hand.pressButton(dialog, "Export");
+  });
+  ASSERT_TRUE(panel().acceptDrop(dropped));
+  settle();
+  did();
+  EXPECT_TRUE(contentOf(stored + ".media/AudioSamples/Loop.wav") == old);
+  EXPECT_TRUE(contentOf(stored + ".media/AudioSamples/Loop-1.wav") == contentOf(loop));
+  EXPECT_NE(contentOf(stored + ".kmod").find("./Loop-1.wav"), std::string::npos);
 }
 
 TEST_F(Browser, ASoundIsHeardUntilItIsStoppedAndAnyOtherFileIsDescribed) {

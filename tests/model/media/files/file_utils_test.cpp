@@ -17,7 +17,6 @@ class FileUtilsTest : public testing::Test {
   void write(const std::string& name, std::string_view content = "x") {
     EXPECT_FALSE(platform::writeFile(folder + "/" + name, content));
   }
-  bool exists(const std::string& name) { return platform::factsOf(folder + "/" + name).exists; }
   const std::string folder = std::filesystem::temp_directory_path() / ("file_utils_" + std::to_string(getpid()));
 };
 
@@ -26,27 +25,6 @@ TEST_F(FileUtilsTest, FreeNamesAreCountedUp) {
   write("x-2.kmod");
   write("x-3.mid");
   EXPECT_EQ(FileUtils::uniqueify(folder, "x", "kmod"), "x-3");
-}
-
-TEST_F(FileUtilsTest, APresetMovesWithItsSoundsOrNotAtAll) {
-  write("a.kmod");
-  std::filesystem::create_directory(folder + "/a.media");
-  write("a.media/kick.wav");
-  EXPECT_TRUE(FileUtils::moveModulePreset(folder + "/a.kmod", folder + "/b.kmod"));
-  EXPECT_TRUE(exists("b.kmod") && exists("b.media/kick.wav") && !exists("a.kmod") && !exists("a.media"));
-
-  std::filesystem::create_directory(folder + "/c.media");
-  write("c.media/other.wav");
-  write("c.kmod");
-  EXPECT_FALSE(FileUtils::moveModulePreset(folder + "/gone.kmod", folder + "/c.kmod"));
-  EXPECT_TRUE(exists("c.kmod") && exists("c.media/other.wav"));
-  EXPECT_FALSE(FileUtils::moveModulePreset(folder + "/b.kmod", folder + "/nowhere/c.kmod"));
-  EXPECT_TRUE(exists("b.kmod") && exists("b.media/kick.wav"));
-
-  EXPECT_TRUE(FileUtils::moveModulePreset(folder + "/b.kmod", folder + "/c.kmod"));  // it replaces both
-  EXPECT_TRUE(exists("c.media/kick.wav") && !exists("c.media/other.wav") && !exists("b.kmod"));
-  EXPECT_TRUE(FileUtils::moveModulePreset(folder + "/c.kmod", folder + "/./c.kmod"));
-  EXPECT_TRUE(exists("c.kmod") && exists("c.media/kick.wav"));
 }
 
 TEST_F(FileUtilsTest, TemporaryPathsAreFreeAndStayInTheirFolder) {
