@@ -7,6 +7,7 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QValidator>
 #include <map>
 
 #include "platform/ui/app.h"
@@ -68,6 +69,17 @@ class SaveDialog final : public QFileDialog {
   const QString extension_;
 };
 
+// Qt takes a text with quotes for a list of names.
+class NoQuotes final : public QValidator {
+ public:
+  using QValidator::QValidator;
+  State validate(QString& name, int& cursor) const override {
+    cursor -= int(name.left(cursor).count('"'));
+    name.remove('"');
+    return Acceptable;
+  }
+};
+
 QPointer<QColorDialog> colorPanel;
 
 }  // namespace
@@ -90,6 +102,7 @@ std::string saveFile(std::string title, std::string name, std::string extension,
   SaveDialog dialog(toQt(title), toQt(folder), "." + toQt(extension));
   dialog.setOption(QFileDialog::DontUseNativeDialog);  // before the layout is touched
   dialog.setAcceptMode(QFileDialog::AcceptSave);
+  if (auto* field = dialog.findChild<QLineEdit*>("fileNameEdit")) field->setValidator(new NoQuotes(field));
   dialog.selectFile(toQt(name));
   Ref<Window> inside;
   if (auto* grid = qobject_cast<QGridLayout*>(dialog.layout()); grid && accessory) {

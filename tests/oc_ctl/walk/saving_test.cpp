@@ -115,6 +115,12 @@ TEST_F(Saving, PointsInANameAreNoExtension) {
   EXPECT_EQ(number(), 7);
 }
 
+TEST_F(Saving, QuotesAreLeftOutOfAName) {
+  begin();
+  saveProjectAs(folder / "The \"last\" song");
+  EXPECT_EQ(program->projectPath(), folder / "The last song.kmp");
+}
+
 TEST_F(Saving, EachSaveThatIsAskedForIsDone) {
   begin();
   saveProjectAs(folder / "A.kmp");
