@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "model/media/media_buffer.h"
 #include "model/modules/samplers/looper/record_head.h"
 
@@ -21,6 +23,7 @@ class Looper : public Class<Looper, Object> {
   music::RecordHead head;
   Ref<MediaBufferAudio> tap;  // what lay under the head in this part of the pass, in stereo
   Seen seen;
+  std::optional<uint64_t> time;  // the engine's, that the head has come to
   unsigned waveUpdateStart = 0;  // the first frame that the waveform on the screen doesn't show yet
 };
 

@@ -208,6 +208,8 @@ void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
     for (unsigned c = 0; c < RecordHead::kMaxChannels; ++c) pass.input[c] = quarlo_node::channelOrLast(input, c);
   }
 
+  if (buffer.looper->time) head->skip(context->sampleTime - *buffer.looper->time);  // the module was off
+  buffer.looper->time = context->sampleTime + context->audioFrames;
   buffer.audio->prevRecIndex = head->index();
   const bool wrote = head->writes();  // perhaps for the last time
   head->process(pass);

@@ -169,6 +169,24 @@ void RecordHead::unclear() {
   jumped_ = true;
 }
 
+void RecordHead::rewind() {
+  if (state_ != State::Idle) return;
+  fadeOutWear();
+  index_ = 0;
+  phase_ = 0;
+  jumped_ = true;
+}
+
+void RecordHead::skip(uint64_t frames) {
+  if (state_ != State::Idle || !length_ || !frames) return;
+  fadeOutWear();
+  const double way = phase_ + static_cast<double>(frames) * speed_ * settings.rate, whole = std::floor(way);
+  const auto steps = static_cast<unsigned>(std::fmod(whole, lap()));
+  index_ = (index_ + (backwards_ ? lap() - steps : steps)) % lap();
+  phase_ = way - whole;
+  jumped_ = true;
+}
+
 // Makes the take the loop. False: it was too short, and all is as before it.
 bool RecordHead::closeTake(unsigned length) {
   jumped_ = true;
@@ -318,8 +336,8 @@ void RecordHead::advance() {
   if (takesLoop() || state_ == State::Multiply) {
     if (++index_ >= endIndex_) stop();
   } else if (backwards_) {
-    index_ = (index_ ? index_ : length_) - 1;
-  } else if (++index_ == length_) {
+    index_ = (index_ ? index_ : lap()) - 1;
+  } else if (++index_ >= lap()) {
     index_ = 0;
   }
 }

@@ -65,6 +65,10 @@ class RecordHead {
   void clear();  // the whole buffer is the loop again; no audio is erased and no layer counted
   void unclear();
 
+  // While it only plays.
+  void rewind();
+  void skip(uint64_t frames);  // of the engine: as if they had been played
+
   void process(const Pass& pass);
 
   State state() const { return state_; }
@@ -108,6 +112,8 @@ class RecordHead {
   void followSettings();
   float kept(unsigned channel) const;
   float heard(float kept) const;
+  // A cleared loop may come back: until then the head runs whole laps of it.
+  unsigned lap() const { return isCleared() ? length_ - length_ % clearedLength_ : length_; }
   void step(const Frame& input);
   void advance();
   void playFrame(const Pass& pass, unsigned frame);

@@ -373,6 +373,23 @@ TEST_F(LiveLooper, ALoopPlaysOnWhenTheClockStarts) {
   EXPECT_TRUE(listen(lap) == before);
 }
 
+TEST_F(LiveLooper, ALoopThatWasOffComesBackInTime) {
+  beginLooper(1);
+  take(24000, 0.5f);
+  const auto stackIsOff = [&](int off) { inEngine([&] { stack()->setIntProperty(kGroupBypass, off); }); };
+  const auto moduleIsOff = [&](int off) { set(MultiSampler::kBypass, 0, off); };
+  const unsigned before = head().index();
+  unsigned played = 0;
+  for (const std::function<void(int)>& turn : {std::function<void(int)>(stackIsOff), {moduleIsOff}}) {
+    for (const int off : {1, 0}) {
+      turn(off);
+      play(10007);
+      played += 10007;
+    }
+    EXPECT_EQ(head().index(), (before + played) % head().length());
+  }
+}
+
 TEST_P(LiveLooperInBlocks, FeedbackWearsTheLoopDown) {
   beginLooper(5);
   guarded = true;
