@@ -209,7 +209,7 @@ void MultiSampler::handleEvent(Event* event) {
     return saveWithBuffers(*message);
   if (handleTransportEvent(type) || handleEditorCommand(event) || handleDispatcherAnswer(event)) return;
   StandardModule::handleEvent(event);
-  if (type == kFileWasSaved) endExport();
+  if (const auto* message = type == kFileWasSaved ? dynamic_cast<FileMessage*>(event) : nullptr) fileWasSaved(*message);
 }
 
 bool MultiSampler::handleTransportEvent(unsigned type) {

@@ -229,7 +229,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void deleteTemporaryFiles(BufferInfo&);
   bool hasLostItsFiles(const BufferInfo&) const;
   void saveWithBuffers(FileMessage&);
-  void endExport();
+  void fileWasSaved(const FileMessage&);
 
   // Slices.
   void runSliceAnalysis(unsigned buffer, entityId requester);

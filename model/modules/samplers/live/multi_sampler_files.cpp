@@ -362,6 +362,7 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
   std::vector<std::pair<ArrayList*, std::string>> written;
   for (unsigned i = 0; saves && i < numBuffers(); ++i) {
     BufferInfo& buffer = *getBufferInfo(i);
+    buffer.isBeingSaved = false;
     const bool isCleared = quarlo_base::currentValue(buffer.isCleared);
     if (!buffer.audio || (!buffer.isUnsaved() && (isCleared || !hasLostItsFiles(buffer)))) continue;
     const auto state = buffer.history.now();
@@ -379,10 +380,9 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
       files->add(text(file.path()));
       if (message.getPathName()) written.emplace_back(files, "./" + file.name);
     }
-    buffer.isBeingExported = message.isExport();
-    if (buffer.isBeingExported) {
-      buffer.filesBeforeExport = buffer.fileNameList;
-    } else {
+    buffer.isBeingSaved = true;
+    buffer.filesBeforeSave = buffer.fileNameList;
+    if (!message.isExport()) {
       buffer.history.wasSaved(state);
       buffer.lacksFiles = false;
     }
@@ -392,11 +392,14 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
   for (const auto& [files, path] : written) files->set(0, text(path));
 }
 
-void MultiSampler::endExport() {
+// If the project could not be saved, neither were its loops, whatever files they have got: the next save writes them.
+void MultiSampler::fileWasSaved(const FileMessage& message) {
   for (unsigned i = 0; i < numBuffers(); ++i) {
     BufferInfo& buffer = *getBufferInfo(i);
-    if (std::exchange(buffer.isBeingExported, false)) buffer.setFiles(buffer.filesBeforeExport);
-    buffer.filesBeforeExport = nullptr;
+    const Ref<ArrayList> before = std::exchange(buffer.filesBeforeSave, nullptr);
+    if (!std::exchange(buffer.isBeingSaved, false) || !message.isUndone()) continue;
+    buffer.setFiles(before);
+    if (!message.isExport()) buffer.history.wasSaved(0);
   }
 }
 

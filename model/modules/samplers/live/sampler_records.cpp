@@ -117,7 +117,7 @@ void BufferInfo::fields(Fields& f) {
   f.own(audio);
   f.own(looper);
   f.own(midiClipPath);
-  f.own(filesBeforeExport);
+  f.own(filesBeforeSave);
 }
 
 void BufferInfo::subObjects(Fields& f) {

@@ -102,8 +102,8 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<MediaBufferAudioNg> audio;      // null: it has none, or it is on its way
   Ref<quarlo_module::Looper> looper;  // null until it is needed
   Ref<String> midiClipPath;
-  Ref<ArrayList> filesBeforeExport;
-  bool isBeingExported = false, voicesArePlaying = false, isCleared = false;
+  Ref<ArrayList> filesBeforeSave;
+  bool isBeingSaved = false, voicesArePlaying = false, isCleared = false;
   bool lacksFiles = false;  // some could not be read, so the list is worth more than the audio
 
  protected:

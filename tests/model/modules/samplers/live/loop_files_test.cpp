@@ -1,7 +1,9 @@
 // What becomes of a loop: its layers through undo, a crash, a lost disk, and the limits for files. LOOPER_EVENING in
 // the environment says how often the last test does something, and LOOPER_SEED makes it another evening.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -262,6 +264,37 @@ TEST_F(LoopFiles, SavingElsewhereRescuesWhatALostStickHad) {
   close();
   open(song());
   EXPECT_TRUE(audioOf(0) == loop);
+}
+
+TEST_F(LoopFiles, ASaveThatFailedHalfwayLeavesAllLoopsToTheNext) {
+  beginLooper(2);
+  command(kAddBuffer);
+  settle();
+  for (unsigned id : {kRecEnable, kLooperMode}) set(id, 1, 1);
+  const Sound loop = take(0.5f);
+  feed(0.25f);
+  hold(kRecOn, 48000, 1);
+  settle();
+  const Sound longer = audioOf(1);
+
+  rlimit room;  // for the first loop
+  getrlimit(RLIMIT_FSIZE, &room);
+  const rlimit little{100'000, room.rlim_max};
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &little);
+  platform::makeFolders(folder / "stick");
+  save(folder / "stick/Song.kmp");
+  setrlimit(RLIMIT_FSIZE, &room);
+  std::signal(SIGXFSZ, before);
+  EXPECT_THAT(userError(), testing::HasSubstr("could not save your project"));
+  EXPECT_EQ(savedSamples("stick/Song").size(), 1u);
+
+  save(song());
+  close();
+  fs::remove_all(folder / "stick");
+  open(song());
+  EXPECT_TRUE(audioOf(0) == loop);
+  EXPECT_TRUE(audioOf(1) == longer);
 }
 
 // Four loops, and a musician who records, changes his mind, saves, and loses the program again and again.
