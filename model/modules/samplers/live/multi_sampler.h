@@ -132,7 +132,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   // Life, events, rendering.
   void takeRecordsOf(const ArrayList* zones, unsigned numZones, const ArrayList* buffers, unsigned numBuffers);
   void releaseRecords();
-  bool handleTransportEvent(unsigned eventType);
+  bool handleTransportEvent(Event*);
   bool handleEditorCommand(Event*);
   bool handleDispatcherAnswer(Event*);
   void routeNote(const MidiEvent&, unsigned slot);
@@ -179,7 +179,9 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void loopUndo(unsigned buffer);
   void loopRedo(unsigned buffer);
   void renderRecordHead(unsigned buffer, RenderContext*);
-  void followHead(unsigned buffer);
+  void followHead(unsigned buffer, bool startsZones = true);
+  void startLoopZones(unsigned buffer);
+  void joinSong(unsigned buffer, double beat);
   void setRate(BufferInfo&, double);  // its room stays, in frames
   void followLength(unsigned buffer);
   void followMultiply(unsigned buffer);
@@ -250,6 +252,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   float masterGain_ = 0;  // as it was applied last
   float openness_ = 1;    // 0 under Bypass, and on the way there for a moment
   bool tuningFromParts_ = false, refusesZonesOfFiles_ = false;
+  bool awaitsSong_ = false;  // for the first time since it was opened or copied
 };
 
 }  // namespace quarlo_module

@@ -236,6 +236,7 @@ void MultiSampler::undoAudioArrived(unsigned index, MediaBufferAudioNg* audio, f
   setSessionChanged();
   buffer.history.arrived();
   makeNewAudioBufferActive(index, audio);
+  startLoopZones(index);
   if (pressed != std::end(kModeButtons)) pressLoopButton(*pressed, index, true);
 }
 

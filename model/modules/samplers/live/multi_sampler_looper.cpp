@@ -120,8 +120,7 @@ void MultiSampler::clearLoop(unsigned index) {
   RecordHead* head = headOf(index);
   if (head) {
     head->stop();
-    getBufferInfo(index)->looper->seen.taking = false;  // no zone starts
-    followHead(index);
+    followHead(index, false);
     keepState(index);
   }
   forEachZoneOf(index, [this](unsigned i, ZoneInfo& zone) {
@@ -149,6 +148,7 @@ void MultiSampler::loopUndo(unsigned index) {
     head->unclear();
     buffer.history.change(false);
     setSessionChanged();
+    startLoopZones(index);
   } else if (wasIdle && buffer.isLoop() && buffer.history.canUndo()) {
     keepState(index);
     buffer.history.undo();
@@ -221,7 +221,7 @@ void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
 
 // What comes of it ----------------------------------------------------------------------------------------------------
 
-void MultiSampler::followHead(unsigned index) {
+void MultiSampler::followHead(unsigned index, bool startsZones) {
   BufferInfo& buffer = *getBufferInfo(index);
   Looper& looper = *buffer.looper;
   const RecordHead& head = looper.head;
@@ -241,22 +241,44 @@ void MultiSampler::followHead(unsigned index) {
   const bool began = std::exchange(looper.seen.takes, head.takesBegun()) != head.takesBegun();
   const bool ended = (std::exchange(looper.seen.taking, head.takes()) || began) && !head.takes();
   if (began) looper.waveUpdateStart = buffer.isLoop() ? 0 : head.index();
-  if (buffer.isLoop() && (began || ended)) {
+  const bool finished = std::exchange(looper.seen.layers, head.finishedLayers()) != head.finishedLayers();
+  startsZones &= buffer.isLoop() && (ended || finished) && !head.isCleared();
+  if (buffer.isLoop() && (began || startsZones)) {
     forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
-      const bool isLoopZone = zone.intValue(kZoneType) == kLoopZone;
-      if (began && isLoopZone && zone.intValue(kPlay)) setParamById(kPlay, i, 0, {.refNum = 0});
+      if (began && zone.intValue(kZoneType) == kLoopZone && zone.intValue(kPlay)) {
+        setParamById(kPlay, i, 0);
+        zone.isStopped = false;  // only for the take
+      }
       if (began) resetZoneOnNewLoop(i);
-      if (ended && (isLoopZone || zone.intValue(kPlayOnRecStop)) && !zone.intValue(kPlay))
-        setParamById(kPlay, i, 1, {.refNum = 0});
+      if (startsZones && ended && zone.intValue(kPlayOnRecStop) && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
     });
   }
-  if (std::exchange(looper.seen.layers, head.finishedLayers()) != head.finishedLayers()) {
+  if (startsZones) startLoopZones(index);
+  if (finished) {
     setSessionChanged();
     layerWasFinished(index);
   } else if (ended) {  // a slip of the foot: it waits again for an undo that the take would have made void
     buffer.history.takeWasDropped();
     followHistory(index);
   }
+}
+
+// Their panels have no button for it. So a loop is heard whenever it has just been made or brought back.
+void MultiSampler::startLoopZones(unsigned index) {
+  forEachZoneOf(index, [this](unsigned i, ZoneInfo& zone) {
+    if (zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
+  });
+}
+
+// From its top, or if it was recorded to the beat, from where it would be had it begun with the song.
+void MultiSampler::joinSong(unsigned index, double beat) {
+  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+  BufferInfo& buffer = *getBufferInfo(index);
+  if (!context || !buffer.isLoop()) return;
+  Looper& looper = looperOf(buffer);
+  looper.head.rewind();
+  const double since = buffer.intValue(kRecBeatSync) ? beat * framesInBeat(context->sampleRate, *context) : 0;
+  looper.time = context->sampleTime - uint64_t(std::max(since, 0.0));
 }
 
 void MultiSampler::setRate(BufferInfo& buffer, double rate) {

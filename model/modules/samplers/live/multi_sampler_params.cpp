@@ -289,6 +289,7 @@ void MultiSampler::zoneParamWasSet(unsigned id, unsigned index, ParamValue oldVa
       updateBoundsQuantFraction(index);
       return updateSoundOfZone(index);
     case kPlay:
+      zone.isStopped = !zone.intValue(id);
       if (zone.intValue(id) == 1) noteWillStart(index);
       if (zone.voices) zone.voices->trigger(zone.intValue(id) == 1);
       return;

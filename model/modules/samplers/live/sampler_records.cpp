@@ -86,12 +86,14 @@ void ZoneInfo::fields(Fields& f) {
   f.segment();
   valueFields(f);
   f.own(voices);
+  f.as32(isStopped);
 }
 
 Object* ZoneInfo::clone() {
   ZoneInfo* zone = make(mm());
   zone->takeOver(*this);
   zone->store(kPlay, 0);
+  zone->isStopped = quarlo_base::currentValue(isStopped);
   return zone;
 }
 

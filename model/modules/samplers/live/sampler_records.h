@@ -59,6 +59,7 @@ class ZoneInfo : public Class<ZoneInfo, SamplerRecord> {
   Ref<quarlo_module::ZoneVoices> voices;  // null: they are being made
   int orderedVoices = 0;                  // the ticket of those that it waits for; 0: none
   bool halfSpeedState = false;
+  bool isStopped = false;  // on purpose, so the song doesn't start it
 
  protected:
   void initSelf() override;

@@ -373,6 +373,96 @@ TEST_F(LiveLooper, ALoopPlaysOnWhenTheClockStarts) {
   EXPECT_TRUE(listen(lap) == before);
 }
 
+TEST_F(LiveLooper, ASilencedLoopComesBackInTimeWithAnUndoARedoOrANewLayer) {
+  beginLooper(2);
+  const auto clear = [&] { press(kLoopClear); };
+  const auto panic = [&] { command(kMidiPanic); };
+  const struct {
+    std::function<void()> silence;
+    unsigned button;
+    float level;
+  } cases[] = {{clear, kLoopUndo, 0.25f}, {panic, kLoopUndo, 0.125f}, {clear, kLoopRedo, 0.5f},
+               {panic, kLoopRedo, 0.5f},  {panic, kOverdub, 0.25f},   {panic, kMultiply, 0.25f}};
+  for (const auto& [silence, button, level] : cases) {
+    SCOPED_TRACE(&level - &cases[0].level);
+    for (const float taken : {0.125f, 0.25f, 0.5f}) take(4800, taken);
+    press(kLoopUndo);
+    feed(0);
+    const unsigned length = head().length(), before = head().index();
+    const size_t played = tap()->left.size();
+    silence();
+    play(4800);
+    EXPECT_EQ(peakOf(listen(2 * kRate)), 0);  // past the buffer's end
+    hold(button, 4800);
+    settle();
+    play(4800);
+    EXPECT_NEAR(listen(1024).back(), level, 1e-6);
+    if (head().length() == length) EXPECT_EQ(head().index(), (before + tap()->left.size() - played) % length);
+  }
+}
+
+TEST_F(LiveLooper, ASavedLoopIsHeardFromTheSongsStart) {
+  const std::string song = folder / "Song.kmp";
+  const auto reopen = [&] {
+    if (sampler()) save(song), close();
+    open(song);
+    feed(0);
+  };
+  const auto soundOfSong = [&](int on) {
+    settle();
+    setClock(GrooveClock::kRunState, on);
+    play(1024);
+    return listen(1024).back();
+  };
+  beginLooper(2);
+  take(kLoop, 0.5f);
+  for (const int synced : {0, 1}) {
+    reopen();
+    set(kRecBeatSync, 0, synced);
+    inEngine([&] { session()->getMasterClock()->locate(1.5); });
+    EXPECT_EQ(peakOf(listen(9600)), 0) << "the song stands";
+    EXPECT_EQ(soundOfSong(1), 0.5f);
+    EXPECT_EQ(head().index(), 2048u + (synced ? 36000 : 0)) << "out of time";
+  }
+
+  EXPECT_EQ(soundOfSong(0), 0.5f);
+  set(kPlay, kZone, 0);
+  EXPECT_EQ(soundOfSong(1), 0) << "it was stopped by hand";
+  reopen();
+  EXPECT_EQ(soundOfSong(1), 0) << "also in the saved project";
+  set(kLinkToTransport, kZone, 1);
+  EXPECT_EQ(soundOfSong(0), 0);
+  EXPECT_EQ(soundOfSong(1), 0.5f);
+  command(kMidiPanic);
+  EXPECT_EQ(soundOfSong(0), 0);
+  set(kLinkToTransport, kZone, 0);
+  EXPECT_EQ(soundOfSong(1), 0);
+}
+
+TEST_F(LiveLooper, ADuplicatedStacksLoopIsHeardWithItsNextLayerOrSong) {
+  beginLooper(1);
+  take(4800, 0.5f);
+  for (const unsigned copyIndex : {2, 3}) {
+    post([&](MemoryManager* mm) {
+      return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), stack()->getEntityId(), 0);
+    });
+    settle();
+    auto* copy = first<MultiSampler>(copyIndex);
+    ASSERT_TRUE(copy);
+    const auto* ear = first<SoundTap>(copyIndex);
+    EXPECT_EQ(peakOf(ear->left), 0);
+    if (copyIndex == 2) {
+      inEngine([&] { copy->setIntParamById(kOverdub, 0, 1); });
+      play(1024);
+      inEngine([&] { copy->setIntParamById(kOverdub, 0, 0); });
+    } else {
+      setClock(GrooveClock::kRunState, 1);
+    }
+    play(1024);
+    EXPECT_EQ(ear->left.back(), 0.5f);
+  }
+}
+
 TEST_F(LiveLooper, ALoopThatWasOffComesBackInTime) {
   beginLooper(1);
   take(24000, 0.5f);
