@@ -40,8 +40,8 @@ void removeAbandonedUndoFiles(const std::string& ownFolder) {
 }
 
 unsigned copyFrames(const MediaBufferAudio& from, unsigned start, unsigned end, MediaBufferAudio& to) {
-  for (unsigned c = 0; c < std::min(from.getNumChannels(), to.getNumChannels()); ++c)
-    copyLiveSamples(from.channel(c) + start, end - start, to.channel(c));
+  for (unsigned c = 0; c < to.getNumChannels(); ++c)  // mono comes from both sides
+    copyLiveSamples(from.channel(std::min(c, from.getNumChannels() - 1)) + start, end - start, to.channel(c));
   return end - start;
 }
 
@@ -153,6 +153,8 @@ unsigned readAudioFile2(SampleService& service, const Sound& sound, MediaBufferA
     file->read(frames, {channels, audio.getNumChannels()});
     sampleRate = float(file->getOrigSampleRate());
     file->close();
+    for (unsigned c = std::max(sound.channels, 1u); c < audio.getNumChannels(); ++c)
+      std::copy_n(channels[c - 1], frames, channels[c]);
     if (frames) return frames;
   }
   service.error("Dispatcher, error opening file: %s\n", sound.path.c_str());

@@ -313,7 +313,7 @@ TEST_F(SampleTest, FilesAreReadOneAfterTheOther) {
   EXPECT_EQ(dynamic_cast<MediaBufferAudioNg*>(audio), nullptr);
   EXPECT_EQ(numbersOf(as<ArrayList>(answer->getArg())->get(0))[0], 22050);
   EXPECT_EQ(audio->channel(0)[999], 0.25f);
-  EXPECT_EQ(audio->channel(1)[999], 0);
+  EXPECT_EQ(audio->channel(1)[999], 0.25f) << "mono comes from both sides";
   EXPECT_EQ(audio->channel(1)[1000], 0.5f);
   std::vector<std::vector<float>> zones;
   for (const auto& event : told)

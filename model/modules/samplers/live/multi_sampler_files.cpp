@@ -215,6 +215,17 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
     buffer.setFiles(files);
     setSessionChanged();
   }
+  if (appends) {  // stretches are in percent, also those of the zones that are here
+    const float share = float(double(buffer.frames()) / audio->getNumActiveElements());
+    forEachZoneOf(*index, [&](unsigned i, ZoneInfo& zone) {
+      const music::ClipBounds bounds = zone.bounds();
+      const bool playsAll = bounds.sampleStart == 0 && bounds.loopEnd == 100;
+      if (zone.isLocked() || (playsAll && action == kAppendToBuffer)) return;  // nobody else would play the new end
+      for (unsigned id : {kSampleStart, kLoopStart, kLoopEnd, kLoopLength})
+        showRecordParam(id, i, zone.limitedValue(id) * share);
+      if (zone.voices) zone.voices->apply(kSampleStart);
+    });
+  }
   buffer.lacksFiles = request->get(kReadMissingFiles).asInt();
   buffer.history.replace(isSaved ? BufferInfo::History::Source::Files : BufferInfo::History::Source::Elsewhere);
   makeNewAudioBufferActive(*index, audio);

@@ -251,6 +251,28 @@ TEST_F(LiveSampler, FilesBecomeZonesAndAllComeBackAfterAnAppend) {
   EXPECT_TRUE(audioOf(0) == audio);
 }
 
+TEST_F(LiveSampler, AnAppendLeavesTheEarlierZonesTheirSamples) {
+  begin();
+  set(kMidiInputMode, 0, kMidiOff);
+  const auto soundOfZones = [&] {
+    std::vector<float> levels;
+    for (unsigned zone = 0; zone < sampler()->numZones(); ++zone) {
+      set(kPlay, zone, 1);
+      const std::vector<float> sound = listen(20000);
+      levels.push_back(sound.back());
+      EXPECT_LE(peakOf(sound), sound.back()) << zone;
+      set(kPlay, zone, 0);
+      play(1024);
+    }
+    return levels;
+  };
+  load(0, {level(0.125f, 5000)});
+  load(0, {level(0.25f, 2500), level(0.5f, 2500)}, kAppendToBufferWithZones);
+  EXPECT_THAT(soundOfZones(), ElementsAre(0.125f, 0.25f, 0.5f));
+  load(0, {level(0.75f, 5000)}, kAppendToBufferWithZones);
+  EXPECT_THAT(soundOfZones(), ElementsAre(0.125f, 0.25f, 0.5f, 0.75f));
+}
+
 TEST_F(LiveSampler, AnAppendOfAnotherRateKeepsThePitchAfterReopening) {
   begin();
   load(0, {sine()});
