@@ -163,8 +163,12 @@ TEST_F(SamplerEditor, SlowMakesALooperWhoseZoneRecordsIntoItsOwnBuffer) {
   EXPECT_FALSE(waveOf(1).showsWaveform());
   set(kCurrBufferRedo, 0, 1);
   EXPECT_TRUE(waveOf(1).showsWaveform());
-  hand.key(session().window(), "Ctrl+Z");
+  for (int again = 0; again < 4; ++again) hand.key(session().window(), "Ctrl+Z");
+  finish();
   EXPECT_EQ(engine(kRecOn, 1) + engine(kOverdub, 1), 0);
+  EXPECT_EQ(engine(kZoneType), kLoopZone) << "the loop would fall silent";
+  EXPECT_EQ(engine(kZoneBuffer), 1);
+  EXPECT_EQ(engine(kRecEnable, 1), 1);
 
   click(zone(0), "multiplyBtn");
   EXPECT_EQ(engine(kMultiply, 1), 1) << "the looper mode has brought the memory for it";

@@ -21,7 +21,7 @@ void KCBufferCtlr::setupUiComponents() {
       knob("inputLvlKnob", kInputLevel).withBox("inputLvlNumBox", 0),
       knob("feedbackKnob", kFeedback).withBox("feedbackNumBox", 0),
       menu("bufferAudioInMenu", kBufferInput, "MultiSampInMenu"),
-      menu("recEnableMenuBtn", kRecEnable, "yesNo"),
+      menu("recEnableMenuBtn", kRecEnable, "yesNo").noUndo(),  // it takes the loop along
       menu("recStyleMenuBtn", kLooperMode, "yesNo").noUndo(),  // a step would bring no memory to multiply
       menu("autoSaveRecMenuBtn", kAutoSave, "yesNo"),
   };

@@ -13,8 +13,8 @@ KCZoneCtlr::KCZoneCtlr(KCMultiSamplerCtlr& editor, int zone, int buffer, ZoneTyp
 
 void KCZoneCtlr::setupUiComponents() {
   static constexpr Control kControls[] = {
-      menu("buffNumMenu", kZoneBuffer, nullptr),
-      menu("zoneTypeMenu", kZoneType, "ZoneTypeMenu"),
+      menu("buffNumMenu", kZoneBuffer, nullptr).noUndo(),  // a step back would silence a loop, as with the next
+      menu("zoneTypeMenu", kZoneType, "ZoneTypeMenu").noUndo(),
       push("playBtn", kPlay).pictures(imageNamed("ZonePlayOn"), imageNamed("ZonePlayOff")).noUndo().tip("Play"),
       toggle("loopModeBtn", kLoopMode).pictures(imageNamed("LoopPlay"), imageNamed("OneShotPlay")).tip("Loop or once"),
       toggle("directionBtn", kDirection).pictures(imageNamed("LoopBwd"), imageNamed("LoopFwd")).tip("Direction"),
