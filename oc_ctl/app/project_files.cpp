@@ -172,7 +172,10 @@ void KCAppCtlr::saveFinished(bool saved, bool engineHasChanges) {
   if (!saves_.empty()) beginSave();
   // The event that tells of it is still being handled.
   if (save.done) ui::App::later([done = save.done, saved] { done(saved); });
-  if (saves_.empty() && closesThen_) ui::App::later([this, next = std::exchange(closesThen_, {})] { closeThen(next); });
+  if (saves_.empty() && closesThen_)
+    ui::App::later([this] {
+      if (closesThen_) closeThen(std::exchange(closesThen_, {}));
+    });
 }
 
 // Closing -------------------------------------------------------------------------------------------------------------
@@ -194,7 +197,7 @@ void KCAppCtlr::closeThen(const std::function<void()>& next) {
   switch (quitChangesCtlr_->runModalWithMessage("Save Changes to " + name + "?")) {
     case KCQuitChangesCtlr::Answer::Save:
       return saveProject([this, next](bool saved) {
-        if (saved) closeThen(next);
+        if (saved && !closesThen_) closeThen(next);  // else it was closed once more meanwhile: one question is enough
       });
     case KCQuitChangesCtlr::Answer::Discard:
       closeNow(true);

@@ -2,7 +2,6 @@
 
 #include "model/runtime/notes.h"
 #include "platform/midi_bytes.h"
-#include "platform/ui/app.h"
 #include "platform/ui/buttons.h"
 #include "platform/ui/color_well.h"
 #include "platform/ui/text_field.h"
@@ -147,5 +146,5 @@ void KCPresetDetailCtlr::midiAssignLearned(const PresetSettings& learned) {
   edit_.midiAssnNum = learned.midiAssnNum;
   edit_.midiAssnChannel = learned.midiAssnChannel;
   updateMidiFields();
-  ui::App::later([this] { learn(false); });  // its timer is calling
+  learn(false);
 }

@@ -12,6 +12,16 @@ uint64_t gestures = 0;
 int modalScopes = 0;
 }  // namespace
 
+void App::later(std::function<void()> call) {
+  Tenant::current()->leftForLater.push_back(std::move(call));
+  TimerQueue::callOnce([] {
+    auto& calls = Tenant::current()->leftForLater;
+    const auto next = std::move(calls.front());
+    calls.pop_front();
+    next();
+  });
+}
+
 void App::afterInput(std::function<void()> call) { Tenant::current()->afterInput = std::move(call); }
 void App::inputHandled() {
   if (const auto& call = Tenant::current()->afterInput) call();

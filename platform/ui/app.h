@@ -16,8 +16,10 @@ struct App {
   static bool running();
   static int run();  // until quit
   static void quit(int code = 0);
-  static void pump();                        // handles what waits
-  static void later(std::function<void()>);  // after the event that is being handled, if the tenant is still there
+  static void pump();  // handles what waits
+  // After the event that is being handled, one call after the other, and never inside a dialog, menu or drag: so each
+  // may open a dialog. What its tenant leaves behind is dropped.
+  static void later(std::function<void()>);
   static void onMainThread(std::function<void()>);  // as soon as it can; from any thread
   // The window system has gone, and Qt is about to end the process: `last` runs first, on whatever thread finds out.
   static void beforeDisplayLoss(std::function<void()> last);

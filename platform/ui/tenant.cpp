@@ -12,6 +12,11 @@ std::shared_ptr<Tenant>& tenantInScope() {
 
 const std::shared_ptr<Tenant>& Tenant::current() { return tenantInScope(); }
 
+void Tenant::leave() {
+  gone_ = true;
+  leftForLater.clear();
+}
+
 TenantScope::TenantScope(std::shared_ptr<Tenant> tenant) : previous_(std::exchange(tenantInScope(), tenant)) {
   ++tenant->depth_;
   if (tenant->enter_ && !tenant->gone_) surroundings_ = tenant->enter_();

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <functional>
 #include <memory>
 
@@ -16,7 +17,7 @@ class Tenant {
   static const std::shared_ptr<Tenant>& current();  // outside every scope: the program
   bool busy() const { return depth_ > 0; }  // a call of its own has not returned, such as one that runs a dialog
   bool gone() const { return gone_; }
-  void leave() { gone_ = true; }  // nothing of it is called any more
+  void leave();  // nothing of it is called any more
 
   // The call, for whoever makes it later from outside.
   template <class Call>
@@ -24,6 +25,7 @@ class Tenant {
 
   std::function<void()> afterInput, keysAreLost;  // see App
   std::weak_ptr<Responder> keysLeftOver;
+  std::deque<std::function<void()>> leftForLater;
 
  private:
   friend class TenantScope;

@@ -20,11 +20,14 @@ struct Timer::Entry {
 namespace {
 std::vector<std::shared_ptr<Timer::Entry>> entries;
 
+std::shared_ptr<Timer::Entry> add(Timer::Entry entry) {
+  const auto added = entries.emplace_back(std::make_shared<Timer::Entry>(std::move(entry)));
+  if (TimerQueue::changed) TimerQueue::changed();
+  return added;
+}
+
 double steadySeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
-void rearm() {
-  if (TimerQueue::changed) TimerQueue::changed();
 }
 }  // namespace
 
@@ -55,19 +58,17 @@ void TimerQueue::fireDue() {
     entry->call();
     entry->calling = false;
   }
-  rearm();
+  if (changed) changed();
 }
 
+void TimerQueue::callOnce(std::function<void()> call) { add({.due = now(), .call = Tenant::bind(std::move(call))}); }
+
 Timer::Timer(double seconds, bool repeats, std::function<void()> call, bool alsoWhileModal)
-    : entry_(std::make_shared<Entry>()) {
-  entry_->due = TimerQueue::now() + seconds;
-  entry_->period = std::max(seconds, 0.001);
-  entry_->call = Tenant::bind(std::move(call));
-  entry_->repeats = repeats;
-  entry_->whileModal = alsoWhileModal;
-  entries.push_back(entry_);
-  rearm();
-}
+    : entry_(add({.due = TimerQueue::now() + seconds,
+                  .period = std::max(seconds, 0.001),
+                  .call = Tenant::bind(std::move(call)),
+                  .repeats = repeats,
+                  .whileModal = alsoWhileModal})) {}
 
 Timer::~Timer() {
   entry_->dead = true;

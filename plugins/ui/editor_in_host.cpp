@@ -112,9 +112,9 @@ void OpenEditor::destroyController() {
     const ui::TenantScope scope(tenant_);
     controller_->shutdown();
     controller_ = nullptr;
+    tenant_->leave();
     instance_->getUiDomain().finishPass();
   }
-  tenant_->leave();
   instance_->editorDidClose();
   shown_.erase(instance_.get());
   instance_ = nullptr;  // before the host goes on: the instance ends on the host's thread, if it can

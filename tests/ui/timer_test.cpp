@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "platform/ui/app.h"
+#include "platform/ui/tenant.h"
 #include "platform/ui/timer_queue.h"
 
 namespace ui {
@@ -60,6 +61,39 @@ TEST_F(TimerTest, MayEndItselfAndRunALoopInItsCall) {
   EXPECT_EQ(calls, 1);
   EXPECT_EQ(nested, 1);
   EXPECT_FALSE(TimerQueue::wait());
+}
+
+// Each may ask the user something, and so may whoever called.
+TEST_F(TimerTest, WhatIsLeftForLaterComesInOrderAndNeverInsideADialog) {
+  std::string said;
+  const auto ask = [&](char question) {
+    const ModalScope dialog;
+    said += question;
+    pass(0.1);
+    said += '.';
+  };
+  App::later([&] {
+    ask('a');
+    App::later([&] { ask('d'); });
+  });
+  App::later([&] { ask('b'); });
+  App::later([&] { said += 'c'; });
+  ask('0');
+  pass(1);
+  EXPECT_EQ(said, "0.a.b.cd.");
+}
+
+TEST_F(TimerTest, ATenantTakesAlongWhatItLeftForLater) {
+  const auto tenant = std::make_shared<Tenant>();
+  const auto held = std::make_shared<int>();
+  const ModalScope dialogOfAnother;
+  {
+    const TenantScope scope(tenant);
+    App::later([held] { ADD_FAILURE(); });
+    tenant->leave();
+    EXPECT_EQ(held.use_count(), 1) << "its objects live in pools that end with it";
+  }
+  pass(0.1);
 }
 
 }  // namespace ui

@@ -239,12 +239,12 @@ TEST_F(X11Guest, DISABLED_ATenantEndsOnlyAfterItsLoopsAndThoseInsideThem) {
   std::promise<void> allRun;
   const auto runDialog = [&](const std::string& name, const std::function<void()>& inside) {
     const auto dialog = Window::panel({200, 80}, name);
-    App::later(inside);
+    Guest::post(inside);
     dialog->runModal();
     ended.push_back(name);
   };
   const auto runMenu = [&] {
-    App::later([&] { allRun.set_value(); });
+    Guest::post([&] { allRun.set_value(); });
     popUpMenu({MenuEntry{"Item", 1, true, false, "", {}}}, {}, *target, [](auto) {});
     ended.push_back("menu");
   };
@@ -261,6 +261,24 @@ TEST_F(X11Guest, DISABLED_ATenantEndsOnlyAfterItsLoopsAndThoseInsideThem) {
   Guest::evict(tenant, [&] { ended.push_back("tenant"); });
   Guest::call(App::pump);
   EXPECT_THAT(ended, testing::ElementsAre("menu", "neighbour's", "own", "tenant"));
+}
+
+TEST_F(X11Guest, DISABLED_ATenantEndsWithTheQuestionsThatWait) {
+  std::promise<void> asked;
+  Guest::call([&] {
+    const TenantScope scope(tenant);
+    App::later([&] {
+      Guest::post([&] { asked.set_value(); });
+      Window::panel({200, 80}, "First")->runModal();
+    });
+    for (int i = 0; i < 2; ++i) App::later([] { Window::panel({200, 80}, "Next")->runModal(); });
+  });
+  asked.get_future().wait();
+  Guest::evict(tenant, [this] { tenant->leave(); });
+  Guest::call([] {
+    App::pump();
+    EXPECT_FALSE(App::modal());
+  });
 }
 
 TEST_F(X11Guest, DISABLED_TakesNoClicksWhileItsDialogRuns) {

@@ -13,7 +13,6 @@
 #include "platform/ui/app.h"
 #include "platform/ui/qt/qt_canvas.h"
 #include "platform/ui/qt/qt_text.h"
-#include "platform/ui/tenant.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/timer_queue.h"
 
@@ -77,7 +76,6 @@ bool App::running() { return alarm; }
 int App::run() { return QApplication::exec(); }
 void App::quit(int code) { QApplication::exit(code); }
 void App::pump() { QApplication::processEvents(); }
-void App::later(std::function<void()> call) { QTimer::singleShot(0, qApp, Tenant::bind(std::move(call))); }
 void App::onMainThread(std::function<void()> call) {
   QMetaObject::invokeMethod(qApp, std::move(call), Qt::QueuedConnection);
 }

@@ -81,7 +81,7 @@ class Saving : public Studio {
         const bool has = std::ranges::any_of(buttons, [this](auto& button) { return button->title() == answer; });
         hand.pressButton(dialog, has ? answer : "Ok");
       }
-      ui::App::later([this] { answerDialogs(); });
+      ui::App::onMainThread([this] { answerDialogs(); });
     });
   }
   bool wasAsked(const std::string& title) {
@@ -171,6 +171,21 @@ TEST_F(Saving, ARecoveredProjectIsAsLoudAsItWas) {
   EXPECT_EQ(number(), 5);
   for (const unsigned fader : {quarlo_event::kMainVolume, quarlo_event::kAltVolume})
     EXPECT_EQ(floatOf(application->getEngine().getProperty(fader, 0, nullptr)), 70);
+}
+
+TEST_F(Saving, ClosingTwiceOnASlowDiskAsksOnceForWhatWasEditedMeanwhile) {
+  begin();
+  saveProjectAs(folder / "Song.kmp");
+  edit(5);
+  answer = "Save";
+  program->closeProject();
+  session().setDocEdited(true);
+  program->closeProject();
+  answer = "Cancel";
+  asked.clear();
+  for (int i = 0; i < 4; ++i) settle();
+  EXPECT_EQ(asked, std::vector<std::string>{"Save Changes"});
+  EXPECT_TRUE(program->sessionCtlr());
 }
 
 TEST_F(Saving, AProjectThatCouldNotBeSavedElsewhereStaysWhereItWas) {

@@ -292,6 +292,17 @@ TEST_F(UnitPanels, TheUserIsAskedOnlyWhereThereIsAChoiceOfBuses) {
   add("aumu_drum_Buss");
   settle();
   EXPECT_EQ(lastPorts(quarlo_primitive::kOutputPort), 4u);
+
+  const auto numModules = [&] { return application->getEngine().getSession(0)->getGroup(1)->getNumModules(); };
+  const unsigned before = numModules();
+  hand.inNextDialog([&](ui::Window& dialog) {
+    hand.pressInDialog("OK");
+    hand.pressButton(dialog, "OK");
+  });
+  for (int i = 0; i < 2; ++i) rack().insertModuleWithRef("aumu_drum_Buss", -1, 0);
+  run(0.5);
+  settle();
+  EXPECT_EQ(numModules(), before + 2) << "two ask at once";
   const auto lastPanelIn = [&](KCStackCtlr& column) {
     const auto* group = application->getEngine().getSession(0)->getGroup(1);
     return column.getModuleCtlrForModId(int(group->getModule(group->getNumModules() - 2)->getModuleId()));
