@@ -173,9 +173,12 @@ void KCRackCtlr::groupMoved(int from, int to) {
   tellShownGroup();
 }
 
-// The engine reports the values of that stack only, and knows it by its place.
+// The engine reports the values of that stack only, and hardware controllers go along. Both know it by its place.
 void KCRackCtlr::tellShownGroup() {
-  if (current_ && sessionEid()) setIntProperty(kSessionCurrGroup, indexOf(current_->groupId()));
+  if (!current_ || !sessionEid()) return;
+  const int index = indexOf(current_->groupId());
+  setIntProperty(kSessionCurrGroup, index);
+  sendEvent(kRmStackSelected, nullptr, Integer::newInteger(mm(), index), mainCtlr()->dispatcherEid());
 }
 
 void KCRackCtlr::showGroupAt(int index) {
@@ -191,9 +194,6 @@ void KCRackCtlr::showGroupStackWithId(int groupId, bool notifyTabs) {
   if (notifyTabs) file_.out<KVTabsButton>("_stackTabs")->selectTabWithTag(groupId);
   current_->updateLayout();
   tellShownGroup();
-  if (domain() && !mainCtlr()->isPlugin())  // hardware controllers go along
-    domain()->sendMessage(quarlo_event::StandardMessage::newStandardMsg(
-        mm(), kRmStackSelected, eid(), mainCtlr()->dispatcherEid(), nullptr, Integer::newInteger(mm(), index)));
 }
 
 void KCRackCtlr::groupNameChanged(KCGroupCtlr& group) {
