@@ -83,7 +83,7 @@ class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispat
     if (!target) return;
     const float value = getControllerSpec()->valueForEvent(event, key);
     if (target->isPosition && dynamic_cast<const MidiEvent*>(&event) && !pickUp_.isLive(key, bank_, value)) return;
-    const int bank = target->isPosition ? bank_ : bankOfPress(key, isRelease(event));
+    const int bank = target->key == MixerCtlrSpec::kSoloKey ? bankOfPress(key, isRelease(event)) : bank_;
     sendCommandToRemoteManager(getCurrManagerIndex(), RemoteParamCommand::newSetParamCmd(
                                                           mm(), kRmMixerParam, getEntityId(), {},
                                                           unsigned(bank) * kStacksInBank + unsigned(key - target->key),
@@ -91,7 +91,7 @@ class MixerRemoteDispatch final : public Class<MixerRemoteDispatch, RemoteDispat
   }
 
  private:
-  // What lasts while a button is held ends on the stack where it began.
+  // A solo that lasts while its button is held ends on the stack where it began.
   int bankOfPress(int key, bool released) {
     if (!released) return heldIn_[key] = bank_;
     const auto held = heldIn_.extract(key);

@@ -21,6 +21,7 @@ class MixerControllers : public ControllerFixture {
       learn(spec, 1, kControlChange, 7);
       learn(spec, 3, kNoteOn, 50);
       learn(spec, kMuteKey, kNoteOn, 36);
+      learn(spec, kMuteKey + 1, kControlChange, 42);
       learn(spec, kSoloKey, kControlChange, 40);
       learn(spec, kNextPresetKey, kControlChange, 41);
       return spec;
@@ -115,6 +116,17 @@ TEST_F(MixerControllers, ASoloThatIsHeldEndsOnItsOwnStack) {
   press(61);
   play({0xB0, 40, 0});
   EXPECT_EQ(mix(1)->getIntParamById(kSolo), 0);
+}
+
+// They send 127 and 0 in turn.
+TEST_F(MixerControllers, ButtonsThatStayInWorkOnTheChosenBank) {
+  while (session()->getNumGroups() < 11) addStack("More");
+  play({0xB0, 42, 127});
+  press(61);
+  play({0xB0, 42, 0});
+  EXPECT_EQ(mix(2)->getIntParamById(kMute), 1);
+  play({0xB0, 42, 127});
+  EXPECT_EQ(mix(10)->getIntParamById(kMute), 1);
 }
 
 TEST_F(MixerControllers, OtherProgramsStepThroughBanks) {
