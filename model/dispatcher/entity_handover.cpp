@@ -137,6 +137,7 @@ void sendToEngine(Dispatcher& dispatcher, StandardModule* module, ModelEditComma
   auto* command = ModelEditCommand::newAddEntityCmd(dispatcher.mm(), module, uiOf(parent), engineOf(parent), parent,
                                                     request->getRefNum());
   command->setIndex(request->getIndex());
+  command->setIndex2(request->getIndex2());
   command->setFlags(request->getFlags());
   command->setExtraEvents(request->getExtraEvents());
   request->setExtraEvents(nullptr);

@@ -1,8 +1,5 @@
 #include "oc_ctl/editors/kc_placeholder_ctlr.h"
 
-#include <algorithm>
-
-#include "model/rack/stack_io/placeholder.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_stack_ctlr.h"
 #include "oc_ctl/routing/kc_placeholder_routing_ctlr.h"
@@ -15,24 +12,11 @@ namespace {
 constexpr int kCloseTag = -50;
 }  // namespace
 
-bool HintSlot::takes(const std::string& refString) const {
-  return std::ranges::find(types, refString) != types.end() ||
-         std::ranges::any_of(parts, [&](auto part) { return refString.find(part) != std::string::npos; });
-}
-
-const HintSlot& KCPlaceholderCtlr::slotFor(int type) {
-  static const HintSlot kSlots[] = {
-      {{"Qz05_MonoNote", "Qz05_PolyNote", "Qz05_DrumSeq", "Qz05_ChordSeq", "Qz05_MatrixSeq", "Qz05_MatrixArp"}, {}},
-      {{"Qz05_AudioPlayer", "Qz05_DrumKit", "Qz05_LiveSampler", "Qz05_SampleKit", "Qz05_DlsSynth"}, {"aumu_"}},
-      {{"Qz05_RingMod", "Qz05_PanVol", "Qz05_MultiFilter", "Qz05_AudioMixer", "Qz05_AudioDelay", "Qz05_PingPong",
-        "Qz05_Cu_aufx_mrev_appl", "Qz05_Cu_aufx_tmpt_appl", "Qz05_Cu_aufx_dcmp_appl"},
-       {"aufx_", "aumf_"}}};
-  return kSlots[type - 1];
-}
-
-const HintSlot& KCPlaceholderRoutingCtlr::slotFor(int type) {
-  static const HintSlot kSlots[] = {
-      {{"Qz05_MonoNote", "Qz05_PolyNote"}, {}}, {{}, {"aumu_"}}, {{}, {"aufx_", "aumf_"}}};
+const quarlo_module::HintSlot& KCPlaceholderRoutingCtlr::slotFor(int type) {
+  using Texts = const std::string_view[];
+  static constexpr Texts kSequencers = {"Qz05_MonoNote", "Qz05_PolyNote"};
+  static constexpr Texts kInstruments = {"aumu_"}, kEffects = {"aufx_", "aumf_"};
+  static constexpr quarlo_module::HintSlot kSlots[] = {{kSequencers, {}}, {{}, kInstruments}, {{}, kEffects}};
   return kSlots[type - 1];
 }
 

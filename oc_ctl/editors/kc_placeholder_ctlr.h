@@ -1,11 +1,6 @@
 #pragma once
+#include "model/rack/stack_io/placeholder.h"
 #include "oc_ctl/editors/kc_module_ctlr.h"
-
-// What takes the place of a hint: types by name, and hosted units by a part of theirs.
-struct HintSlot {
-  std::vector<std::string_view> types, parts;
-  bool takes(const std::string& refString) const;
-};
 
 // An empty slot of a new stack: a hint that says what goes there, and gives way to it. Its button deletes it.
 template <class Self, class Base = KCModuleCtlr>
@@ -37,7 +32,7 @@ class KCPlaceholderCtlr final : public PlaceholderEditor<KCPlaceholderCtlr> {
  public:
   using PlaceholderEditor::PlaceholderEditor;
   static constexpr EditorDecl kDecl{"KCPlaceholderCtlr", nullptr, nullptr, {}, "MedDarkBgColor"};
-  static const HintSlot& slotFor(int type);
+  static const quarlo_module::HintSlot& slotFor(int type) { return quarlo_module::hintSlot(uint32_t(type)); }
 };
 
 // A module whose type the library doesn't know: it keeps its place, and can be deleted.

@@ -13,6 +13,7 @@
 #include "model/rack/module/module_meta.h"
 #include "model/rack/port/engine_buses.h"
 #include "model/rack/stack_io/group_in.h"
+#include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/base/string.h"
 #include "model/runtime/events/dispatcher_ids.h"
@@ -94,9 +95,7 @@ void KCRackCtlr::init() {
   button->setBackgroundColor(paletteColor("k4NavBg3"));
   if (!button->selectItemWithTitle(mainCtlr()->settings().text(kLibrarySetting).value_or(kLibraryNames[Standard])))
     button->selectItemWithTag(Standard);
-  moduleTree_.added = [this](const std::string& refString) {
-    insertModuleWithRef(refString, current_ ? current_->stackCtlr().placeForNewModule(refString) : -1, 0);
-  };
+  moduleTree_.added = [this](const std::string& refString) { insertModuleWithRef(refString, -1, 0); };
   const auto outline = file_.out<ui::OutlineView>("_libraryOutline");
   outline->setRowHeight(20);
   outline->setExpandedNames({"Note Sequencer"});
@@ -454,15 +453,9 @@ void KCRackCtlr::setupModuleTree() {
 
 // New modules ---------------------------------------------------------------------------------------------------------
 
-int KCRackCtlr::offsetForNewModule(const std::string& refString, int offset) {
-  const entityId hint = current_->stackCtlr().placeholderFor(refString);
-  const int place = hint ? current_->stackCtlr().positionOf(hint) : -1;
-  if (hint) current_->deleteModule(hint);
-  return place >= 1 ? place : offset;
-}
-
-void KCRackCtlr::sendEdit(ModelEditCommand* command, const std::string& refString, int offset, unsigned modFlags) {
-  command->setIndex(offsetForNewModule(refString, offset));
+void KCRackCtlr::sendEdit(ModelEditCommand* command, int offset, unsigned modFlags) {
+  command->setIndex(quarlo_module::kWhereItBelongs);
+  command->setIndex2(current_->stackCtlr().moduleIdAt(offset));
   const bool unconnected = modFlags & ui::Option || mainCtlr()->settings().flag("DisableAutoRouting").value_or(false);
   command->setFlags(unconnected ? unsigned(kMecNoAutoConnect) : 0u);
   ArrayList* presets = ArrayList::newArray(mm(), 2);
@@ -481,7 +474,7 @@ void KCRackCtlr::insertModuleWithRef(const std::string& refString, int offset, u
   const int sameKind = current_->stackCtlr().getNumModsWithSimilarRefString(refString);
   if (sameKind) command->setArg(String::newFromCString(mm(), "-" + std::to_string(sameKind + 1)));
   command->setExtraEvents(extraEvents);
-  sendEdit(command, refString, offset, modFlags);
+  sendEdit(command, offset, modFlags);
 }
 
 void KCRackCtlr::insertModuleWithPath(const std::string& path, const std::string& refString, int offset,
@@ -490,7 +483,7 @@ void KCRackCtlr::insertModuleWithPath(const std::string& path, const std::string
   setDocEdited(true);
   sendEdit(ModelEditCommand::newLoadModuleCmd(mm(), String::newFromCString(mm(), path), eid(),
                                               mainCtlr()->dispatcherEid(), current_->groupEid(), 0),
-           refString, offset, modFlags);
+           offset, modFlags);
 }
 
 // Modulation ----------------------------------------------------------------------------------------------------------
@@ -527,9 +520,9 @@ void KCRackCtlr::insertModulation(KCModuleCtlr& target, const ParamMeta& meta, i
                                                    String::newFromCString(mm(), comment)));
     return events;
   };
-  int position = std::max(current_->stackCtlr().positionOf(target.moduleEid()), 1);
+  const int position = std::max(current_->stackCtlr().positionOf(target.moduleEid()), 1);
   if (types.size() > 1) {
-    insertModuleWithRef(types[1], position++, 0,
+    insertModuleWithRef(types[1], position, 0,
                         eventsOf(types[1], {{kSeqClockDivModeID, music::kOneBeatDiv}}, "Trigger Envelope"));
   }
   Values values{{kModFirstVoiceMute, 0},

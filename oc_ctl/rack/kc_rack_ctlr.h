@@ -89,7 +89,7 @@ class KCRackCtlr : public KCController {
   void showBrowser(bool shown);
   void focusModuleCtlr(KCModuleCtlr&, BrowseMode, bool autoLoad);  // the browser loads into that editor
 
-  // Modules. What goes into a stack takes the place of a hint that asks for its kind.
+  // Modules. What goes into a stack takes the place of a hint that asks for its kind. Offset -1: where it belongs.
   void insertModuleWithRef(const std::string& refString, int offset, unsigned modFlags,
                            quarlo_base::ArrayList* extraEvents = nullptr);
   void insertModuleWithPath(const std::string& path, const std::string& refString, int offset,
@@ -125,8 +125,7 @@ class KCRackCtlr : public KCController {
   void showDetail();
   void tellShownGroup();
   ui::Color unusedGroupColor() const;
-  int offsetForNewModule(const std::string& refString, int offset);
-  void sendEdit(quarlo_event::ModelEditCommand*, const std::string& refString, int offset, unsigned modFlags);
+  void sendEdit(quarlo_event::ModelEditCommand*, int offset, unsigned modFlags);
   void answerIoQuestion(quarlo_event::ModelEditCommand*);  // as the next two: kc_rack_ctlr_units.cpp
   void chooseIoConfigForCommand(quarlo_event::ModelEditCommand*);
   void sendIoAnswer(quarlo_event::ModelEditCommand*, unsigned flag, quarlo_base::Object* answer);

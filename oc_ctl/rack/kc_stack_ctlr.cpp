@@ -3,14 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/rack/module/module_meta.h"
-#include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
 #include "model/runtime/events/module_details.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/editors/editor_classes.h"
-#include "oc_ctl/editors/kc_placeholder_ctlr.h"
 #include "oc_ctl/editors/stack_colored.h"
 #include "oc_ctl/rack/kc_group_ctlr.h"
 #include "oc_ctl/rack/kc_rack_ctlr.h"
@@ -78,7 +75,9 @@ void KCStackCtlr::handleEvent(quarlo_base::Event* event) {
     case kLoadModule:
       return moduleAdded(event);
     case kDeleteModule:
-      return moduleWillBeDeleted(edited->getItemEid());
+      moduleWillBeDeleted(edited->getItemEid());
+      std::erase_if(modules_, [&](const Entry& entry) { return entry.module == edited->getItemEid(); });
+      return;
     case kMoveModule: {
       const int from = positionOf(edited->getItemEid());
       const auto* places = edited->getArgs();
@@ -129,7 +128,7 @@ void KCStackCtlr::moduleWillBeDeleted(entityId module) {
   const int position = positionOf(module);
   if (position < 0) return;
   if (const auto editor = modules_[size_t(position)].editor) editor->close();
-  modules_.erase(modules_.begin() + position);
+  modules_[size_t(position)] = {.module = module};
   needsLayout_ = menusChanged_ = true;
 }
 
@@ -140,6 +139,10 @@ bool KCStackCtlr::inColumn(const Entry& entry) {
 int KCStackCtlr::positionOf(entityId module) const {
   const auto found = std::ranges::find(modules_, module, &Entry::module);
   return found == modules_.end() ? -1 : int(found - modules_.begin());
+}
+
+int KCStackCtlr::moduleIdAt(int position) const {
+  return position < 0 || position >= numModules() ? 0 : int(modules_[size_t(position)].module.id);
 }
 
 ui::Ref<KCModuleCtlr> KCStackCtlr::getModuleCtlrForModId(int moduleId) const {
@@ -154,43 +157,6 @@ ui::Ref<KCModuleCtlr> KCStackCtlr::getModuleCtlrForRefString(const std::string& 
 
 int KCStackCtlr::getNumModsWithSimilarRefString(const std::string& refString) const {
   return int(std::ranges::count(modules_, refString, &Entry::refString));
-}
-
-// What sends notes stands before the first module that plays them, and before the slot that waits for one: it looks
-// down the stack for whom to play. An instrument that takes the place of another is heard through the effects there.
-int KCStackCtlr::placeForNewModule(const std::string& refString) const {
-  using namespace quarlo_primitive;
-  using namespace quarlo_module;
-  using quarlo_model::ModuleMeta;
-  const auto sendsNotes = [this](const std::string& ref) {
-    const ModuleMeta* type = mainCtlr()->getModuleMeta(ref);
-    return type && type->offersPort(kMidiPort, kOutputPort) && !type->offersPort(kAudioPort, kOutputPort);
-  };
-  const auto placeOf = [this](auto module) { return module == modules_.end() ? -1 : int(module - modules_.begin()); };
-  const HintSlot &instruments = KCPlaceholderCtlr::slotFor(kSoundSourceSlot),
-                 &effects = KCPlaceholderCtlr::slotFor(kEffectSlot);
-  if (instruments.takes(refString)) {
-    const auto isIn = [](const HintSlot& slot) {
-      return [&slot](const Entry& entry) { return slot.takes(entry.refString); };
-    };
-    if (std::ranges::any_of(modules_, isIn(instruments))) return -1;
-    const auto afterSenders = std::find_if(modules_.rbegin(), modules_.rend(),
-                                           [&](const Entry& entry) { return sendsNotes(entry.refString); });
-    return placeOf(std::find_if(afterSenders.base(), modules_.end(), isIn(effects)));
-  }
-  if (!sendsNotes(refString)) return -1;
-  return placeOf(std::ranges::find_if(modules_, [&](const Entry& entry) {
-    if (entry.editor && entry.editor->isPlaceholderFor(std::string(instruments.types.front()))) return true;
-    if (!inColumn(entry) || effects.takes(entry.refString) || sendsNotes(entry.refString)) return false;
-    const ModuleMeta* type = mainCtlr()->getModuleMeta(entry.refString);
-    return type && type->offersPort(kMidiPort, kInputPort);
-  }));
-}
-
-entityId KCStackCtlr::placeholderFor(const std::string& refString) const {
-  for (const Entry& entry : modules_)
-    if (entry.editor && entry.editor->isPlaceholderFor(refString)) return entry.module;
-  return {};
 }
 
 void KCStackCtlr::willBeSavedToPath(const std::string& path) {

@@ -31,15 +31,15 @@ class KCStackCtlr : public KCController {
   int currPresetNum() const;
   ui::Ref<ui::View> stackBox() { return file_.out<ui::View>("_stackBox"); }
 
-  // Modules, in the stack's order. A module whose editor isn't known has its place but no panel.
+  // Modules, in the stack's order. A module whose editor isn't known has its place but no panel. So has one that the
+  // musician deletes, until the engine has done it: the places that it tells meanwhile are counted with that one.
   int numModules() const { return int(modules_.size()); }
   ui::Ref<KCModuleCtlr> getModuleCtlrForModId(int moduleId) const;  // null: not here, as all that search
   ui::Ref<KCModuleCtlr> getModuleCtlrForRefString(const std::string& refString) const;
   int positionOf(entityId module) const;  // -1: not here
+  int moduleIdAt(int position) const;     // 0: behind the last one, or before all
   int getNumModsWithSimilarRefString(const std::string& refString) const;
-  void moduleWillBeDeleted(entityId module);
-  int placeForNewModule(const std::string& refString) const;  // where none was chosen; -1: at the end
-  entityId placeholderFor(const std::string& refString) const;  // whose place such a module takes; none: no such slot
+  void moduleWillBeDeleted(entityId module);  // its panel goes
   void willBeSavedToPath(const std::string& path);
   bool usesAudioSamples() const;
   void settingsListUpdatedForModule(const std::string& folder);

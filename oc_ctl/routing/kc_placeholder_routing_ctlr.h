@@ -7,5 +7,5 @@ class KCPlaceholderRoutingCtlr final : public PlaceholderEditor<KCPlaceholderRou
  public:
   using PlaceholderEditor::PlaceholderEditor;
   static constexpr EditorDecl kDecl{"KCPlaceholderRoutingCtlr", nullptr, nullptr, {}, "Gray2Clr"};
-  static const HintSlot& slotFor(int type);
+  static const quarlo_module::HintSlot& slotFor(int type);
 };

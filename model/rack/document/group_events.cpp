@@ -2,7 +2,9 @@
 #include "model/rack/document/group.h"
 #include "model/rack/document/session.h"
 #include "model/rack/document/track_edit_events.h"
+#include "model/rack/module/module_meta.h"
 #include "model/rack/stack_io/group_out.h"
+#include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/base/domain.h"
 #include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/file_message.h"
@@ -16,6 +18,7 @@
 namespace quarlo_model {
 
 using namespace quarlo_event;
+using quarlo_module::Placeholder;
 
 void Group::handleEvent(Event* event) {
   switch (event->getEventType()) {
@@ -228,6 +231,56 @@ ArrayList* Group::getAllPresetClips() const {
 
 // Adding a module to a stack that renders -----------------------------------------------------------------------------
 
+namespace {
+
+bool isForSlot(const StandardModule& module, uint32_t placeholderType) {
+  return quarlo_module::hintSlot(placeholderType).takes(module.getModuleMeta()->refString->view());
+}
+
+// What sends notes stands before the first module that plays them, and before the hint that asks for one: it looks down
+// the stack for whom to play. An instrument that takes the place of another is heard through the effects there.
+unsigned placeByType(const Group& group, const StandardModule& added) {
+  using quarlo_module::kEffectSlot, quarlo_module::kSoundSourceSlot;
+  const auto offers = [](const StandardModule& module, PortType type, PortMode mode) {
+    return module.getModuleMeta()->offersPort(type, mode);
+  };
+  const auto sendsNotes = [&](const StandardModule& module) {
+    return offers(module, kMidiPort, kOutputPort) && !offers(module, kAudioPort, kOutputPort);
+  };
+  const auto playsNotes = [&](const StandardModule& module) {
+    if (const auto* hint = dynamic_cast<const Placeholder*>(&module)) return hint->placeholderType == kSoundSourceSlot;
+    return &module != group.getGroupInModule() && &module != group.getGroupOutModule() &&
+           offers(module, kMidiPort, kInputPort) && !sendsNotes(module) && !isForSlot(module, kEffectSlot);
+  };
+  const unsigned end = group.getNumModules();
+  const auto firstFrom = [&](unsigned place, const auto& isIt) {
+    while (place < end && !isIt(*group.getModule(place))) ++place;
+    return place;
+  };
+  if (sendsNotes(added)) return firstFrom(0, playsNotes);
+  if (!isForSlot(added, kSoundSourceSlot)) return end;
+  unsigned afterSenders = 0;
+  for (unsigned i = 0; i < end; ++i) {
+    if (isForSlot(*group.getModule(i), kSoundSourceSlot)) return end;
+    if (sendsNotes(*group.getModule(i))) afterSenders = i + 1;
+  }
+  return firstFrom(afterSenders, [](const StandardModule& module) { return isForSlot(module, kEffectSlot); });
+}
+
+// The place of the hint that asks for it, which goes; else before the neighbour that was chosen, if it is still there.
+unsigned makePlaceFor(Group& group, const StandardModule& added, int neighbour) {
+  for (unsigned i = 0; i < group.getNumModules(); ++i) {
+    const auto* hint = dynamic_cast<const Placeholder*>(group.getModule(i));
+    if (!hint || !isForSlot(added, hint->placeholderType)) continue;
+    group.deleteModule(hint->getEntityId(), true);
+    return i;
+  }
+  const StandardModule* next = group.getModuleByModId(unsigned(neighbour));
+  return next ? unsigned(group.getModuleList()->indexOf(next)) : placeByType(group, added);
+}
+
+}  // namespace
+
 // It stands in its place at once, silent. The dispatcher builds the messages for the windows, then startModule() joins
 // it to the rest.
 void Group::addNewModule(ModelEditCommand* command) {
@@ -238,7 +291,9 @@ void Group::addNewModule(ModelEditCommand* command) {
     error("Group, unexpected index for add module to group: %d\n", index);
     index = int(getNumModules());
   }
-  if (index < 0) index = int(getNumModules()) - 1;  // before the output
+  if (index == quarlo_module::kWhereItBelongs) index = int(makePlaceFor(*this, *module, command->getIndex2()));
+  if (index < 0) index = int(getNumModules()) - 1;                       // before the output
+  if (groupOut_) index = std::min(index, modules_->indexOf(groupOut_));  // nothing is heard behind it
   addModule(module, index);
   setupPresetBoundaryReference();
 

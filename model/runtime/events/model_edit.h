@@ -137,7 +137,7 @@ class ModelEditCommand : public Class<ModelEditCommand, Command> {
   void setParentEid(entityId id) { parentEid_ = id; }
   int getIndex() const { return index_; }  // insert position, or where a move starts
   void setIndex(int index) { index_ = index; }
-  int getIndex2() const { return index2_; }  // where a move ends; a new stack's type
+  int getIndex2() const { return index2_; }  // where a move ends; a new stack's type; what a new module precedes
   void setIndex2(int index) { index2_ = index; }
   unsigned getFlags() const { return flags_; }
   void setFlags(unsigned flags) { flags_ = flags; }
