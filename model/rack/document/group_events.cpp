@@ -268,6 +268,7 @@ unsigned placeByType(const Group& group, const StandardModule& added) {
 }
 
 // The place of the hint that asks for it, which goes; else before the neighbour that was chosen, if it is still there.
+// The end of the stack is no choice: a sequencer would play nobody.
 unsigned makePlaceFor(Group& group, const StandardModule& added, int neighbour) {
   for (unsigned i = 0; i < group.getNumModules(); ++i) {
     const auto* hint = dynamic_cast<const Placeholder*>(group.getModule(i));
@@ -276,7 +277,8 @@ unsigned makePlaceFor(Group& group, const StandardModule& added, int neighbour) 
     return i;
   }
   const StandardModule* next = group.getModuleByModId(unsigned(neighbour));
-  return next ? unsigned(group.getModuleList()->indexOf(next)) : placeByType(group, added);
+  const bool isChosen = next && next != group.getGroupOutModule();
+  return isChosen ? unsigned(group.getModuleList()->indexOf(next)) : placeByType(group, added);
 }
 
 }  // namespace

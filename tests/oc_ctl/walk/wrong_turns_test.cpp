@@ -11,6 +11,7 @@
 #include "views/kv_knob.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
+#include "views/kv_module_scroll_view.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider_row2.h"
 #include "views/kv_xy_pad.h"
@@ -97,6 +98,15 @@ TEST_F(WrongTurns, AnInstrumentGoesBelowItsSequencerAlsoUnderAnEffect) {
   addFromLibrary(5);
   EXPECT_LT(placeOf("Qz05_AudioDelay"), placeOf("Qz05_MonoNote"));
   EXPECT_TRUE(plays("Qz05_MonoNote", "Qz05_DrumKit"));
+}
+
+TEST_F(WrongTurns, ASequencerThatIsDroppedBelowAnInstrumentPlaysIt) {
+  for (const char* type : {"Qz05_MonoNote", "Qz05_AudioPlayer"}) addModule(type);
+  stack().stackCtlr().collapseAll();
+  auto& column = *allIn<KVModuleScrollView>(*stack().stackCtlr().stackBox()).at(0);
+  hand.drop(library(), {60, library().frame().h - 20 * 4 - 10}, column, {300, 10});
+  ASSERT_TRUE(editor("Qz05_ChordSeq"));
+  EXPECT_TRUE(plays("Qz05_ChordSeq", "Qz05_AudioPlayer"));
 }
 
 TEST_F(WrongTurns, ATypedTempoCountsWhateverComesNext) {
