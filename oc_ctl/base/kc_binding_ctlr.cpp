@@ -56,23 +56,6 @@ void showBoundObject(const Binding& binding, int index, const Object* value) {
   }
 }
 
-bool isUndoable(const Binding& binding) {
-  const auto view = boundView(binding);
-  if (!view || !binding.getViewSpec()->undoable) return false;
-  const auto* button = dynamic_cast<const KVButton*>(view.get());
-  return !button || button->mode() != KVButton::Momentary;  // an order
-}
-
-// What the control showed before the user's change; none where it doesn't know, or a change is not to be undone.
-std::optional<ParamValue> valueToUndoTo(const Binding& binding, int item) {
-  const auto view = boundView(binding);
-  if (!isUndoable(binding) || !(view->undoFlags() & KVView::Undoable)) return {};
-  const bool row = dynamic_cast<const KVRow*>(view.get());
-  if (view->undoFlags() & KVView::PrevIsFloat)
-    return ParamValue(row ? view->prevFloatValueAtIndex(item) : view->prevFloatValue());
-  return ParamValue(row ? view->prevIntValueAtIndex(item) : view->prevIntValue());
-}
-
 }  // namespace
 
 KCBindingCtlr::KCBindingCtlr(std::string moduleName, entityId module, KCController* parent, std::string refString)
@@ -231,6 +214,26 @@ void KCBindingCtlr::changed(int tag, int index, ParamValue value, unsigned modFl
     if (const std::string& step = event->getViewSpec()->step; !step.empty())
       return sendOrder(event->newCommand(), step);
   binding->intValueChanged(unsigned(index), value.asInt(), refNum_);
+}
+
+bool KCBindingCtlr::isUndoable(const Binding& binding) const {
+  const auto view = boundView(binding);
+  if (!view || !binding.getViewSpec()->undoable) return false;
+  const auto* param = dynamic_cast<const ParamBinding*>(&binding);
+  const ParamMeta* meta = param ? paramMetaForParamId(int(param->getParamId())) : nullptr;
+  if (meta && meta->isRunState()) return false;
+  const auto* button = dynamic_cast<const KVButton*>(view.get());
+  return !button || button->mode() != KVButton::Momentary;  // an order
+}
+
+// What the control showed before the user's change; none where it doesn't know, or a change is not to be undone.
+std::optional<ParamValue> KCBindingCtlr::valueToUndoTo(const Binding& binding, int item) const {
+  const auto view = boundView(binding);
+  if (!isUndoable(binding) || !(view->undoFlags() & KVView::Undoable)) return {};
+  const bool row = dynamic_cast<const KVRow*>(view.get());
+  if (view->undoFlags() & KVView::PrevIsFloat)
+    return ParamValue(row ? view->prevFloatValueAtIndex(item) : view->prevFloatValue());
+  return ParamValue(row ? view->prevIntValueAtIndex(item) : view->prevIntValue());
 }
 
 int64_t KCBindingCtlr::undoRefNumFor(const std::string& step, entityId module) {

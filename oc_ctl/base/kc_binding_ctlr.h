@@ -145,6 +145,8 @@ class KCBindingCtlr : public KCController {
   // The number under which the module keeps what the user's gesture overwrites. It makes the gesture a step of undo.
   int64_t undoRefNumFor(const std::string& step, entityId module);
   int64_t undoRefNumFor(const ParamBinding&, bool isOn);  // 0: undo takes nothing back, or the panel keeps the value
+  bool isUndoable(const Binding&) const;
+  std::optional<ParamValue> valueToUndoTo(const Binding&, int item) const;
   std::string stepNameOf(const ParamBinding&) const;
   void paramEdited(ParamBinding&, int item, ParamValue value);
   void propertyEdited(quarlo_model::PropertyBinding&, int item, ParamValue value);

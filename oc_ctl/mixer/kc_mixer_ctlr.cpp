@@ -35,12 +35,12 @@ constexpr Control masterOutputMenu(const char* outlet, unsigned id) {  // the de
 constexpr MasterMix kMasterMixes[] = {
     {masterOutputMenu("_mainOutMenu", kMainOut).tip("The audio output for the Main mix"),
      toggle("_mainMuteBtn", property(kMainMute), "MUTE").noBorder().tip("Mutes the main audio output"),
-     toggle("_mainRecBtn", property(kMainRecEnable), "REC").noBorder().tip("Record-enable the main mix"),
+     toggle("_mainRecBtn", property(kMainRecEnable), "REC").noBorder().noUndo().tip("Record-enable the main mix"),
      slider("_mainVolumeSlider", property(kMainVolume), 0, music::kFaderTop).tip("Volume control for the main mix"),
      "_mainOutMeter", "AudioMainOutId"},
     {masterOutputMenu("_altOutMenu", kAltOut).tip("The audio output for the Alternate mix"),
      toggle("_altMuteBtn", property(kAltMute), "MUTE").noBorder().tip("Mutes the alternate audio output"),
-     toggle("_altRecBtn", property(kAltRecEnable), "REC").noBorder().tip("Record-enable the alternate mix"),
+     toggle("_altRecBtn", property(kAltRecEnable), "REC").noBorder().noUndo().tip("Record-enable the alternate mix"),
      slider("_altVolumeSlider", property(kAltVolume), 0, music::kFaderTop).tip("Volume control for the alternate mix"),
      "_altOutMeter", "AudioAltOutId"},
 };

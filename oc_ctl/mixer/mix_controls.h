@@ -21,12 +21,14 @@ inline constexpr Control kOnOff =  // the property says "bypassed": 1 is off
 inline constexpr Control kAudioRec =
     toggle("_audioRecBtn", property(quarlo_event::kGroupAudioRecEnable))
         .noBorder()
+        .noUndo()
         .tip(
             "Audio Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be "
             "sure to set the Master Rec Enable on the Transport!");
 inline constexpr Control kMidiRec =
     toggle("_midiRecBtn", property(quarlo_event::kGroupMidiRecEnable))
         .noBorder()
+        .noUndo()
         .tip(
             "MIDI Rec Enable for this stack.  Recordings will be in .media/Recordings folder for this project. Be "
             "sure to set the Master Rec Enable on the Transport!");

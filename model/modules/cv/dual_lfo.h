@@ -68,7 +68,7 @@ class DualLfo final : public ModuleType<DualLfo> {
                                        floatParam(kModMin, "Ouput Min Value", kSet, -99999, 99999, -1),
                                        floatParam(kModMax, "Output Max Value", kSet, -99999, 99999, 1),
                                        intParam(kRunMode, "RunMode", kSet, 0, 1, 0),
-                                       intParam(kRunState, "RunState", kPfAllPresets | kSet, 0, 1, 0),
+                                       intParam(kRunState, "RunState", kPfAllPresets | kPfRunState | kSet, 0, 1, 0),
                                        intParam(kModTargetModule, "ModuleId", kPfNotify, 0, 10000, 0),
                                        intParam(kModTargetParam, "ParamId", kPfNotify, 0, 10000, 0),
                                        intParam(kModTargetIndex, "ParamIndex", kSet, 1, 128, 1),

@@ -117,6 +117,7 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       if (pressed) resetSeq();
       return;
     case kSeqRecOnID:
+      if (!value) rawSetParamForAllPresets(id, 0, 0);  // no other preset goes on recording
       resetCursor();
       realtimeRecAllNotesOff();
       return clearRealtimeRecEvents();
@@ -154,7 +155,8 @@ void Sequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, ParamVa
       if (value != kInputRealtimeRec && value != kInputStepRec) return;
       debug(value == kInputRealtimeRec ? "SEQ: RT REC\n" : "SEQ: STEP REC\n");
       setIntParamById(kSeqRecModeID, value == kInputRealtimeRec ? kRealtimeRecording : kStepRecording);
-      return setIntParamById(kSeqRecOnID, 1);
+      if (origin() != Origin::kRestored) setIntParamById(kSeqRecOnID, 1);  // only a musician arms it
+      return;
     case kSeqShiftLeftID:
       if (pressed) shiftAllStepsLeft();
       return;

@@ -49,6 +49,9 @@ class ParamMeta : public Class<ParamMeta, Object> {
   uint32_t getType() const { return type; }
   uint32_t getFlags() const { return flags; }
   bool has(ParamFlag flag) const { return flags & flag; }
+  // Whether it plays or records, or where: neither an edit nor a setting. What the live sampler's zones and buffers
+  // hold outside presets has the flag too.
+  bool isRunState() const { return has(kPfRunState) && !has(kPfNoPreset); }
   uint32_t getNumIndexedItems() const { return numIndexedItems; }
   bool isIndexed() const { return numIndexedItems != 0; }
   int getOffset() const { return offset; }

@@ -211,10 +211,10 @@ std::span<const ParamValue> Preset::valuesAt(unsigned offset) const {
   return slot.items ? std::span(slot.items->begin(), slot.items->end()) : std::span(&slot.value, 1);
 }
 
-// Cables have steps of their own; orders and what the module reports are no settings.
+// Cables have steps of their own; orders, what the module reports and whether it plays are no settings.
 void Preset::keepForEdit(unsigned offset, size_t from, size_t to) {
   const ParamMeta* param = moduleMeta_->getParamMetaByOffset(offset);
-  if (param && param->type != kPortRefListParam && !(param->flags & (kPfStatus | kPfAction)))
+  if (param && param->type != kPortRefListParam && !(param->flags & (kPfStatus | kPfAction | kPfRunState)))
     edit_->keep(param->paramId, valuesAt(offset), from, to);
 }
 

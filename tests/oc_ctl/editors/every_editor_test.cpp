@@ -5,15 +5,19 @@
 #include "oc_ctl/editors/editor_classes.h"
 #include "support/editor_fixture.h"
 #include "views/kv_audio_meter.h"
+#include "views/kv_button.h"
 #include "views/kv_label.h"
 #include "views/kv_list_view.h"
 #include "views/kv_midi_meter.h"
+#include "views/kv_multi_button.h"
 #include "views/kv_scroller.h"
 #include "views/kv_waveform.h"
 
 using namespace quarlo_model;
 
 namespace {
+
+constexpr unsigned kRunStateParam = 150;  // of all types
 
 const std::vector<const ModuleMeta*>& modulesWithPanels() {
   static const auto found = [] {
@@ -102,6 +106,13 @@ bool isRangeOf(const ParamMeta& param, float min, float max) {
          });
 }
 
+bool isPlayOrRecordButton(const KVView* control) {
+  if (const auto* segments = dynamic_cast<const KVMultiButton*>(control))
+    return segments->stringValueForIntValue(1) == "Play";
+  const auto* button = dynamic_cast<const KVButton*>(control);
+  return button && (button->onIconType() == Icon::Play || button->onIconType() == Icon::RedRecord);
+}
+
 class EveryEditor : public EditorFixture, public testing::WithParamInterface<const ModuleMeta*> {};
 
 TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
@@ -124,6 +135,9 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
     } else if (param.getParamIndex() > 0) {
       EXPECT_LT(unsigned(param.getParamIndex()), known->numIndexedItems) << param.getParamId();
     }
+    // Else undo, a reset or stored settings would start and stop the song.
+    if (known && (known->paramId == kRunStateParam || isPlayOrRecordButton(control)))
+      EXPECT_TRUE(known->isRunState()) << textOf(known->displayName);
     if (const auto* range = dynamic_cast<const RangeSpec*>(spec); range && known)
       EXPECT_TRUE(isRangeOf(*known, range->minValue, range->maxValue))
           << textOf(known->displayName) << ": the control goes from " << range->minValue << " to " << range->maxValue

@@ -118,10 +118,8 @@ void comparePresets(KCGroupCtlr& stack, Group& group, Found& found) {
 }  // namespace
 
 bool isSetting(const ParamMeta& meta) {
-  using namespace quarlo_module;
-  constexpr unsigned kMoving[] = {kSeqRunStateID, kSeqCurrStepID, GroupOut::kNextPreset};
   return meta.type != kPortRefListParam && !(meta.flags & (kPfStatus | kPfAction | kPfRunState | kPfNoPreset)) &&
-         !std::ranges::count(kMoving, meta.paramId);
+         meta.paramId != quarlo_module::GroupOut::kNextPreset;
 }
 
 Found disagreements(KCRackCtlr& rack, Session& session) {

@@ -191,6 +191,52 @@ TEST_F(UndoneEdits, SlowADragOverAPadIsAStepAndSoIsTheModulesReset) {
   }
 }
 
+// What plays or records is neither an edit nor a setting.
+TEST_F(UndoneEdits, NoStepStartsOrStopsPlayingOrRecording) {
+  startProgram();
+  KCModuleCtlr& panel = addModule("Qz05_MonoNote");
+  StandardModule& module = moduleOf(panel);
+  const auto press = [&](const char* button, int value) {
+    ui::App::newGesture();
+    panel.viewChangedIntValue(panel.tagOf(button), value);
+    pass();
+  };
+  press("_seqSizeMenu", 4);
+  EXPECT_EQ(module.getIntParamById(kSeqSizeID), 64);
+  press("_playStopMBtn", 1);
+  for (const int on : {1, 0}) press("_recBtn", on);
+  rack().undo();
+  pass();
+  EXPECT_EQ(module.getIntParamById(kSeqSizeID), 16);
+  EXPECT_EQ(module.getIntParamById(kSeqRunStateID), 1);
+  EXPECT_EQ(module.getIntParamById(kSeqRecOnID), 0);
+
+  for (const InputMode mode : {kInputRealtimeRec, kInputOff}) press("_inModeMenu", mode);
+  for (const bool back : {true, true, false, false}) {
+    back ? rack().undo() : rack().redo();
+    pass();
+    EXPECT_EQ(module.getIntParamById(kSeqRecOnID), 0) << "the next notes would overwrite the take";
+  }
+}
+
+TEST_F(UndoneEdits, AnLfosSettingsLeaveTheSongAlone) {
+  startProgram();
+  hand.key(session().window(), "Space");
+  const std::string stored = folder / "Lfo.kmod";
+  for (const char* type : {"Qz05_Lfo", "Qz05_DualLfo"}) {
+    KCModuleCtlr& panel = addModule(type);
+    panel.startExportPresetToPath(stored);
+    pass();
+    panel.loadModuleSettings(stored);
+    pass();
+    hand.choose(panel.out<KVMenuButton>("_detailMenu"), "Reset All Param Values");
+    pass();
+    EXPECT_TRUE(application->getEngine().getRenderContext()->transportRunning) << type;
+    stack().deleteModule(panel.moduleEid());
+    pass();
+  }
+}
+
 // A level is one for all presets, so it goes back in all of them.
 TEST_F(UndoneEdits, AFaderGoesBackAfterAChangeOfPreset) {
   startProgram();

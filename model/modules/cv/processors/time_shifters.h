@@ -67,7 +67,7 @@ class GateGen final : public ModuleType<GateGen> {
   static constexpr unsigned kSet = kPfAssignable | kPfNotify;
   static constexpr auto kParams =
       extend(StandardModule::kParams,
-             {intParam(kRunState, "RunState", kPfAllPresets | kSet, 0, 1, 0),
+             {intParam(kRunState, "RunState", kPfAllPresets | kPfRunState | kSet, 0, 1, 0),
               intParam(kDivide, "Input Divide", kPfOneBased | kSet, 1, 999, 1),
               intParam(kDelay, "Gate Delay", kPfOneBased | kSet, 0, 18, 6),
               intParam(kDelayOn, "Delay Mode", kPfOneBased | kSet, 0, 1, 0),

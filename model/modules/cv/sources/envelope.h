@@ -54,7 +54,7 @@ class Envelope final : public ModuleType<Envelope> {
                                        floatParam(kCurrTime, "Time Value", 0, 0, 1, 0),
                                        intParam(kCurrStage, "Curr Env Stage", 0, 0, 5, 0),
                                        intParam(kReset, "Reset", kPfAction | kSet, 0, 1, 0),
-                                       intParam(kRunState, "RunState", kPfAllPresets | kSet, 0, 1, 0),
+                                       intParam(kRunState, "RunState", kPfAllPresets | kPfRunState | kSet, 0, 1, 0),
                                        intParam(kModTargetModule, "ModuleId", kPfNotify, 0, 10000, 0),
                                        intParam(kModTargetParam, "ParamId", kPfNotify, 0, 10000, 0),
                                        intParam(kModTargetIndex, "ParamIndex", kSet, 1, 128, 1),

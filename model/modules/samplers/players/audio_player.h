@@ -37,7 +37,7 @@ class AudioPlayer final : public ModuleType<AudioPlayer, SingleSamplePlayer> {
                                 floatParam(kCrossFade, "Cross Fade", kPfControl, 0, 1, 0),
                                 intParam(kNumVoices, "Num Voices", kPfControl, 1, 16, 8),
                                 intParam(kLoopMode, "Loop Mode", kPfControl, 0, 1, 1),
-                                intParam(kRunState, "Play/Stop", kPfControl | kPfAllPresets, 0, 1, 0),
+                                intParam(kRunState, "Play/Stop", kPfControl | kPfAllPresets | kPfRunState, 0, 1, 0),
                                 intParam(kAutoStart, "AutoStart", kPfControl, 0, 1, 0),
                                 intParam(kConstLoopPitch, "ConstLoopPitch", kPfControl, 0, 1, 0),
                                 intParam(kLinkLoopStart, "Link Sample Start & Loop Start", kPfControl, 0, 1, 1),

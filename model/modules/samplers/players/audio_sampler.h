@@ -28,7 +28,7 @@ class AudioSampler final : public ModuleType<AudioSampler, SingleSamplePlayer> {
               floatParam(kCrossFade, "Cross Fade", kPfControl, 0, 1, 0.1f),
               intParam(kNumVoices, "Num Voices", kPfControl, 1, 16, 8),
               intParam(kLoopMode, "Loop Mode", kPfControl, 0, 1, 1),
-              intParam(kRunState, "Play/Stop", kPfControl, 0, 1, 0),
+              intParam(kRunState, "Play/Stop", kPfControl | kPfRunState, 0, 1, 0),
               intParam(kAutoStart, "AutoStart", kPfControl, 0, 1, 0),
               intParam(kConstLoopPitch, "ConstLoopPitch", kPfControl, 0, 1, 0),
               portParam(kMidiIn, "MIDI Src Port", 0),
@@ -61,15 +61,16 @@ class AudioRecorder final : public ModuleType<AudioRecorder>, public PlayerIds {
   static constexpr ModuleDecl kClass{
       {typeCode("arec"), "AudioRecorder", "AudioRecorder"}, "Audio Recorder", "Qz05_AudioRecorder"};
   enum : unsigned { kAudioIn = 192 };
-  static constexpr auto kParams = extend(
-      StandardModule::kParams,
-      {floatParam(kLoopStart, "Loop Start (%)", kPfControl, 0, 100, 0),
-       floatParam(kLoopEnd, "Loop End (%)", kPfControl, 0, 100, 100),
-       floatParam(kVolume, "Volume", kPfControl, 0, 120, 100), floatParam(kPan, "Pan", kPfControl, -1, 1, 0),
-       floatParam(kCrossFade, "Cross Fade", kPfControl, 0, 1, 0.1f),
-       intParam(kLoopMode, "Loop Mode", kPfControl, 0, 1, 1), intParam(kRunState, "Play/Stop", kPfControl, 0, 1, 0),
-       intParam(kAutoStart, "AutoStart", kPfControl, 0, 1, 0), portParam(kAudioIn, "Audio In", 0),
-       portParam(kAudioOut, "Audio Out", 0)});
+  static constexpr auto kParams =
+      extend(StandardModule::kParams,
+             {floatParam(kLoopStart, "Loop Start (%)", kPfControl, 0, 100, 0),
+              floatParam(kLoopEnd, "Loop End (%)", kPfControl, 0, 100, 100),
+              floatParam(kVolume, "Volume", kPfControl, 0, 120, 100), floatParam(kPan, "Pan", kPfControl, -1, 1, 0),
+              floatParam(kCrossFade, "Cross Fade", kPfControl, 0, 1, 0.1f),
+              intParam(kLoopMode, "Loop Mode", kPfControl, 0, 1, 1),
+              intParam(kRunState, "Play/Stop", kPfControl | kPfRunState, 0, 1, 0),
+              intParam(kAutoStart, "AutoStart", kPfControl, 0, 1, 0), portParam(kAudioIn, "Audio In", 0),
+              portParam(kAudioOut, "Audio Out", 0)});
   static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2},
                                         {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2}};
 

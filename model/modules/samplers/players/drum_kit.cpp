@@ -25,12 +25,6 @@ void DrumKit::addNodes(EngineContext* context) {
   for (SampleInstrument& part : parts_) part.pool().setPlaysEndedNotes(true);
 }
 
-// Settings that were stored in mid-beat have lamps lit. Set here, each would start a note that nothing ends.
-void DrumKit::loadParamValuesFromModule(StandardModule* source) {
-  for (unsigned part = 0; part < kParts; ++part) source->rawSetParamForAllPresets(kRunState, part, 0);
-  ModuleType::loadParamValuesFromModule(source);
-}
-
 void DrumKit::loadPropertiesFromModule(StandardModule* source) {
   for (unsigned part = 0; part < kParts; ++part) takeSampleOf(*as<const DrumKit>(source), part);
   ModuleType::loadPropertiesFromModule(source);

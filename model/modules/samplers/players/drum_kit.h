@@ -45,7 +45,7 @@ class DrumKit final : public ModuleType<DrumKit, SamplePlayer> {
                                 intParam(kPartMute, "Part Mute", kPfControl, 0, 1, 0, kParts),
                                 intParam(kPartOn, "Part On/Off", kPfControl, 0, 1, 1, kParts),
                                 intParam(kChoke, "Choke", kPfControl, 0, 1, 0, kParts),
-                                intParam(kRunState, "Play", kPfControl, 0, 1, 0, kParts),
+                                intParam(kRunState, "Play", kPfControl | kPfRunState, 0, 1, 0, kParts),
                                 floatParam(kEnv2Attack, "Env2 Attack", kPfControl, -40, 10, -20, kParts),
                                 floatParam(kEnv2HoldTime, "Env2 Hold Time", kPfControl, -40, 10, -20, kParts),
                                 floatParam(kEnv2Decay, "Env2Decay", kPfControl, -40, 10, -20, kParts),
@@ -88,7 +88,6 @@ class DrumKit final : public ModuleType<DrumKit, SamplePlayer> {
 
   void fields(Fields&) override;
   void subObjects(Fields&) override;
-  void loadParamValuesFromModule(StandardModule*) override;
   void loadPropertiesFromModule(StandardModule*) override;
   Object* getProperty(unsigned id, int index, Object* arg) override;
   void render(RenderContext*) override;

@@ -19,7 +19,7 @@ using M = quarlo_module::DrumKit;
 constexpr Control kStripControls[] = {
     waveform<M::kSampleStart, M::kLoopStart, M::kLoopEnd>("drumWaveform#"),
     label("sampleLbl#", "", Just::Left),
-    push("playBtn#", M::kRunState).icons(Icon::Play, Icon::Play).accent().noUndo(),
+    push("playBtn#", M::kRunState).icons(Icon::Play, Icon::Play).accent(),
     toggle("muteBtn#", M::kPartOn).icons(Icon::PowerOn, Icon::PowerOff).accent(),
     toggle("mainOutMuteBtn#", M::kPartMute, "m").accent(),
     toggle("loopModeBtn#", M::kLoopMode, "Lp").accent(),
