@@ -526,8 +526,11 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
     const Ref<Preset> preset = currPreset_;
     if (step) preset->beginEdit(preset->editFor(step));
     change();
-    if (step) preset->endEdit();
+    if (!step) return;
+    preset->endEdit();
+    keepOnce(*preset, step);
   }
+  void keepOnce(Preset&, int64_t step);
   struct Change {
     const ParamMeta* meta;
     unsigned index;

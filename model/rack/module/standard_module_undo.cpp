@@ -3,6 +3,21 @@
 
 namespace quarlo_model {
 
+// The preset may change in the middle of a step. A value that is one for all presets goes back to what the first kept.
+void StandardModule::keepOnce(Preset& preset, int64_t step) {
+  UndoRecord& later = *preset.editOf(step);
+  for (const UndoRecord::Param& param : later.params) {
+    if (!getModuleMeta()->getParamMetaForParamId(param.paramId)->has(kPfAllPresets)) continue;
+    forEachPreset([&](Preset* other) {
+      UndoRecord* first = other == &preset ? nullptr : other->editOf(step);
+      if (!first) return;
+      const auto kept = std::ranges::find(first->params, param.paramId, &UndoRecord::Param::paramId);
+      for (unsigned i = 0; kept != first->params.end() && i < std::min(kept->count, param.count); ++i)
+        if (first->numbersOf(*kept)[i].changed) later.numbersOf(param)[i].changed = false;
+    });
+  }
+}
+
 // Without reactions. Answers what is other than before.
 StandardModule::Changes StandardModule::writeBack(Preset& preset, const UndoRecord& kept) {
   Changes changes;

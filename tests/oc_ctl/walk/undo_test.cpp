@@ -266,6 +266,20 @@ TEST_F(UndoneEdits, AFaderGoesBackAfterAChangeOfPreset) {
   rack().undo();
   pass();
   EXPECT_EQ(output.getFloatParamById(GroupOut::kVolume), 60);
+
+  ui::App::newGesture();
+  for (const int preset : {1, 2, 1}) {  // the arrangement goes on while the hand moves
+    panel.viewChangedFloatValue(fader, 70 + 10 * float(preset));
+    pass();
+    stack().setPreset(preset);
+    pass();
+  }
+  rack().undo();
+  pass();
+  EXPECT_EQ(output.getFloatParamById(GroupOut::kVolume), 60);
+  rack().redo();
+  pass();
+  EXPECT_EQ(output.getFloatParamById(GroupOut::kVolume), 80);
 }
 
 }  // namespace
