@@ -53,7 +53,8 @@ void Sequencer::fileWasLoaded() {
   StandardModule::fileWasLoaded();
   debug("Seq.fileWasLoaded\n");
   for (unsigned n = 0; n < numPresets(); ++n) {
-    setParamByIdForPreset(kSeqRunStateID, 0, n, 0);  // nothing runs in a project that was just opened
+    for (const unsigned id : {kSeqRunStateID, kSeqRecOnID})  // nothing runs in a project that was just opened
+      setParamByIdForPreset(id, 0, n, 0);
     const int size = getParamByIdForPreset(kSeqSizeID, 0, n).asInt();
     if (size < 1 || size > music::StepZone::kMaxSize) {
       warn("Sequencer %u: a size of %d steps in preset %u can't be\n", getModuleId(), size, n);
@@ -66,7 +67,13 @@ void Sequencer::fileWasLoaded() {
     if (std::abs(exact - getParamByIdForPreset(kSeqBeatsPerStepID, 0, n).asFloat()) < kRounding)
       setParamByIdForPreset(kSeqBeatsPerStepID, 0, n, exact);
   }
-  setParamChanged(kSeqRunStateID, 0, 0, 0);
+  for (const unsigned id : {kSeqRunStateID, kSeqRecOnID}) setParamChanged(id, 0, 0, 0);
+}
+
+// Keys that are played along are not for the new pattern.
+void Sequencer::loadParamValuesFromModule(StandardModule* source) {
+  StandardModule::loadParamValuesFromModule(source);
+  setIntParamById(kSeqRecOnID, 0);
 }
 
 void Sequencer::initProductionData() {

@@ -102,6 +102,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   void fields(Fields&) override;
   void fileWasLoaded() override;
   void initProductionData() override;
+  void loadParamValuesFromModule(StandardModule* source) override;
   void handleEvent(Event*) override;
   bool isSequencer() const override { return true; }
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;

@@ -957,6 +957,30 @@ TEST_F(Sequencers, SettingsBringTheirRangeAndKeepTheTarget) {
   EXPECT_EQ(to->getIntParamById(kModTargetModule), 0);
 }
 
+TEST_F(Sequencers, NoKeyIsRecordedIntoSettingsThatWereJustLoaded) {
+  NoteSequencer *from = fromLibrary("MonoNote"), *to = fromLibrary("MonoNote");
+  from->setIntParamById(kSeqCurrStepID, 5);
+  from->setIntParamById(kSeqMidiInputModeID, kInputRealtimeRec);
+  for (const int armed : {0, 1}) {
+    from->setIntParamById(kSeqRecOnID, armed);
+    to->setIntParamById(kSeqRecOnID, armed);
+    to->loadParamValuesFromModule(from);
+    EXPECT_EQ(to->getIntParamById(kSeqMidiInputModeID), kInputRealtimeRec);
+    EXPECT_EQ(to->getIntParamById(kSeqRecOnID), 0);
+    EXPECT_EQ(to->currStep(), 0) << "it plays on in time";
+  }
+}
+
+TEST_F(Sequencers, RecThatWasSwitchedOffIsOffInEveryPreset) {
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  notes->setIntParamById(kSeqRecOnID, 1);
+  notes->dupPreset(1);
+  ASSERT_EQ(notes->getIntParamById(kSeqRecOnID), 1);
+  notes->setIntParamById(kSeqRecOnID, 0);
+  notes->setCurrPreset(0);
+  EXPECT_EQ(notes->getIntParamById(kSeqRecOnID), 0) << "the next notes would overwrite the take";
+}
+
 TEST_F(Sequencers, AResetGivesWhatTheLibraryHas) {
   for (const char* type : {"PtchSeq", "VelSeq", "ModSeq", "ChordSeq", "MatrixArp", "MonoNote"}) {
     auto *fresh = fromLibrary<Sequencer>(type), *used = fromLibrary<Sequencer>(type);
