@@ -126,6 +126,8 @@ class KCBindingCtlr : public KCController {
  protected:
   ui::InterfaceFile& load(const std::string& fileName);
   void takeOutletsOf(const ui::InterfaceFile& file) { files_.push_back(file); }
+  // The number under which the module keeps what the user's gesture overwrites. It makes the gesture a step of undo.
+  int64_t undoRefNumFor(const std::string& step, entityId module);
   virtual void moduleNameChanged(const std::string& name) { moduleName_ = name; }
   virtual void paramMetasChanged() {}  // descriptions have come
   virtual ui::Color accentColor() const;
@@ -142,8 +144,6 @@ class KCBindingCtlr : public KCController {
   void style(KVView&, const Control&);
 
   void changed(int tag, int index, ParamValue value, unsigned modFlags);
-  // The number under which the module keeps what the user's gesture overwrites. It makes the gesture a step of undo.
-  int64_t undoRefNumFor(const std::string& step, entityId module);
   int64_t undoRefNumFor(const ParamBinding&, bool isOn);  // 0: undo takes nothing back, or the panel keeps the value
   bool isUndoable(const Binding&) const;
   std::optional<ParamValue> valueToUndoTo(const Binding&, int item) const;

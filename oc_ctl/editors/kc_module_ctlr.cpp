@@ -404,8 +404,14 @@ void KCModuleCtlr::settingsListUpdatedForModule(const std::string& folder) {
 
 void KCModuleCtlr::loadModuleSettings(const std::string& path) {
   KCBindingCtlr::setDocEdited(true);  // what was chosen in the window stays chosen
-  sendCommand(ModelEditCommand::newLoadModuleSettingsCmd(mm(), String::newFromCString(mm(), path), eid(),
-                                                         mainCtlr()->dispatcherEid(), modelEid()));
+  auto* load = ModelEditCommand::newLoadModuleSettingsCmd(mm(), String::newFromCString(mm(), path), eid(),
+                                                          mainCtlr()->dispatcherEid(), modelEid());
+  if (!usesAudioSamples()) {
+    load->setUndoRefNum(undoRefNumFor("Load Settings", modelEid()));
+  } else if (KCRackCtlr* rack = parentRackCtlr()) {
+    rack->flushUndoStack();  // no step brings samples back
+  }
+  sendCommand(load);
 }
 
 void KCModuleCtlr::exportModule() {
@@ -474,7 +480,9 @@ void KCModuleCtlr::loadMidiFile(const std::string& path, KVModuleBgView&) {
   int errorCode = 0;
   ArrayList* events = KaleiFileUtils::readMidiFileAsEventList(mm(), path, errorCode);
   if (!events) return;
-  setProperty(quarlo_module::NoteSequencer::kImportedEvents, nullptr, events);
+  sendOrder(PropertyCommand::newSetPropertyCmd(mm(), eid(), modelEid(), quarlo_module::NoteSequencer::kImportedEvents,
+                                               nullptr, events),
+            "Import MIDI File");
   setDocEdited(true);
 }
 

@@ -42,7 +42,8 @@ void StandardModule::handleEvent(Event* event) {
       return;
     case kLoadModuleSettings:
       if (auto* command = ModelEditCommand::cast(event))
-        loadModuleSettings(dynamic_cast<StandardModule*>(command->getEntity()));
+        changeInStep(command->getUndoRefNum(),
+                     [&] { loadModuleSettings(dynamic_cast<StandardModule*>(command->getEntity())); });
       return;
     case kDeleteRtaTrack:
     case kToggleRtaTrack: {

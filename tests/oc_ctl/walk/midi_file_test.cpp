@@ -30,6 +30,11 @@ TEST_F(MidiFiles, AMelodyDroppedOnAPanelIsPlayed) {
   for (const auto& [step, interval] : {std::pair{0, 0}, {1, 4}, {2, 7}, {3, 12}})
     EXPECT_EQ(pitches.stepValueAt(step), interval) << step;
   EXPECT_TRUE(session().edited());
+
+  rack().undo();
+  program->finishPass();
+  settle();
+  for (int step = 0; step < 4; ++step) EXPECT_EQ(pitches.stepValueAt(step), 0) << step;
 }
 
 }  // namespace

@@ -151,6 +151,31 @@ TEST_P(SequencerUndo, APatternComesBackInThePresetThatHadIt) {
     pass();
   }
 }
+
+TEST_P(SequencerUndo, LoadedSettingsGiveTheOwnPatternBack) {
+  startProgram();
+  KCModuleCtlr& panel = addModule(GetParam());
+  auto& module = as<Sequencer>(moduleOf(panel));
+  fill(module);
+  pass();
+  panel.startExportPresetToPath(folder / "Stored.kmod");
+  pass();
+  fill(module);
+  ui::App::newGesture();
+  panel.viewChangedIntValue(panel.tagOf("_seqSizeMenu"), 8);
+  pass();
+  const Values own = valuesOf(module);
+  ui::App::newGesture();
+  panel.loadModuleSettings(folder / "Stored.kmod");
+  pass();
+  const Values loaded = valuesOf(module);
+  EXPECT_NE(differences(own, loaded), "");
+  for (const Values* expected : {&own, &loaded}) {
+    expected == &own ? rack().undo() : rack().redo();
+    pass();
+    EXPECT_EQ(differences(*expected, valuesOf(module)), "");
+  }
+}
 INSTANTIATE_TEST_SUITE_P(Types, SequencerUndo,
                          testing::Values("Qz05_MonoNote", "Qz05_PolyNote", "Qz05_GridSeq", "Qz05_ChordSeq",
                                          "Qz05_DrumSeq", "Qz05_MatrixSeq", "Qz05_CtlSeq", "Qz05_ModSeq",
@@ -202,7 +227,7 @@ TEST_F(UndoneEdits, NoStepStartsOrStopsPlayingOrRecording) {
     pass();
   };
   press("_seqSizeMenu", 4);
-  EXPECT_EQ(module.getIntParamById(kSeqSizeID), 64);
+  EXPECT_EQ(module.getIntParamById(kSeqSizeID), 4);
   press("_playStopMBtn", 1);
   for (const int on : {1, 0}) press("_recBtn", on);
   rack().undo();

@@ -119,11 +119,6 @@ void KCMultiSamplerCtlr::flushUndoStack() {
   if (KCRackCtlr* rack = parentRackCtlr()) rack->flushUndoStack();
 }
 
-void KCMultiSamplerCtlr::loadModuleSettings(const std::string& path) {
-  flushUndoStack();
-  KCModuleCtlr::loadModuleSettings(path);
-}
-
 int KCMultiSamplerCtlr::getNumIndexedValuesForParamId(int id) const {
   if (isZoneParam(unsigned(id))) return numZones();
   return isBufferParam(unsigned(id)) ? numBuffers() : KCModuleCtlr::getNumIndexedValuesForParamId(id);

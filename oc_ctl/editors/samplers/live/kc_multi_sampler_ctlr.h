@@ -24,7 +24,6 @@ class KCMultiSamplerCtlr : public KCModuleCtlr, public quarlo_module::SamplerIds
   const EditorDecl& decl() const override { return kDecl; }
   void createBindings() override;
   bool usesAudioSamples() const override { return true; }
-  void loadModuleSettings(const std::string& path) override;
   int getNumIndexedValuesForParamId(int id) const override;
   int numIndexedItemsToDisplayForParamMeta(const quarlo_model::ParamMeta&) const override;
 
