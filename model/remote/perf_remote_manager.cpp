@@ -242,14 +242,12 @@ void PerfRemoteManager::letGo() {
 
 // Knobs ---------------------------------------------------------------------------------------------------------------
 
-// Parameters learn them on channels that no device has: one for all, and one for each stack.
 void PerfRemoteManager::moveKnob(const Control& control, bool ofStack) {
-  constexpr unsigned kGlobalChannel = 17, kStackChannels = 18;
   const Group* stack = getCurrGroup();
   const unsigned type = control.firstWord, number = control.thirdWord;
   if (!stack || (type != kNoteOn && type != kControlChange)) return;
   const unsigned place = stack->getSession() ? stack->getGroupId() : 1;  // a plug-in's has another id after each load
-  const unsigned channel = ofStack ? kStackChannels + place : kGlobalChannel;
+  const unsigned channel = ofStack ? kStackKnobChannels + place : kGlobalKnobChannel;
   const float value = control.value.asFloat();
   engine().domainHandleMidiLearnEvent(MidiEvent::newMidiEvent(mm(), type, channel, float(number), value));
 }

@@ -6,6 +6,9 @@ namespace quarlo_model {
 
 enum MidiAssignType : int32_t { kNoAssignment = 0, kNoteAssignment = 1, kControllerAssignment = 3 };
 
+// Performance controllers have channels that no device has: one for all stacks, and one for each by its id.
+inline constexpr int kGlobalKnobChannel = 17, kStackKnobChannels = 18;
+
 // What moves one parameter item from outside: a note or controller, an OSC address.
 class ParamDetail : public Class<ParamDetail, Object> {
  public:

@@ -559,6 +559,9 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   bool setEvolutionProperty(unsigned id, int index, Object* value);
 
   bool storeParamDetail(ParamDetail*);  // false: there is no such item
+  template <class Visit>
+  void forEachParamDetail(Visit) const;
+  void followStackKnobs(unsigned domainId, unsigned oldScope, const HashMap* oldToNew);
   void listenTo(uint32_t eventHash, bool on);
   void assign(uint32_t eventHash, ParamDetail*);
   void unassign(uint32_t eventHash, ParamDetail*);

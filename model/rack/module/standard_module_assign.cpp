@@ -65,19 +65,33 @@ void StandardModule::replaceParamDetailForParam(ParamDetail* detail) {
   setupParamOscAssign(detail);
 }
 
-void StandardModule::setupParamMidiOscAssign() {
-  const auto setup = [this](Object* o) {
-    if (auto* detail = dynamic_cast<ParamDetail*>(o)) {
-      setupParamMidiAssign(detail);
-      setupParamOscAssign(detail);
-    }
+template <class Visit>
+void StandardModule::forEachParamDetail(Visit visit) const {
+  const auto visitDetail = [&](Object* o) {
+    if (auto* detail = dynamic_cast<ParamDetail*>(o)) visit(detail);
   };
   paramDetailMap_->forEach([&](Object*, Object* value) {
     if (auto* list = dynamic_cast<ArrayList*>(value)) {
-      for (const Ref<Object>& item : *list) setup(item);
+      for (const Ref<Object>& item : *list) visitDetail(item);
     } else {
-      setup(value);
+      visitDetail(value);
     }
+  });
+}
+
+void StandardModule::setupParamMidiOscAssign() {
+  forEachParamDetail([this](ParamDetail* detail) {
+    setupParamMidiAssign(detail);
+    setupParamOscAssign(detail);
+  });
+}
+
+void StandardModule::followStackKnobs(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) {
+  forEachParamDetail([&](ParamDetail* detail) {
+    const int stack = detail->midiAssnChannel - kStackKnobChannels;
+    const entityId old{uint16_t(domainId), uint16_t(oldScope), kStackEntity, uint16_t(stack)};
+    const auto* renewed = stack > 0 ? oldToNew->get<quarlo_base::EntityRef>(old) : nullptr;
+    if (renewed) detail->midiAssnChannel = kStackKnobChannels + renewed->getEntityId().id;
   });
 }
 

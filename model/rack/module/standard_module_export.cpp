@@ -51,6 +51,7 @@ bool StandardModule::olh_exportModule(Domain* domain, const std::string& path, b
 void StandardModule::remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew) {
   for (unsigned n = 0; n < numPresets(); ++n)
     if (Preset* preset = getPreset(n)) preset->remapEids(domainId, oldScope, oldToNew);
+  followStackKnobs(domainId, oldScope, oldToNew);
 }
 
 void StandardModule::loadModuleSettings(StandardModule* source) {

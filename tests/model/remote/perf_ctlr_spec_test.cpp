@@ -132,6 +132,24 @@ TEST_F(PerformanceControllers, KnobsMoveTheStackInFocus) {
   EXPECT_NEAR(volume(2), 110 * 64 / 127.0, 1e-3);
 }
 
+TEST_F(PerformanceControllers, TheCopyOfAStackHasKnobsOfItsOwn) {
+  learnVolume(1, kKnob);
+  const entityId original = session()->getGroup(1)->getEntityId();
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), original, 0);
+  });
+  run(16);
+  ASSERT_EQ(session()->getNumGroups(), 4u);
+  press(Key::kStack + 2);
+  turn(kKnob, 20);
+  EXPECT_NEAR(volume(1), 110 * 100 / 127.0, 1e-3);
+  EXPECT_NEAR(volume(3), 110 * 20 / 127.0, 1e-3);
+  press(Key::kStack);
+  turn(kKnob, 30);
+  EXPECT_NEAR(volume(1), 110 * 30 / 127.0, 1e-3);
+  EXPECT_NEAR(volume(3), 110 * 20 / 127.0, 1e-3);
+}
+
 TEST_F(PerformanceControllers, TheKeyOfTheStackInFocusEndsItsRecording) {
   press(Key::kModeRealtimeRec);
   ASSERT_EQ(value(kInputMode), 1);
