@@ -67,7 +67,7 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
   jack_set_xrun_callback(
       client.jack_, [](void* arg) { return ++static_cast<JackClient*>(arg)->xruns_, 0; }, &client);
   jack_on_shutdown(
-      client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->alive_ = false; }, &client);
+      client.jack_, [](void* arg) { static_cast<JackClient*>(arg)->serverEnded(); }, &client);
   jack_get_buffer_size(client.jack_);  // asked first while it is being activated, PipeWire gives its usual size
   if (jack_activate(client.jack_) != 0) return nullptr;
   gClient = fresh;
@@ -76,6 +76,11 @@ std::shared_ptr<JackClient> JackClient::get(const std::string& nameForNewClient)
 
 JackClient::~JackClient() { close(); }
 
+// On a thread of the library's, which goes on with the server's last notices.
+void JackClient::serverEnded() {
+  if (alive_.exchange(false)) lastNotice_.set_value_at_thread_exit();
+}
+
 void JackClient::abandon(std::shared_ptr<JackClient> client) {
   client->alive_ = false;
   if (client->closing_.exchange(true)) return;
@@ -83,8 +88,11 @@ void JackClient::abandon(std::shared_ptr<JackClient> client) {
 }
 
 bool JackClient::close() {
-  alive_ = false;
+  const bool serverIsThere = alive_.exchange(false);
   if (closing_.exchange(true)) return closed_;
+  // Closing ends that thread wherever it is. A lock that it held then would never be free again.
+  constexpr std::chrono::milliseconds kLongestEnd(500);
+  if (jack_ && !serverIsThere) lastNotice_.get_future().wait_for(kLongestEnd);
   finishClosing();
   return true;
 }

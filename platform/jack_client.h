@@ -1,6 +1,7 @@
 #pragma once
 #include <jack/jack.h>
 
+#include <future>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -63,6 +64,7 @@ class JackClient {
   JackClient() = default;
   bool close();  // false: another thread is about it
   void finishClosing();
+  void serverEnded();
   int cycle(unsigned frames) noexcept;
   void portChanged(jack_port_id_t, bool came);
 
@@ -71,6 +73,7 @@ class JackClient {
 
   std::mutex mutex_;  // never taken on the server's thread
   std::atomic<bool> closing_{false}, closed_{false};
+  std::promise<void> lastNotice_;
   jack_client_t* jack_ = nullptr;  // asked only while it is alive
   jack_port_t* playback_ = nullptr;
   double rate_ = 48000;

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 #include <jack/midiport.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <cmath>
@@ -15,6 +18,13 @@
 
 using namespace platform;
 using Bytes = std::vector<uint8_t>;
+
+// The library calls it with a lock in its hands, for each client that has gone.
+static std::atomic<bool> unmapsSlowly{false};
+extern "C" [[gnu::visibility("default")]] int munmap(void* address, size_t size) noexcept {
+  if (unmapsSlowly) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  return int(syscall(SYS_munmap, address, size));
+}
 
 namespace {
 
@@ -181,6 +191,17 @@ TEST_F(Jack, RenderingGoesOnAfterTheServersDeath) {
   EXPECT_EQ(stream->facts().device, kJackDevice);
   OtherProgram other;
   EXPECT_TRUE(within(5, [&] { return midi->takeSetupChanged() && midi->sources().size() == 1; }));
+}
+
+TEST_F(Jack, AServerThatQuitsIsHeardToTheEnd) {
+  const auto client = JackClient::get();
+  unmapsSlowly = true;
+  server->quit();
+  ASSERT_TRUE(within(5, [&] { return !client->alive(); }));
+  static std::atomic<bool> isClosed{false};
+  std::thread([] { isClosed = !JackClient::get(); }).detach();
+  EXPECT_TRUE(within(5, [&] { return isClosed.load(); }));
+  unmapsSlowly = false;
 }
 
 TEST_F(Jack, MidiFindsANewServerWithoutAnyAudio) {

@@ -32,6 +32,7 @@ class JackServer {
   JackServer(const JackServer&) = delete;
 
   void kill() { end(SIGKILL); }  // as a crash
+  void quit() { ::kill(pid_, SIGTERM); }
   void hang() { ::kill(pid_, SIGSTOP); }
 
   static const char* whyUnusable() {  // a reason to skip the test; null: there is none
