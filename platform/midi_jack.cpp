@@ -80,6 +80,7 @@ class Output final : public JackPart {
 
   void send(const JackCycle& cycle) noexcept override {
     if (!port_) return;
+    finished = queue->finished();  // before this cycle: who reads the last message later in its own needs the port
     void* buffer = jack_port_get_buffer(port_, cycle.frames);
     jack_midi_clear_buffer(buffer);
     if (std::exchange(xruns_, cycle.xruns) != cycle.xruns) queue->countMishap();  // a buffer may have gone unread
@@ -89,7 +90,6 @@ class Output final : public JackPart {
       const auto frame = std::min(unsigned(double(into) * cycle.rate / 1e9 + 0.5), cycle.frames - 1);
       return jack_midi_event_write(buffer, frame, message.data(), message.size()) == 0 || message.size() > room;
     });
-    finished = queue->finished();
   }
 
   const std::shared_ptr<MidiQueue> queue = std::make_shared<MidiQueue>();
@@ -110,8 +110,8 @@ class JackMidi final : public MidiSystem {
   }
 
   ~JackMidi() override {
-    // The last notes off are still on their way.
-    for (int tries = 0; tries < 100 && jack_->alive() && anyClosing(); ++tries)
+    // The last notes off are still on their way, for some of the longest cycles.
+    for (int tries = 0; tries < 250 && jack_->alive() && anyClosing(); ++tries)
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
 

@@ -64,6 +64,7 @@ class OtherProgram {
   ~OtherProgram() { jack_client_close(jack); }
 
   int cycle(jack_nframes_t frames) {
+    if (dawdles) std::this_thread::sleep_for(std::chrono::microseconds(10 * frames));  // half of the cycle
     const float* in = static_cast<float*>(jack_port_get_buffer(audio, frames));
     if (listening && heard.size() + frames < heard.capacity()) heard.insert(heard.end(), in, in + frames);
     count = heard.size();
@@ -96,7 +97,7 @@ class OtherProgram {
   };
   jack_client_t* jack;
   jack_port_t *audio, *midiIn, *midiOut;
-  std::atomic<bool> listening{false}, press{false};
+  std::atomic<bool> listening{false}, press{false}, dawdles{false};
   std::atomic<size_t> count{0}, messages{0};
   std::vector<float> heard;
   std::vector<Arrival> arrived;
@@ -264,6 +265,24 @@ TEST_F(Jack, TimedMidiArrivesWithTheAudioOfItsTime) {
   }
   RecordProperty("worst_us", int(worst));
   EXPECT_LT(worst, 1000);
+}
+
+// A port that goes is empty at once, also for those who read it later in the same cycle.
+TEST_F(Jack, TheLastMessageArrivesBeforeItsPortGoes) {
+  OtherProgram other;
+  ASSERT_EQ(jack_set_buffer_size(other.jack, 512), 0);
+  other.dawdles = true;
+  const auto midi = MidiSystem::open("Kaleidorum");
+  constexpr unsigned kClosings = 20;
+  for (unsigned i = 0; i < kClosings; ++i) {
+    auto out = midi->openOutput(midi->destinations().at(0).address);
+    ASSERT_TRUE(within(5, [&] { return jack_port_connected(other.midiIn) > 0; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    out->post(0, Bytes{0x80, 64, 0});
+    out = nullptr;
+    ASSERT_TRUE(within(5, [&] { return !midi->takeSetupChanged() && !jack_port_connected(other.midiIn); }));
+  }
+  EXPECT_GE(other.messages, kClosings - 2);  // an overloaded server may lose some
 }
 
 TEST_F(Jack, ALateCycleIsAMishapOfEachMidiOutput) {

@@ -318,7 +318,7 @@ TEST(AuWithJack, EachInstrumentHasAPortOfItsOwn) {
   }
   EXPECT_TRUE(within(10, [&] { return listener.ons == 1; }));
   second.close();
-  EXPECT_TRUE(within(10, [&] { return listener.offs == 1; }));
+  EXPECT_TRUE(within(10, [&] { return listener.offs >= 1; }));  // after an xrun it comes again
   Unit third(kInstrument);
   third.call(au::kInitialize);
   EXPECT_EQ(third.outputName(), "KaleidorumAU Out 2");
