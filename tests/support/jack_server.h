@@ -34,6 +34,7 @@ class JackServer {
   void kill() { end(SIGKILL); }  // as a crash
   void quit() { ::kill(pid_, SIGTERM); }
   void hang() { ::kill(pid_, SIGSTOP); }
+  void goOn() { ::kill(pid_, SIGCONT); }
 
   static const char* whyUnusable() {  // a reason to skip the test; null: there is none
 #ifdef __SANITIZE_THREAD__

@@ -23,9 +23,12 @@ platform::StreamFacts AudioHost::open(uint32_t outputDevice, uint32_t inputDevic
 }
 
 void AudioHost::openOutput() {
-  output_ = nullptr;  // two streams at once would be two threads in one engine
+  // "Offline" plays on while a slow server opens the next. Any other device may be the one that is opened anew.
+  if (output_ && output_->facts().device != kOfflineDevice) output_ = nullptr;
   const uint32_t device = outputDevice_ == kFirstToCome ? kOfflineDevice : outputDevice_;
-  output_ = AudioStream::open({device, inputDevice_ && !hasSeparateInput(), true, frames_, rate_}, *this);
+  auto next = AudioStream::open({device, inputDevice_ && !hasSeparateInput(), true, frames_, rate_}, *this);
+  output_ = nullptr;  // before the next starts: two streams at once would be two threads in one engine
+  output_ = std::move(next);
   const auto facts = output_->facts();
   print("AudioHost: device %u, %u outputs, %u inputs, %u frames, %.0f Hz\n", facts.device, facts.outputs, facts.inputs,
         facts.frames, facts.rate);

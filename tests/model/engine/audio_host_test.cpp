@@ -187,6 +187,27 @@ TEST_F(JackHostTest, GoesOnWhateverTheServerDoes) {
   host = nullptr;
 }
 
+TEST_F(JackHostTest, PlaysOnUntilASlowServerHasOpenedItsDevice) {
+  start(48000, 2, 256);
+  host = std::make_unique<AudioHost>(*engine);
+  EXPECT_EQ(host->open(platform::kJackDevice, 0, 256).device, platform::kOfflineDevice);
+  host->startAudio();
+  JackServer server;
+  const auto midi = platform::MidiSystem::open("Kaleidorum");
+  server.hang();
+  double silence = 0;
+  std::thread patience([&] {
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    silence = engine->secondsOfSilence();
+    server.goOn();
+  });
+  EXPECT_TRUE(within(12, [&] { return host->facts().device == platform::kJackDevice; }));
+  patience.join();
+  EXPECT_LT(silence, Engine::kStandstillSeconds);
+  EXPECT_TRUE(answers());
+  host = nullptr;
+}
+
 TEST_F(JackHostTest, WaitsForNoServerThatHangs) {
   auto server = std::make_unique<JackServer>();
   start(48000, 2, 256);
