@@ -12,7 +12,7 @@ namespace quarlo_module {
 class UnitMidiSender {
  public:
   void send(platform::Unit&, const quarlo_event::MidiEvent&, unsigned frame);
-  void endNotes(platform::Unit&);  // and lifts the sustain pedals
+  void endNotes(platform::Unit&);  // lifts the sustain pedals, and lets the pitch wheels go
   void panic(platform::Unit&);     // the same, then "all notes off"
   void moveTo(platform::Unit&);    // a new one in its place: no notes, and the controllers as they were
   unsigned numHeldNotes() const;
@@ -22,7 +22,7 @@ class UnitMidiSender {
   void sendBytes(platform::Unit&, unsigned frame, unsigned status, int data1, int data2);
 
   std::array<std::array<uint8_t, midi::kNotes>, midi::kChannels> held_{};  // how often each was struck
-  std::bitset<midi::kChannels> played_, sustained_;
+  std::bitset<midi::kChannels> played_, sustained_, bent_;
   static constexpr unsigned kControllers = midi::kAllSoundOff;                    // behind them come orders
   std::array<std::array<uint8_t, kControllers>, midi::kChannels> controllers_{};  // the value and 1; 0: never moved
   std::array<uint16_t, midi::kChannels> wheels_{};                                // the same

@@ -91,6 +91,7 @@ TEST_F(PlayedUnits, NoNoteOutlastsAPanicOrABypass) {
 
   note(keys, 0, 3, 60, 1);
   play(keys, 0, [](MemoryManager* mm) { return MidiEvent::newCcEvent(mm, 3, 64, 1); });
+  play(keys, 0, [](MemoryManager* mm) { return MidiEvent::newMidiEvent(mm, kPitchWheel, 3, 0, 1); });
   takeHeard(keys);
   setParam(keys, StandardModule::kBypass, 1);
   note(keys, 0, 3, 60, 0);
@@ -98,7 +99,8 @@ TEST_F(PlayedUnits, NoNoteOutlastsAPanicOrABypass) {
   setParam(keys, StandardModule::kBypass, 0);
   run(1);
   EXPECT_THAT(output(keys, 0), Each(0));
-  EXPECT_EQ(takeHeard(keys), (std::vector<std::array<unsigned, 4>>{{0, 0x83, 60, 0}, {0, 0xB3, 64, 0}}));
+  EXPECT_EQ(takeHeard(keys),
+            (std::vector<std::array<unsigned, 4>>{{0, 0x83, 60, 0}, {0, 0xB3, 64, 0}, {0, 0xE3, 0, 64}}));
 }
 
 TEST_F(PlayedUnits, NorTheBypassOfItsStack) {
