@@ -235,9 +235,11 @@ void KCAppCtlr::end() {
   if (remoteSetupCtlr() && remoteSetupCtlr()->visible()) remoteSetupCtlr()->stop();
   navigator_->hide();
   sendCommand(quarlo_base::Command::newCmd(mm(), eid(), engineEid(), isReWirePanel() ? kPanelShutdown : kShutdown, 0));
-  endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, [this] {
+  const auto atTheLatest = [this] {
     if (ended) ended();
-  });
+  };
+  constexpr bool kAlsoWhileModal = true;  // after a signal a dialog may be open
+  endTimer_ = std::make_unique<ui::Timer>(kLongestShutdownSeconds, false, atTheLatest, kAlsoWhileModal);
 }
 
 // A plug-in that hangs ------------------------------------------------------------------------------------------------
