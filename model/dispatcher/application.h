@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "model/dispatcher/engine_core.h"
@@ -27,8 +28,8 @@ class Application {
   void openSession(const std::string& path);
 
   // Any thread but the engine's and the dispatcher's: what is not saved yet is auto-saved now. If the engine does not
-  // answer within that time, the dispatcher does it alone. False: it could not be done, or not in that time again.
-  bool keepWork(std::chrono::milliseconds patience);
+  // answer within that time, the dispatcher does it alone. False: it could not be done. Nothing: it was not in time.
+  std::optional<bool> keepWork(std::chrono::milliseconds patience);
 
   // What the user interface has been told since the last call goes to its entities, and what they said leaves.
   void pass();

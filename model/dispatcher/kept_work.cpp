@@ -6,7 +6,7 @@
 
 namespace quarlo_model {
 
-bool Application::keepWork(std::chrono::milliseconds patience) {
+std::optional<bool> Application::keepWork(std::chrono::milliseconds patience) {
   using std::chrono::steady_clock;
   AppEngine& engine = getEngine();
   engine.keepWork();
@@ -20,7 +20,10 @@ bool Application::keepWork(std::chrono::milliseconds patience) {
     getDispatcher().keepWorkOf(getEngine(), getEngine().getSession(0), [kept](bool done) { kept->set_value(done); });
   });
   constexpr std::chrono::seconds kLongestSave(5);
-  return answer.wait_for(kLongestSave) == std::future_status::ready && answer.get();
+  if (answer.wait_for(kLongestSave) != std::future_status::ready) return std::nullopt;
+  if (answer.get()) return true;
+  if (engine.secondsOfSilence() < Engine::kStandstillSeconds) return std::nullopt;  // it came to life meanwhile
+  return false;
 }
 
 }  // namespace quarlo_model

@@ -253,9 +253,12 @@ void KCAppCtlr::watchEngine() {
 
 void KCAppCtlr::engineStandsStill() {
   closesThen_ = nullptr;
-  workIsKept_ = application_->keepWork(std::chrono::milliseconds(0));
+  const std::optional<bool> kept = application_->keepWork(std::chrono::milliseconds(0));
+  workIsKept_ = kept.value_or(false);
   addUserMessage(quarlo_base::kLogError,
-                 workIsKept_
+                 !kept ? "The sound has stopped, and your work could not be kept in time. Please wait a moment before "
+                         "you save it or quit."
+                 : workIsKept_
                      ? "The sound has stopped, and nothing can be saved: a plug-in may hang. Your work is kept. "
                        "Quit Kaleidorum and start it again. It will offer to go on from there."
                      : "The sound has stopped, and nothing can be saved: a plug-in may hang. Your last changes "
