@@ -15,6 +15,12 @@ constexpr double kShifterRates[] = {24000, 48000, 96000, kHighestEffectRate};
 // What feeds back must neither keep a NaN for ever nor decay into the slow subnormal numbers.
 float fitForFeedback(float sample) { return std::isfinite(sample) && std::fabs(sample) > 1e-20f ? sample : 0; }
 float blendOf(float first, float second, float share) { return first * (1 - share) + second * share; }
+
+// A mix or a gain that jumps is heard as a click.
+void glide(music::Glide& value, double target, double rate) {
+  constexpr float kSeconds = 0.005f;
+  value.follow(float(target), kSeconds, 1 / rate);
+}
 }  // namespace
 
 void SampleHistory::resize(double frames) {
@@ -28,13 +34,14 @@ void DynamicsProcessor::set(const Settings& settings) {
   settings_ = settings;
   attack_ = 1 - std::exp(-1 / (settings.attack * rate_));
   release_ = 1 - std::exp(-1 / (settings.release * rate_));
+  glide(gain_, settings.gain, rate_);
 }
 
 float DynamicsProcessor::outputLevel(float level) const {
   const Settings& s = settings_;
   if (level < s.expansionThreshold) level = s.expansionThreshold + (level - s.expansionThreshold) * s.expansionRatio;
   if (level > s.threshold) level = s.threshold + s.headroom * (1 - std::exp((s.threshold - level) / s.headroom));
-  return level + s.gain;
+  return level;
 }
 
 StereoFrame DynamicsProcessor::process(StereoFrame in) {
@@ -42,7 +49,7 @@ StereoFrame DynamicsProcessor::process(StereoFrame in) {
   const float peak = std::max({std::fabs(fitForFeedback(in[0])), std::fabs(fitForFeedback(in[1])), kSilence});
   level_ += (peak - level_) * (peak > level_ ? attack_ : release_);
   const float decibels = std::log(float(level_)) / kNepersPerDecibel;
-  const float gain = std::exp((outputLevel(decibels) - decibels) * kNepersPerDecibel);
+  const float gain = std::exp((outputLevel(decibels) + gain_.next() - decibels) * kNepersPerDecibel);
   return {in[0] * gain, in[1] * gain};
 }
 
@@ -53,6 +60,7 @@ PitchShifter::PitchShifter() {
 
 void PitchShifter::prepare(double rate) {
   constexpr double kNearEnough = 0.9;  // 44.1 kHz goes with 48
+  rate_ = rate;
   size_t place = shifters_.size() - 1;
   while (place > 0 && rate < kNearEnough * kShifterRates[place]) --place;
   shifter_ = &shifters_[place];
@@ -61,7 +69,7 @@ void PitchShifter::prepare(double rate) {
 }
 
 void PitchShifter::set(const Settings& settings) {
-  mix_ = settings.mixPercent / 100;
+  glide(mix_, settings.mixPercent / 100, rate_);
   shifter_->setPitch(std::exp2(settings.cents / 1200.0));
 }
 
@@ -84,7 +92,8 @@ StereoFrame PitchShifter::process(StereoFrame in) {
   ++unread_;
   StereoFrame wet;
   shifter_->render(*this, &wet[0], &wet[1], 1);
-  return {blendOf(in[0], wet[0], mix_), blendOf(in[1], wet[1], mix_)};
+  const float mix = mix_.next();
+  return {blendOf(in[0], wet[0], mix), blendOf(in[1], wet[1], mix)};
 }
 
 void RoomReverb::Network::prepare(double rate) {
@@ -148,8 +157,8 @@ void RoomReverb::prepare(double rate) {
 }
 
 void RoomReverb::set(const Settings& s) {
-  mix_ = s.mixPercent / 100;
-  largeShare_ = s.largePercent / 100;
+  glide(mix_, s.mixPercent / 100, rate_);
+  glide(largeShare_, s.largePercent / 100, rate_);
   smallAge_ = unsigned(std::lround(s.preDelay * rate_));
   largeAge_ = smallAge_ + unsigned(std::lround(s.largeDelay * rate_));
   small_.set(s.small, rate_);
@@ -165,16 +174,16 @@ void RoomReverb::setFilter(const Settings& s) {
   const double damping = 2 * std::sinh(std::numbers::ln2 / 2 * s.filterBandwidth) / root;
   filterStep_ = std::tan(std::numbers::pi * std::min(s.filterFrequency / rate_, 0.49));
   filterScale_ = 1 / (1 + filterStep_ * (filterStep_ + damping));
-  bandGain_ = damping * (root * root - 1);
+  glide(bandGain_, damping * (root * root - 1), rate_);
 }
 
-float RoomReverb::filtered(unsigned side, float sample) {
+float RoomReverb::filtered(unsigned side, float sample, float bandGain) {
   auto& [bandState, lowState] = filterState_[side];
   const double band = filterScale_ * (bandState + filterStep_ * (sample - lowState));
   bandState = 2 * band - bandState;
   lowState += 2 * filterStep_ * band;
   if (!fitForFeedback(float(std::fabs(bandState) + std::fabs(lowState)))) bandState = lowState = 0;
-  return float(sample + bandGain_ * band);
+  return float(sample + bandGain * band);
 }
 
 void RoomReverb::reset() {
@@ -191,8 +200,9 @@ StereoFrame RoomReverb::process(StereoFrame in) {
   const float sway = swayFrames_ * (1 + std::sin(float(2 * std::numbers::pi * phase_)));
   const StereoFrame small = small_.process({past_[0].at(smallAge_), past_[1].at(smallAge_)}, sway);
   const StereoFrame large = large_.process({past_[0].at(largeAge_), past_[1].at(largeAge_)}, sway);
+  const float mix = mix_.next(), largeShare = largeShare_.next(), bandGain = bandGain_.next();
   for (unsigned side = 0; side < 2; ++side)
-    in[side] = blendOf(in[side], filtered(side, blendOf(small[side], large[side], largeShare_)), mix_);
+    in[side] = blendOf(in[side], filtered(side, blendOf(small[side], large[side], largeShare), bandGain), mix);
   return in;
 }
 

@@ -3,6 +3,7 @@
 #include <deque>
 #include <vector>
 
+#include "model/music/glide.h"
 #include "platform/time_pitch.h"
 
 // The signal processing of the reverb, the pitch shifter and the dynamics processor. Only making one allocates:
@@ -45,6 +46,7 @@ class DynamicsProcessor {
 
   Settings settings_{};
   double rate_ = 0, attack_ = 0, release_ = 0, level_ = 0;
+  music::Glide gain_;
 };
 
 // Changes the pitch and keeps the speed. The shifted sound lags by a fixed time below 50 ms; the dry one does not.
@@ -67,7 +69,8 @@ class PitchShifter final : private platform::TimePitch::Source {
   platform::TimePitch* shifter_ = nullptr;
   SampleHistory past_[2];
   unsigned unread_ = 0;  // frames of the past
-  float mix_ = 0;
+  double rate_ = 0;
+  music::Glide mix_;
 };
 
 // A small and a large feedback delay network behind a pre-delay, and a peak filter on their mix.
@@ -106,14 +109,15 @@ class RoomReverb {
     float diffusion_ = 0, openness_ = 0;
   };
   void setFilter(const Settings&);
-  float filtered(unsigned side, float sample);
+  float filtered(unsigned side, float sample, float bandGain);
 
   SampleHistory past_[2];
   Network small_, large_;
   double rate_ = 0, phase_ = 0, phaseStep_ = 0;
-  double filterStep_ = 0, filterScale_ = 1, bandGain_ = 0, filterState_[2][2] = {};
+  double filterStep_ = 0, filterScale_ = 1, filterState_[2][2] = {};
   unsigned smallAge_ = 0, largeAge_ = 0;
-  float mix_ = 0, largeShare_ = 0, swayFrames_ = 0;
+  float swayFrames_ = 0;
+  music::Glide mix_, largeShare_, bandGain_;
 };
 
 }  // namespace quarlo_node

@@ -50,6 +50,7 @@ TEST_F(WrappedEffects, PitchIsShiftedUpAndDown) {
 TEST_F(WrappedEffects, ReverbRingsAfterItsPreDelayUntilItIsReset) {
   auto* reverb = insert<ReverbAu>();
   reverb->setFloatParamById(ReverbAu::kDryWet, 100);
+  hear(512);  // it glides there
   source->play(click);
   const std::span<const float> tail = hear(48000);
   EXPECT_EQ(peakOf(tail.first(715)), 0);
@@ -65,6 +66,7 @@ TEST_F(WrappedEffects, ReverbRingsAfterItsPreDelayUntilItIsReset) {
   EXPECT_NEAR(tap->left[0], loud, 0.05 * std::fabs(loud)) << "it fades";
   EXPECT_EQ(peakOf(std::span(tap->left).subspan(96)), 0);
   reverb->setFloatParamById(ReverbAu::kDryWet, 0);
+  hear(512);
   source->play(click);
   EXPECT_EQ(hear(2048)[0], 1);
   EXPECT_EQ(peakOf(std::span(tap->left).subspan(1)), 0);
@@ -89,6 +91,25 @@ TEST_F(WrappedEffects, PitchLeavesNoGapAndKeepsItsLagWhileItMoves) {
   source->play([](unsigned, long) { return 1.f; });
   const auto lag = std::ranges::find_if(hear(4096), [](float sample) { return sample > 0.5f; }) - tap->left.begin();
   EXPECT_NEAR(lag, 0.041 * 48000, 0.006 * 48000) << "give or take half of the seeking range";
+}
+
+TEST_F(WrappedEffects, NoNewMixOrGainClicks) {
+  const auto clicks = [this]<class Effect>(Effect* effect, unsigned param, float from, float to) {
+    source->play([](unsigned, long frame) { return 0.5f * sineAt(50, frame, 48000); });
+    const auto stepAt = [&](float value) {
+      effect->setFloatParamById(param, value);
+      hear(48000);
+      return largestStep(std::span(tap->left).last(24000));
+    };
+    const float after = stepAt(to), before = stepAt(from);
+    hear(512);
+    effect->setFloatParamById(param, to);
+    while (tap->left.size() < 4096) pass();
+    return largestStep(tap->left) / std::max(before, after);
+  };
+  EXPECT_LT(clicks(insert<DynamicsAu>(), DynamicsAu::kGain, 0, 20), 3);
+  EXPECT_LT(clicks(insert<PitchAu>(), PitchAu::kDryWet, 0, 100), 3);
+  EXPECT_LT(clicks(insert<ReverbAu>(), ReverbAu::kDryWet, 0, 100), 3);
 }
 
 template <class Effect>
