@@ -16,7 +16,7 @@ class ClockWatcher {
     previous_ = previous_ == kNone ? beat : current_;
     current_ = beat;
     if (length_ == 0) return;
-    value_ += static_cast<float>(beat - previous_);
+    value_ += beat - previous_;
     if (value_ < length_) return;
     fired_ = true;
     if (autoReset_) value_ -= length_;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "model/modules/clock/clock_position.h"
+
 namespace quarlo_plugin {
 
 namespace {
@@ -66,7 +68,7 @@ double HostTransport::barOf(double beat) const { return std::floor(beat / block_
 
 HostTransport::Pass HostTransport::advance(unsigned frames, std::span<double> clock) {
   const double perFrame = moves_ ? beatsPerFrame() : 0;
-  const auto beatAt = [&](unsigned frame) { return block_.beat + (framesDone_ + frame) * perFrame; };
+  const auto beatAt = [&](unsigned frame) { return music::onTheBeat(block_.beat + (framesDone_ + frame) * perFrame); };
   Pass pass{beatAt(0), framesToTick_, 0};
   double last = lastBeat_.value_or(block_.beat);
   unsigned frame = framesToTick_;

@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+#include <cmath>
+
 #include "model/music/units.h"
 
 // What a running clock works out for each control frame.
@@ -7,6 +10,12 @@ namespace music {
 inline float effectiveTempo(float tempo, float adjustInPercent) { return tempo * (1 + adjustInPercent * 0.01f); }
 
 inline double beatsPerFrame(double tempo, double msPerFrame) { return tempo / 60000 * msPerFrame; }
+
+// Frames add up to a whole beat but for their rounding. All who count beats must see it come in the same frame.
+inline double onTheBeat(double beat) {
+  constexpr double kRounding = 1e-7;
+  return std::max(beat, std::floor(beat + kRounding));
+}
 
 // The first frame after beat 0 always starts a beat.
 inline bool isForcedBeat(double previous, double beat) { return previous == 0 && beat > 0; }

@@ -345,7 +345,8 @@ platform::BlockTime GrooveClock::timebase(unsigned audioFrame) const {
 
 double GrooveClock::expectedBeat(unsigned controlFrame) const {
   constexpr double kShortOf = 1e-6;
-  const double beat = currBeat_ + (controlFrame + 1) * beatsPerFrame_, loopEnd = transLoopEnd_ * beatsPerBar();
+  const double beat = music::onTheBeat(currBeat_ + (controlFrame + 1) * beatsPerFrame_);
+  const double loopEnd = transLoopEnd_ * beatsPerBar();
   return grooveBeatForStdBeat(loops() && currBeat_ < loopEnd ? std::min(beat, loopEnd - kShortOf) : beat);
 }
 
@@ -399,7 +400,7 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
   double beat = block.start;
   bool beatBegan = false;
   for (unsigned i = 0; i < frames; ++i) {
-    beat += block.perFrame;
+    beat = music::onTheBeat(beat + block.perFrame);
     if (music::startsBeat(previousFrameBeat_, beat)) {
       beatBegan = true;
       beat = beginBeat(context, i, beat);

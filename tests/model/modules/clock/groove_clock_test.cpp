@@ -39,6 +39,29 @@ TEST_F(GrooveClockModule, KeepsTheDevicesTimeWithAnyBlockSize) {
   EXPECT_NEAR(clock->getCurrBeat(), 200, 0.001);
 }
 
+TEST_F(GrooveClockModule, TellsEachBeatOnceHoweverTheTempoMoves) {
+  const auto numBeats = [this] {
+    return std::ranges::count(std::exchange(clockEvents, {}), unsigned(kClockNewBeat), &ClockEvent::type);
+  };
+  for (const float tempo : {61.f, 90.f, 125.f, 128.f, 160.f, 333.3f}) {
+    for (const float ramp : {0.f, 0.01f}) {  // BPM a block
+      clock->locate(0.0);
+      run(true);
+      numBeats();
+      double beats = 0;
+      for (int i = 0; i < 5000; ++i) {
+        const float now = tempo + ramp * float(i);
+        clock->setFloatParamById(GrooveClock::kTempo, now);
+        pass();
+        beats += blockSamples / 44100.0 * double(now) / 60;
+      }
+      EXPECT_NEAR(clock->getCurrBeat(), beats, 1e-6) << tempo;
+      EXPECT_EQ(numBeats(), 1 + long(clock->getCurrBeat())) << tempo;
+      run(false);
+    }
+  }
+}
+
 TEST_F(GrooveClockModule, BendsTimeByTheGroove) {
   clock->setFloatParamById(GrooveClock::kGrooveAmount, 100);
   for (unsigned i : {1, 3}) clock->setFloatParamById(GrooveClock::kTimingOffsets, i, 50);

@@ -1,0 +1,73 @@
+// What is heard on the beat on which a preset or a sequence begins, at all tempos.
+#include <gmock/gmock.h>
+
+#include "model/library/module_library.h"
+#include "model/modules/sequencers/mono_note.h"
+#include "support/scratch_folder.h"
+#include "support/sound_fixture.h"
+
+namespace quarlo_module {
+namespace {
+
+using namespace quarlo_event;
+
+class OnTheBeat : public SoundFixture {
+ protected:
+  OnTheBeat() : SoundFixture(48000, 1024) {
+    library.readLibrary(mm(), platform::Settings(folder.path() + "/settings"), false);
+  }
+  template <class Type>
+  Type* addSequencer(const char* type) {
+    auto* module = as<Type>(library.newModule(std::string("Qz05_") + type));
+    put(module);
+    listener = add<Listener>(~0u, false);
+    cable(module, kNsMidiOutPortID, listener, Listener::kMidiIn);
+    return module;
+  }
+
+  ScratchFolder folder;
+  ModuleLibrary library;
+  Listener* listener = nullptr;
+};
+
+// Four notes a beat, and on each beat another preset: a fifth would be the old one's next.
+TEST_F(OnTheBeat, APresetBeginsWithItsOwn) {
+  numPresets = 2;
+  auto* notes = addSequencer<MonoNote>("MonoNote");
+  for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kNsGateLenID, step, 0.5f);
+  notes->copyAllParamValuesToAllPresets(true);
+  for (const unsigned preset : {0, 1}) notes->setParamByIdForPreset(kNsBasePitchNoteID, 0, preset, int(preset));
+  stack->setPresetSyncMode(kSyncBeat);
+  for (const unsigned step : {1, 2, 3}) clock->setFloatParamById(GrooveClock::kTimingOffsets, step, 30);
+  for (const float tempo : {60.f, 90.f, 100.f, 101.f, 120.f, 123.4f, 125.f, 128.f, 150.f, 160.f, 174.f, 300.f}) {
+    for (const float groove : {0.f, 100.f}) {
+      constexpr unsigned kBeats = 50;
+      clock->setFloatParamById(GrooveClock::kTempo, tempo);
+      clock->setFloatParamById(GrooveClock::kGrooveAmount, groove);
+      clock->locate(0);
+      run(true);
+      pass();
+      for (unsigned beat = 1; beat <= kBeats; ++beat) {
+        stack->setNextPresetNum(beat % 2);
+        passUntil(beat + 0.05);
+      }
+      std::vector<int> perPreset{0};
+      float last = -1;
+      for (const auto& note : listener->take(kNoteOn)) {
+        if (last >= 0 && note.data2 != last) perPreset.push_back(0);
+        ++perPreset.back();
+        last = note.data2;
+      }
+      perPreset.pop_back();
+      EXPECT_EQ(perPreset.size(), kBeats);
+      EXPECT_THAT(perPreset, testing::Each(4)) << tempo << " BPM, groove " << groove;
+      run(false);
+      pass();
+      listener->take(kNoteOn);
+      stack->setNextPresetNum(0);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace quarlo_module
