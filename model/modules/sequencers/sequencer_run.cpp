@@ -8,7 +8,7 @@
 namespace quarlo_module {
 
 void Sequencer::beginSteps(RenderContext* context) {
-  if (!context->transportRunning && beatsPerStepDirty_) calcBeatsPerStep();
+  if (!(context->transportRunning && running_) && beatsPerStepDirty_) calcBeatsPerStep();
   checkAutoRunMode(context);
 }
 
@@ -128,7 +128,7 @@ int Sequencer::updateRunState(RenderContext* context, unsigned frame, int playMo
       ahead = stepTimer_.getCurrBeat() - transportBeat(context, frame);
       if (context->newBarOffset != int(frame) || ahead < 0 || ahead > kLongestLead) return requested;
     }
-    resetSeq();
+    resetSeq(true, false, true);  // a note-off that waited would end its first note
     keepDistance(ahead);
     setIntParamById(kSeqRunStateID, 1);
     pendingRunState_ = music::kStartedOnBar;

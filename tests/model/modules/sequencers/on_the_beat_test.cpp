@@ -69,5 +69,29 @@ TEST_F(OnTheBeat, APresetBeginsWithItsOwn) {
   }
 }
 
+TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {
+  for (const char* type : {"MonoNote", "ChordSeq"}) {
+    clock->locate(0);
+    run(true);
+    passUntil(1.5);
+    auto* notes = addSequencer<NoteSequencer>(type);
+    notes->setFloatParamById(kNsGateLenID, 0, 0.5f);
+    pass();
+    notes->setIntParamById(kSeqClockDivModeID, music::kOneBeatDiv);  // while it stands
+    passUntil(4.9);
+    const auto all = listener->heard;
+    const auto begun = listener->take(kNoteOn);
+    listener->heard = all;
+    const auto ended = listener->take(kNoteOff);
+    ASSERT_TRUE(!begun.empty() && !ended.empty()) << type;
+    constexpr long kHalfBeat = 1500;  // in control frames at 120 BPM
+    EXPECT_NEAR(ended[0].frame - begun[0].frame, kHalfBeat, 2) << type;
+    remove(listener);
+    remove(notes);
+    run(false);
+    pass();
+  }
+}
+
 }  // namespace
 }  // namespace quarlo_module
