@@ -163,7 +163,8 @@ void DualLfo::render(RenderContext* context) {
     std::fill_n(outputs[1], frames, b);
     std::fill_n(outputs[2], frames, mix(a, b));
   }
-  if (paramMod_) paramMod_->renderFloatPM(context, outputs[0]);
+  hasRun_ |= running_;
+  if (paramMod_ && hasRun_) paramMod_->renderFloatPM(context, outputs[0]);
 }
 
 void DualLfo::renderVoices(RenderContext& context, const double* beats, const Outputs& out) {

@@ -69,6 +69,17 @@ TEST_F(Generators, AModulatedParameterBringsItsRange) {
   EXPECT_EQ(lfo->getFloatParamById(DualLfo::kPulseWidth), 40);
 }
 
+TEST_F(Generators, AnLfoMovesNothingBeforeItRuns) {
+  auto* lfo = add<DualLfo>();
+  lfo->setIntParamById(kModTargetModule, int(clock->getModuleId()));
+  lfo->setIntParamById(kModTargetParam, GrooveClock::kTempo);
+  for (int i = 0; i < 12; ++i) pass();
+  EXPECT_EQ(clock->getFloatParamById(GrooveClock::kTempo), 120);
+  run(true);
+  for (int i = 0; i < 12; ++i) pass();
+  EXPECT_NE(clock->getFloatParamById(GrooveClock::kTempo), 120);
+}
+
 TEST_F(Generators, LfosStayWithTheBeat) {
   auto* lfo = add<DualLfo>();
   lfo->setFloatParamById(DualLfo::kFrequency, 0, 4);
