@@ -133,7 +133,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   virtual void resetSeq() { resetSeq(true, true, true); }
   // Types with gates end their notes and start the step's gate anew when asked to. False leaves a note-off that waits.
   virtual void resetSeq(bool resetPosition, bool notesOff, bool restartGate);
-  virtual void locateSeq(double beat);
+  void locateSeq(double beat, double start = 0);  // as if it had played from the start
   virtual void locateClocks(double beat, const music::LocatedStep&);
   void notifyGroupIfNewLap(int step, double beat, RenderContext*);
   void calcBeatsPerStep();
@@ -278,7 +278,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
   int pendingRunState_ = music::kNothingPending;
   bool barHasCome_ = false;  // that a start waits for: it begins on the next beat of its own clock
   music::StepRun run_;
-  static constexpr double kHere = -1;
+  static constexpr double kHere = -1, kWithPreset = -2;
   std::optional<double> placedAt_;  // the transport's beat that the run waits at, until its own clock is read there
   bool startsLate_ = false;
   bool triggerStarted_ = false;  // until the next look at the trigger
@@ -293,6 +293,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
  private:
   static constexpr double kLongestLead = 2;  // beats; a clock that is further away has a time of its own
   double transportBeat(RenderContext*, unsigned frame) const;
+  double presetStart(const RenderContext&, unsigned frame, double now, bool hasOwnTime) const;
   void keepDistance(double ahead);
   bool movePart(GridSurface*, int by);
   bool moveSection(GridSurface*, int by);

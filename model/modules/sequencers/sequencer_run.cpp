@@ -34,16 +34,31 @@ double Sequencer::transportBeat(RenderContext* context, unsigned frame) const {
   return beats ? beats[frame] : stepTimer_.getCurrBeat();
 }
 
+// The beat from which a preset's steps count: with its clip in an arrangement. Elsewhere one that came in the middle of
+// a beat, by a switch or an edit, counts as come on that beat.
+double Sequencer::presetStart(const RenderContext& context, unsigned frame, double now, bool hasOwnTime) const {
+  const auto clip = getGroup() && !hasOwnTime ? getGroup()->getPresetStart() : std::nullopt;
+  return clip.value_or(context.newBeatOffset == int(frame) ? now : std::floor(now));
+}
+
 // Its own clock may be ahead of the transport, or behind it: then the steps come as early or as late.
 void Sequencer::readStepClock(RenderContext* context, unsigned frame, double beat) {
+  constexpr double kJustBegun = 0.01;
   stepTimer_.readClock(beat);
   if (!placedAt_ || !context->transportRunning) return;
-  if (placedAt_ == kHere) placedAt_ = transportBeat(context, frame);
+  const double transport = transportBeat(context, frame);
+  if (placedAt_ == kHere) placedAt_ = transport;
   if (stepTimer_.isInPreroll()) return;
-  const double ahead = beat - *placedAt_;
+  const bool hasOwnTime = std::fabs(beat - transport) > kLongestLead;
+  double start = 0;
   // The transport has gone on from there while this was bypassed.
-  const bool isLate = ahead > kLongestLead && std::fabs(beat - transportBeat(context, frame)) <= kLongestLead;
-  if (running_) isLate ? locateSeq(beat) : keepDistance(ahead);
+  bool isLate = beat - *placedAt_ > kLongestLead && !hasOwnTime;
+  if (placedAt_ == kWithPreset) {
+    const double now = hasOwnTime ? beat : transport;
+    placedAt_ = start = presetStart(*context, frame, now, hasOwnTime);
+    isLate = std::min(beat, now) - start > kJustBegun;
+  }
+  if (running_) isLate ? locateSeq(beat, start) : keepDistance(beat - *placedAt_);
   placedAt_.reset();
 }
 

@@ -42,7 +42,7 @@ double Sequencer::seqRunStep(float humanize) {
 }
 
 void Sequencer::chooseNextStepAgain() {
-  if (placedAt_ && *placedAt_ != kHere) return locateSeq(*placedAt_);
+  if (placedAt_ && *placedAt_ >= 0) return locateSeq(*placedAt_);
   run_.chooseAgain(
       stepRules(), [this](int step) { return getSkipValue(step); }, [this] { return random(); });
   if (intValue(kSeqCurrStepID) != run_.step) store(kSeqCurrStepID, run_.step);
@@ -63,13 +63,13 @@ void Sequencer::resetSeq(bool resetPosition, bool, bool) {
   resetCursor();
 }
 
-void Sequencer::locateSeq(double beat) {
+void Sequencer::locateSeq(double beat, double start) {
   resetSeq(true, false, false);
   const int hardSync = intValue(kSeqHardSyncID);
+  const double sinceSync = hardSync > 0 && beat > 0 ? std::fmod(beat, hardSync) : beat;
   const music::StepRules rules = stepRules();
-  const music::LocatedStep located =
-      music::locateStep(run_, rules, hardSync > 0 && beat > 0 ? std::fmod(beat, hardSync) : beat,
-                        [&](music::StepRun& run) { return beginStep(run, rules, 0); });
+  const music::LocatedStep located = music::locateStep(run_, rules, std::min(sinceSync, beat - start),
+                                                       [&](music::StepRun& run) { return beginStep(run, rules, 0); });
   store(kSeqCurrStepID, located.step);
   locateClocks(beat, located);
   placedAt_ = std::max(beat, 0.0);

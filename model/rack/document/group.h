@@ -116,6 +116,7 @@ class Group final : public Class<Group, ModuleStack> {
   void fallSilent();
   void connectionsWereChanged(unsigned paramId) override;
   const double* getSessionStandardClockData(RenderContext*) const override;
+  std::optional<double> getPresetStart() const override;
   double getClockOffset(RenderContext*) const;
   void sequencerLapped(StandardModule*, double beat, RenderContext*) override;
   void setupPresetBoundaryReference();
@@ -270,6 +271,7 @@ class Group final : public Class<Group, ModuleStack> {
   void renderModules(RenderContext*);
   void handleTimelineAndPresetEvents();
   void applyLocate(unsigned controlFrame);
+  void locateTo(ClockMessage*);
   void armRecording(PortType);
   void checkStartOrStopRecording(PortType, bool transportRunning);
   void changePresetAt(unsigned controlFrame);

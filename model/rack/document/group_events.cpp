@@ -121,7 +121,7 @@ void Group::handleClockEvent(Event* event) {
       presetTimeline_->reset();
       return playlist_.reset();
   }
-  const auto* message = ClockMessage::cast(event);
+  auto* message = ClockMessage::cast(event);
   if (!message) return;
   if (groupOut_) groupOut_->cancelClipRecording();
   if (message->getCvOffset() > 0 && !hasMasterClock()) {  // inside the pass, which the clock's own stack is through
@@ -129,9 +129,7 @@ void Group::handleClockEvent(Event* event) {
     pending_.locateBeat = message->getBeatTime();
     return;
   }
-  presetTimeline_->locate(message->getBeatTime());
-  playlistLocate(message->getBeatTime());
-  if (type_ != kClockStack) sendEventToAllModules(event, true);
+  locateTo(message);
 }
 
 // The timeline runs ahead of the pass: what it says waits for its control frame.

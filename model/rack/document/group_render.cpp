@@ -189,13 +189,17 @@ void Group::handleTimelineAndPresetEvents() {
 void Group::applyLocate(unsigned controlFrame) {
   const double beat = std::exchange(pending_.locateBeat, -1);
   pending_.frame = 0;  // it is here
-  presetTimeline_->locate(beat);
-  playlistLocate(beat);
-  if (type_ == kClockStack) return;
   ClockMessage* message = ClockMessage::newMessage(mm(), getEntityId(), getEntityId(), kClockLocate);
   message->setBeatTime(beat);
   message->setCvOffset(controlFrame);
-  sendEventToAllModules(message, true);
+  locateTo(message);
+}
+
+// The modules first: a preset that begins there resets them.
+void Group::locateTo(ClockMessage* message) {
+  if (type_ != kClockStack) sendEventToAllModules(message, true);
+  presetTimeline_->locate(message->getBeatTime());
+  playlistLocate(message->getBeatTime());
 }
 
 // Set-up --------------------------------------------------------------------------------------------------------------
@@ -353,6 +357,11 @@ const double* Group::getSessionStandardClockData(RenderContext* context) const {
   const MediaBuffer* buffer =
       master ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kStandardPort) : nullptr;
   return buffer ? buffer->beats() : nullptr;
+}
+
+std::optional<double> Group::getPresetStart() const {
+  if (arrangeMode_ == kPlaylistMode) return playlist_.getEntryStart();
+  return getArrangementEnabled() ? std::optional(presetTimeline_->getTopSince()) : std::nullopt;
 }
 
 // Groove and mix ------------------------------------------------------------------------------------------------------

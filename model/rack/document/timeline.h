@@ -51,6 +51,7 @@ class Timeline : public Class<Timeline, Object> {
   void reset();
   // The first event that runUntil(beat) would run: its beat, or a negative number.
   double nextEventTime(double beat) const;
+  double getTopSince() const { return topSince_; }  // the beat at which the open block came on top
 
  protected:
   void initSelf() override { events_ = ArrayList::newArray(mm(), 32); }
@@ -77,6 +78,7 @@ class Timeline : public Class<Timeline, Object> {
   int reportedBlock_ = -1;
   int playingBlock_ = -1;  // the one on top when the target was told last
   bool edited_ = false;    // since the last run
+  double topSince_ = 0;
   std::vector<PresetTlEvent*, quarlo_base::PoolAllocator<PresetTlEvent*>> openBlocks_;  // their starts; not held
 };
 

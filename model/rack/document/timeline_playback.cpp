@@ -11,11 +11,13 @@ void Timeline::stackEvents(double beat) {
   for (; nextIndex_ < events_->size() && at(nextIndex_)->getTimestamp() <= beat; ++nextIndex_) {
     auto* event = dynamic_cast<PresetTlEvent*>(at(nextIndex_));
     if (!event) continue;
+    const PresetTlEvent* before = topBlock();
     if (event->isStart()) {
       openBlocks_.push_back(event);
     } else {
       std::erase(openBlocks_, event->getPrevRelatedEvent());
     }
+    if (topBlock() != before) topSince_ = event->getTimestamp();
   }
 }
 

@@ -30,6 +30,8 @@ class ModuleStack : public KaleiModelObject {
   virtual void setSessionChanged() {}                    // the project has something to save
   virtual entityId getSessionEid() const { return {}; }  // of the project, as the next two
   virtual StandardModule* getMasterClock() const { return nullptr; }
+  // The beat at which the preset's turn began, where an arrangement or a playlist says that.
+  virtual std::optional<double> getPresetStart() const { return {}; }
   virtual void primeTakeIncrement() {}  // the clock starts: what the project records from now on is a new take
 
   // For the stack's input and output.

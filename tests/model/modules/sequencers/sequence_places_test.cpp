@@ -275,6 +275,63 @@ TEST_P(SequencePlaces, SoundAsIfItHadPlayedUpToThere) {
   EXPECT_GT(notesPlayed, 100u);
 }
 
+// A preset that comes between two beats counts as come on the last one, and in an arrangement or a playlist when it was
+// its turn.
+TEST_P(SequencePlaces, SoundAsIfTheirPresetHadBegunInTime) {
+  constexpr double kBeats = 40, kClipStart = 6.5, kEntryStart = 7;
+  const auto setStack = [&](unsigned id, int value) {
+    stack->setProperty(id, 0, Integer::newInteger(mm(), value), nullptr);
+  };
+  const auto switchOffAndOn = [&] {
+    setStack(kGroupBypass, 1);
+    passUntil(clock->getCurrBeat() + upTo(400) / 100.0);
+    setStack(kGroupBypass, 0);
+  };
+  const auto locate = [&] { clock->locate(8 + upTo(1600) / 100.0); };
+  const struct {
+    const char* name;
+    int arrangeMode;
+    std::function<void()> happens;
+  } kCauses[] = {{"the stack was off", kLive, switchOffAndOn},
+                 {"the current preset was deleted", kLive, [&] { stack->deletePreset(stack->getCurrPresetNum()); }},
+                 {"the arrangement was switched on", kArrangement, [] {}},
+                 {"a locate into a clip", kArrangement, locate},
+                 {"the stack was off in a clip", kArrangement, switchOffAndOn},
+                 {"a locate into a playlist", kPlaylistMode, locate}};
+  for (const auto& cause : kCauses) {
+    SCOPED_TRACE(cause.name);
+    chooseOrder();
+    chooseSteps();
+    set(kSeqHardSyncID, 0);
+    offset->setFloatParamById(ClockOffset::kOffsetBeats, oneOf({0.f, 0.f, 0.1f, -0.1f}));
+    stop();
+    run(true);
+    passUntil(kBeats);
+    played = heard->take().back();
+    stop();
+
+    stack->snapshotPreset();
+    stack->getPresetDetail(0)->lengthInBeats = int(kEntryStart);
+    stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(1)->presetId, kClipStart, 99, false);
+    run(true);
+    passUntil(8 + upTo(400) / 100.0);
+    setStack(kGroupArrangeMode, cause.arrangeMode);
+    cause.happens();
+    const double place = clock->getCurrBeat(), start = cause.arrangeMode == kArrangement    ? kClipStart
+                                                       : cause.arrangeMode == kPlaylistMode ? kEntryStart
+                                                                                            : std::floor(place);
+    heard->take();
+    passUntil(place + 8);
+    auto notes = heard->take().back();
+    for (auto& note : notes) note.from -= start, note.to -= start;
+    matches(notes, place - start + 0.05, place - start + 7.5, "after that");
+    stop();
+    setStack(kGroupArrangeMode, kLive);
+    stack->getPresetTimeline()->clear();
+    if (stack->getNumPresets() > 1) stack->deletePreset(1);
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Types, SequencePlaces,
                          testing::Values("MonoNote", "PolyNote", "GridSeq", "ChordSeq", "DrumSeq", "MatrixSeq",
                                          "MatrixArp", "GateSeq", "CtlSeq"),
