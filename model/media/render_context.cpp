@@ -68,6 +68,15 @@ bool RenderContext::renderRta() {
   return changed;
 }
 
+void RenderContext::endRta() {
+  if (rtaRecState == kRtaRecording) {
+    rtaRecState = kRtaEnded;
+    rtaEndTime = calcRtaTimeFor(passBeat, rtaQuantizeMode != kRtaImmediate);
+    if (rtaEndTime <= rtaStartTime) rtaEndTime = rtaStartTime + 1;  // without a length it would never play
+  }
+  setRtaQueuedState(kRtaNothingQueued);
+}
+
 bool RenderContext::getForwardMidi() const { return engine && rewireMode && engine->getForwardMidiToScheduler(); }
 
 void RenderContext::forwardMidi(const MediaBuffer& midi, MidiOutputEndpoint* endpoint) {

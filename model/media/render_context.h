@@ -72,6 +72,7 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   }
   static double calcRtaTimeFor(double time, bool quantize);
   bool renderRta();  // once a pass; true when there is something to report
+  void endRta();     // a take that runs ends here; one that waits for its beat doesn't begin
 
  private:
   bool rtaStopOnBeat_ = false;

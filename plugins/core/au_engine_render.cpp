@@ -275,14 +275,8 @@ void AuEngine::toggleRtaRecording() {
   context.rtaRecState == kRtaRecording ? context.setRtaQueuedState(kRtaStopQueued) : stopRtaRecording();
 }
 
-// A take that runs ends here; one that waits for its beat doesn't begin.
 void AuEngine::stopRtaRecording() {
-  RenderContext& context = *getRenderContext();
-  if (context.rtaRecState == kRtaRecording) {
-    context.rtaRecState = kRtaEnded;
-    context.rtaEndTime = RenderContext::calcRtaTimeFor(context.passBeat, context.rtaQuantizeMode != kRtaImmediate);
-  }
-  context.setRtaQueuedState(kRtaNothingQueued);
+  getRenderContext()->endRta();
   tellRtaState(kRtaRecordEnded, 0);
 }
 

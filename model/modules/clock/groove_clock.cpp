@@ -226,6 +226,8 @@ void GrooveClock::stop() {
     sendEventToEngine(kClockStop);
     if (intValue(kRtaRecord)) {
       setIntParamById(kRtaRecord, 0);
+      rtaQueuedState_ = 0;
+      if (auto* context = dynamic_cast<RenderContext*>(engineContext_)) context->endRta();
       sendEventToEngine(kRtaRecordEnded);
     }
   }

@@ -121,6 +121,28 @@ TEST_F(GrooveClockModule, ASlaveFollowsTheMaster) {
   EXPECT_FALSE(slave->isRunning());
 }
 
+TEST_F(GrooveClockModule, StopEndsWhatIsRecordedOfAKnob) {
+  StandardModule* mixer = stack->getGroupOutModule();
+  for (const double stop : {3.7, 0.4}) {  // the second would be rounded to no length
+    run(true);
+    clock->setIntParamById(GrooveClock::kRtaRecord, 1);
+    passUntil(stop - 0.2);
+    mixer->handleMidiCcAssign(GroupOut::kPan, 0, 1);
+    const ParamValue recorded = mixer->getParamById(GroupOut::kPan);
+    passUntil(stop);
+    run(false);
+    pass();
+    EXPECT_EQ(clock->getIntParamById(GrooveClock::kRtaRecord), 0);
+    mixer->setFloatParamById(GroupOut::kPan, 0);
+    run(true);
+    passUntil(stop + 4);
+    EXPECT_EQ(mixer->getParamById(GroupOut::kPan), recorded) << "it plays";
+    run(false);
+    clock->locate(0.0);
+    mixer->deleteRtaParamTrack(GroupOut::kPan, 0);
+  }
+}
+
 TEST_F(GrooveClockModule, FollowsAHost) {
   clock->setTempoAndBeat(100, 9.5, context, kClockHostRuns);
   EXPECT_TRUE(clock->isRunning()) << "it joins a host that plays already";
