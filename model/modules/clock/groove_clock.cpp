@@ -1,6 +1,7 @@
 #include "model/modules/clock/groove_clock.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "model/media/engine_domain.h"
@@ -74,6 +75,9 @@ void GrooveClock::initProductionData() {
   }
   tempoChanged();
   recalcGrooveSteps();
+  if (isMaster_ || !context || !context->transportRunning || !intValue(kLockToMaster)) return;
+  start();
+  joinsMaster_ = kAtItsBeat;
 }
 
 void GrooveClock::deInitProductionData() {
@@ -240,6 +244,7 @@ void GrooveClock::reset() {
   debug("GC.reset\n");
   ModuleType::reset();
   locate(0.0);
+  if (!isMaster_ && running_ && intValue(kLockToMaster)) joinsMaster_ = kWithinItsBeat;
 }
 
 void GrooveClock::locate(double beat, unsigned controlFrame) {
@@ -368,6 +373,7 @@ void GrooveClock::render(RenderContext* context) {
     info("GrooveClock trackRecState: %d\n", record);
     sendEventToEngine(record ? kTransportRecordStarted : kTransportRecordEnded);
   }
+  if (running_ && joinsMaster_ != kNot) joinMaster(*context);
   if (running_) return renderRunning(*context, out);
   std::fill_n(out.groove, context->controlFrames, currBeat_);
   std::fill_n(out.gate, context->controlFrames, 0.f);
@@ -392,6 +398,15 @@ music::BlockBeats GrooveClock::blockBeats(const RenderContext& context) {
   const double beat = beatClock_.beatAt(time);
   if (!byComputerTime_) return {beat, beatsPerFrame_};
   return music::chaseClock(currBeat_, beat, beatsPerFrame_, int(context.controlFrames));  // blocks come unevenly
+}
+
+// It has rendered by now.
+void GrooveClock::joinMaster(RenderContext& context) {
+  const double* master = getGroup() ? getGroup()->getSessionStandardClockData(&context) : nullptr;
+  if (!master || !context.controlFrames) return;
+  const double skipped = std::exchange(joinsMaster_, kNot) == kWithinItsBeat ? std::floor(*master) : 0;
+  currBeat_ = previousFrameBeat_ = std::max(0.0, *master - skipped - beatsPerFrame_);
+  moved_ = true;
 }
 
 void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {

@@ -153,6 +153,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
     double *groove, *standard;
     float* gate;
   };
+  void joinMaster(RenderContext&);
   void renderRunning(RenderContext&, const Buffers&);
   music::BlockBeats blockBeats(const RenderContext&);
   double beginBeat(RenderContext&, unsigned frame, double beat);
@@ -191,6 +192,7 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   double previousFrameBeat_ = 0;  // a beat begins where the next frame's is of another whole number
   double beatsPerFrame_ = 0.1;
   int currBar_ = 0;
+  enum Join { kNot, kAtItsBeat, kWithinItsBeat } joinsMaster_ = kNot;  // with the next block
   unsigned rtaQueuedState_ = 0;
   int32_t transLoopMode_ = 0;
   double transLoopStart_ = 0, transLoopEnd_ = 16;  // bars, counted from 0

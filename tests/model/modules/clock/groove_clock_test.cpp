@@ -121,6 +121,25 @@ TEST_F(GrooveClockModule, ASlaveFollowsTheMaster) {
   EXPECT_FALSE(slave->isRunning());
 }
 
+TEST_F(GrooveClockModule, ASlaveJoinsTheMasterInTheMiddleOfASong) {
+  run(true);
+  passUntil(5.3);
+  auto* slave = add<GrooveClock>();
+  pass();
+  EXPECT_NEAR(slave->getCurrBeat(), clock->getCurrBeat(), 1e-6);
+  for (const int off : {1, 0}) {
+    stack->setProperty(quarlo_model::kGroupBypass, 0, Integer::newInteger(mm(), off), nullptr);
+    passUntil(clock->getCurrBeat() + 1.2);
+  }
+  const double behind = clock->getCurrBeat() - slave->getCurrBeat();
+  EXPECT_NEAR(behind, std::round(behind), 1e-6) << "a reset leaves it on the beat";
+  EXPECT_LT(slave->getCurrBeat(), 2.2);
+  slave->setIntParamById(GrooveClock::kLockToMaster, 0);
+  slave->reset();
+  pass();
+  EXPECT_LT(slave->getCurrBeat(), 0.03);
+}
+
 TEST_F(GrooveClockModule, StopEndsWhatIsRecordedOfAKnob) {
   StandardModule* mixer = stack->getGroupOutModule();
   for (const double stop : {3.7, 0.4}) {  // the second would be rounded to no length
