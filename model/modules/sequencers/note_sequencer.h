@@ -180,6 +180,7 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void endBlock(RenderContext*, const StepBuffers&);
   void runStateChanged(RenderContext*, unsigned frame, int playMode) override;
   double beginStep(music::StepRun&, const music::StepRules&, float humanize) override;
+  bool leavesBeatToNextPreset() const;
 
   float gateValue() const { return stepTimer_.isInPreroll() ? 0 : gateGenerator_.getGateValue(); }
   bool isMuted() const { return intValue(kNsMainMuteID) || getTimelineMute(); }

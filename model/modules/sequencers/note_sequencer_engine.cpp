@@ -115,7 +115,7 @@ NoteSequencer::StepState NoteSequencer::runSequencer(RenderContext* context, int
     resetSeq();
     checkForceNotesOff(context, frame);
   }
-  const bool ends = stepTimer_.getTimerFired() || triggerStarted_;
+  const bool ends = (stepTimer_.getTimerFired() && !leavesBeatToNextPreset()) || triggerStarted_;
   if (!ends || !intValue(kSeqRunStateID)) return {currStep(), false};
   if (run_.repeatsLeft <= 0 && random() < floatValue(kNsRandomJumpID, unsigned(currStep())))
     run_.nextStep = pickRandomStep();
@@ -126,6 +126,15 @@ NoteSequencer::StepState NoteSequencer::runSequencer(RenderContext* context, int
   const StepTimes times = timesOf(step, span.length, divideOverride);
   resetGateGenerator(times.step, times.gate, times.divide, times.gateLength, span.elapsed);
   return {step, true};
+}
+
+// A groove moves steps before their beat. Where another preset may begin, this one's would be heard together with its
+// first: it waits for the beat.
+bool NoteSequencer::leavesBeatToNextPreset() const {
+  constexpr double kRounding = 1e-3;
+  const double early = run_.groove * getMaxGrooveStepPercent() * plainLengthOf(currStep());
+  const double now = stepTimer_.getCurrBeat(), beat = std::floor(now + early + kRounding);
+  return early > 0 && now < beat && getGroup() && getGroup()->mayChangePresetBy(beat);
 }
 
 float NoteSequencer::humanizedTiming(unsigned frame) const {

@@ -117,6 +117,7 @@ class Group final : public Class<Group, ModuleStack> {
   void connectionsWereChanged(unsigned paramId) override;
   const double* getSessionStandardClockData(RenderContext*) const override;
   std::optional<double> getPresetStart() const override;
+  bool mayChangePresetBy(double beat) const override;
   double getClockOffset(RenderContext*) const;
   void sequencerLapped(StandardModule*, double beat, RenderContext*) override;
   void setupPresetBoundaryReference();

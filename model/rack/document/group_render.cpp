@@ -364,6 +364,15 @@ std::optional<double> Group::getPresetStart() const {
   return getArrangementEnabled() ? std::optional(presetTimeline_->getTopSince()) : std::nullopt;
 }
 
+bool Group::mayChangePresetBy(double beat) const {
+  if (!getResetOnPresetChange()) return false;
+  if (pending_.frame > 0 || nextPresetNum_ != currPresetNum_) return true;
+  const PresetDetail* preset = getPresetDetail(currPresetNum_);
+  if (arrangeMode_ == kPlaylistMode)
+    return preset && playlist_.getEntryStart() + preset->playCount * preset->lengthInBeats <= beat;
+  return getArrangementEnabled() && presetTimeline_->nextEventTime(beat) >= 0;
+}
+
 // Groove and mix ------------------------------------------------------------------------------------------------------
 
 void Group::setupGrooveMapper() {

@@ -32,6 +32,7 @@ class ModuleStack : public KaleiModelObject {
   virtual StandardModule* getMasterClock() const { return nullptr; }
   // The beat at which the preset's turn began, where an arrangement or a playlist says that.
   virtual std::optional<double> getPresetStart() const { return {}; }
+  virtual bool mayChangePresetBy(double beat) const { return false; }
   virtual void primeTakeIncrement() {}  // the clock starts: what the project records from now on is a new take
 
   // For the stack's input and output.

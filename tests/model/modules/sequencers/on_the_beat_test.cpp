@@ -39,32 +39,42 @@ TEST_F(OnTheBeat, APresetBeginsWithItsOwn) {
   for (const unsigned preset : {0, 1}) notes->setParamByIdForPreset(kNsBasePitchNoteID, 0, preset, int(preset));
   stack->setPresetSyncMode(kSyncBeat);
   for (const unsigned step : {1, 2, 3}) clock->setFloatParamById(GrooveClock::kTimingOffsets, step, 30);
+  constexpr unsigned kBeats = 50;
+  for (unsigned beat = 0; beat <= kBeats; ++beat)
+    stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(beat % 2)->presetId, beat, beat + 1, false);
+  const auto play = [&](float tempo, ArrangeMode mode) {
+    clock->setFloatParamById(GrooveClock::kTempo, tempo);
+    stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), mode), nullptr);
+    clock->locate(0);
+    run(true);
+    pass();
+    for (unsigned beat = 1; beat <= kBeats; ++beat) {
+      if (mode == kLive) stack->setNextPresetNum(beat % 2);
+      passUntil(beat + 0.05);
+    }
+    std::vector<int> perPreset{0};
+    float last = -1;
+    for (const auto& note : listener->take(kNoteOn)) {
+      if (last >= 0 && note.data2 != last) perPreset.push_back(0);
+      ++perPreset.back();
+      last = note.data2;
+    }
+    perPreset.pop_back();
+    EXPECT_EQ(perPreset.size(), kBeats);
+    EXPECT_THAT(perPreset, testing::Each(4));
+    run(false);
+    pass();
+    listener->take(kNoteOn);
+    stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kLive), nullptr);
+    stack->setNextPresetNum(0);
+  };
   for (const float tempo : {60.f, 90.f, 100.f, 101.f, 120.f, 123.4f, 125.f, 128.f, 150.f, 160.f, 174.f, 300.f}) {
-    for (const float groove : {0.f, 100.f}) {
-      constexpr unsigned kBeats = 50;
-      clock->setFloatParamById(GrooveClock::kTempo, tempo);
-      clock->setFloatParamById(GrooveClock::kGrooveAmount, groove);
-      clock->locate(0);
-      run(true);
-      pass();
-      for (unsigned beat = 1; beat <= kBeats; ++beat) {
-        stack->setNextPresetNum(beat % 2);
-        passUntil(beat + 0.05);
-      }
-      std::vector<int> perPreset{0};
-      float last = -1;
-      for (const auto& note : listener->take(kNoteOn)) {
-        if (last >= 0 && note.data2 != last) perPreset.push_back(0);
-        ++perPreset.back();
-        last = note.data2;
-      }
-      perPreset.pop_back();
-      EXPECT_EQ(perPreset.size(), kBeats);
-      EXPECT_THAT(perPreset, testing::Each(4)) << tempo << " BPM, groove " << groove;
-      run(false);
-      pass();
-      listener->take(kNoteOn);
-      stack->setNextPresetNum(0);
+    for (const float amount : {0.f, 1.f}) {  // of all that moves the notes
+      SCOPED_TRACE(std::to_string(tempo) + " BPM, moved by " + std::to_string(amount));
+      clock->setFloatParamById(GrooveClock::kGrooveAmount, 100 * amount);
+      for (const unsigned preset : {0, 1}) notes->setParamByIdForPreset(kNsHumanizeID, 0, preset, amount);
+      play(tempo, kLive);
+      play(tempo, kArrangement);
     }
   }
 }
