@@ -46,6 +46,15 @@ TEST_F(HostTransportTest, ALoopOfOneBarBeginsItEachTime) {
   EXPECT_THAT(bars, ElementsAre(0, 2));
 }
 
+TEST_F(HostTransportTest, ABeatThatRoundingMissesBeginsInItsFrame) {
+  constexpr double kTempo = 125, kBeatsPerBlock = 480 * kTempo / 60 / 48000;  // a beat every 2880 control frames
+  double beat = 0;
+  for (int tick = 0; tick < 2880 * 200; tick += 60, beat += kBeatsPerBlock) {
+    transport.beginBlock({beat, kTempo, 4, true});
+    ASSERT_EQ(transport.advance(480, {}).beatTick, tick % 2880 ? -1 : 0) << tick;
+  }
+}
+
 TEST_F(HostTransportTest, JitterIsNoJump) {
   for (const auto& [beat, jumps] : {std::pair(0.91, false), {0.89, true}, {1.99, false}, {2.01, true}}) {
     play(0, 1);

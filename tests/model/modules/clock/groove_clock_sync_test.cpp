@@ -49,6 +49,8 @@ TEST_F(ClockSync, FollowsAnotherProgramWithJitter) {
   EXPECT_EQ(backwards, 0);
   EXPECT_NEAR(clock->getFloatParamById(GrooveClock::kTempo), 100, 0.5);
   EXPECT_NEAR(clock->getCurrBeat(), double(hostNs - begin) / 6e8, 0.03);
+  EXPECT_EQ(std::ranges::count(clockEvents, unsigned(quarlo_event::kClockNewBeat), &ClockEvent::type),
+            1 + int(clock->getCurrBeat()));
 
   arrive(hostNs, {0xFC});
   pass();
