@@ -66,6 +66,20 @@ struct HostWithWindow : VstHost {
   std::atomic<std::thread::id> askedOn;
 };
 
+// The stack is switched off inside a note.
+template <class Host>
+void expectNoNoteAfterPower(Host& host, const HostWindow& editor) {
+  host.play();
+  host.run(1024);
+  ASSERT_EQ(notesLeftOn(host.played), 1);
+  editor.hand(228, 69, "click 1");
+  for (int i = 0; i < 1500 && notesLeftOn(host.played); ++i) {
+    host.render(1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_EQ(notesLeftOn(host.played), 0);
+}
+
 size_t numThreadsOfProcess() {
   const std::filesystem::directory_iterator tasks("/proc/self/task");
   return size_t(std::distance(begin(tasks), end(tasks)));
@@ -149,6 +163,7 @@ TEST(EditorOnOwnDisplay, DISABLED_ASequencerDraggedInPlaysInTime) {
   host.idle(1000);
   host.watch = nullptr;
   EXPECT_EQ(faults.total(), 0);
+  expectNoNoteAfterPower(host, host.window);
 }
 
 TEST(EditorOnOwnDisplay, DISABLED_TheSizeGoesBothWaysAndTheSpaceBarToTheHost) {
@@ -195,6 +210,7 @@ TEST(EditorOnOwnDisplay, DISABLED_AllLibrariesShowEditorsInOneProcess) {
     ASSERT_TRUE(vst.idleUntil([&] { return !unit.save().empty(); }));
     vst.idle(500);
     vst.dragSequencerIn(window, [&] { return unit.save().size(); });
+    expectNoNoteAfterPower(unit, window);
 
     window.hand(30, 15, "click 1 sleep 0.3 key Down Down Return");  // a dialog
     unit.close();

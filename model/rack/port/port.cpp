@@ -229,8 +229,8 @@ void Port::addHeldNotes(NoteTracker& notes) {
 void Port::leaveNotes() {
   if (meta_->portType != kMidiPort || isInput()) return;
   for (Port* port : connectedPorts_) addHeldNotes(port->lostNotes_);
-  played_.clear();
-  buffer_->clearWholeMidi();  // else it would be heard with each pass
+  if (isConnected()) played_.clear();  // else endNotes() tells whoever reads it without a cable: a plug-in's host
+  buffer_->clearWholeMidi();           // else it would be heard with each pass
 }
 
 // Some devices and hosts send All Notes Off in place of note-offs, which is all that most modules know.

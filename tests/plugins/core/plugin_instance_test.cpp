@@ -152,6 +152,18 @@ TEST_F(PluginInstanceTest, AnAllNotesOffOfTheHostEndsItsNotes) {
   EXPECT_THAT(played, ElementsAre(0x80 * 1000 + 60, 0x80 * 1000 + 62, 0xb0 * 1000 + 123, 0x90 * 1000 + 60));
 }
 
+TEST_F(PluginInstanceTest, NotesEndWithTheStackThatIsSwitchedOff) {
+  load(plugin, kThrough);
+  plugin.open();
+  plugin.instance->queueMidi({0, {0x90, 60, 100}});
+  plugin.play();
+  plugin.run(512);
+  ASSERT_EQ(notesLeftOn(plugin.played), 1);
+  setProperty(plugin, plugin.instance->getStackIds().group, kGroupBypass, 1);
+  settle(plugin);
+  EXPECT_EQ(notesLeftOn(plugin.played), 0);
+}
+
 TEST_F(PluginInstanceTest, ANoteEndsOnTheDeviceWhereItBegan) {
   load(plugin, kThrough);
   plugin.open();
