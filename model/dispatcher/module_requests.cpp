@@ -118,6 +118,7 @@ StandardModule* readFor(Dispatcher& dispatcher, ModelEditCommand* command, bool 
   moveToScope(module, command->getParentEid().scope);
   dispatcher.getDirectory().freeScope(oldScope);
   module->clearPortRefsForAllPresets();
+  module->setIsAutoRouted(false);
   using quarlo_module::kModTargetModule;
   if (autoconnect && module->getModuleMeta()->getParamMetaForParamId(kModTargetModule))
     for (unsigned n = 0; n < module->numPresets(); ++n) module->setParamByIdForPreset(kModTargetModule, 0, n, 0);

@@ -50,6 +50,7 @@ class LiveEdits final : private platform::AudioClient {
 
   // These work on the first module after the stack's input.
   void addModule() { addModule("Qz05_MonoNote"); }
+  void addEffect() { addModule("Qz05_MidiFilter"); }
   void addModule(const char* refString) {
     send([&](MemoryManager* mm) {
       auto* command = ModelEditCommand::newCreateModuleCmd(

@@ -180,6 +180,7 @@ void StandardModule::copyFrom(Object* object) {
   moduleSize_ = source->moduleSize_;
   moduleError_ = source->moduleError_;
   needsAutoconnect_ = source->needsAutoconnect_;
+  isAutoRouted_ = source->isAutoRouted_;
   pathName_ = cloneOf(source->pathName_);
 }
 
@@ -206,7 +207,9 @@ void StandardModule::reinitializeBuffers(EngineContext* context) {
 }
 
 void StandardModule::willBeDeleted() {
-  StandardModule::willBeMoved();  // an insert effect closes the chain
+  willBeMoved();
+  if (const std::optional<InsertPorts> ports = insertPorts(); ports && getIsAutoRouted())  // it closes the chain
+    disconnectPortsAsInsertFX(ports->inParamId, ports->outParamId, true);
   clearPortRefsForAllPresets();
   shutdownConnections();
   setInRenderLoop(false);

@@ -110,8 +110,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   RenderSizes preparedFor() const { return preparedFor_; }  // when the buffers were made last
   virtual void willBeDeleted();
   virtual void moduleWillBeDeleted(StandardModule*) {}  // another one of the stack
-  virtual void willBeMoved();                           // to another place in the stack
-  virtual void wasMoved();
+  void willBeMoved();                                   // in the order of rendering
+  void wasMoved();                                      // to another place in the stack
   virtual void reset();
   // Its stack was copied or moved: whatever names other modules follows them, by a map of old ids to new ones.
   virtual void remapEids(unsigned domainId, unsigned oldScope, const HashMap* oldToNew);
@@ -417,7 +417,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   // To the nearest port of this kind: an output before this module (mode kOutputPort), or an input after it.
   Port* autoConnectPort(unsigned paramId, PortType, unsigned subType, PortMode);
   void autoConnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, PortType, unsigned subType);
-  StandardModule* disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId);     // answers the one after it
+  void disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, bool forGood);  // false: it only moves
   void autoConnectToPatchbayPort(unsigned paramId, PortType, PortMode, unsigned portId);  // a device or an engine's bus
   virtual Port* searchForPort(PortType, unsigned subType, PortMode) const;
   virtual bool isBlockerForPortSearch(PortType, unsigned subType, PortMode) const { return false; }
@@ -514,6 +514,8 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   void setPresetsModuleMeta();
   unsigned numPresetItems(const ParamMeta&) const;
   void portRefsChanged(unsigned paramId, unsigned presetNum);
+  bool isStillBetween(const InsertPorts&) const;
+  bool isNeighbour(const Port&) const;  // of another module of the stack
   template <class F>
   void forEachPreset(F f) const {
     for (const Ref<Object>& preset : *presets_)

@@ -46,12 +46,31 @@ void StandardModule::autoConnect() {
 
 void StandardModule::willBeMoved() {
   ports_.forEach([](Port& port) { port.orderWillChange(); });
-  if (const std::optional<InsertPorts> ports = insertPorts(); ports && getIsAutoRouted())
-    disconnectPortsAsInsertFX(ports->inParamId, ports->outParamId);
 }
 
 void StandardModule::wasMoved() {
-  if (getIsAutoRouted()) StandardModule::autoConnect();
+  const std::optional<InsertPorts> ports = insertPorts();
+  if (!ports || !getIsAutoRouted() || isStillBetween(*ports)) return;
+  disconnectPortsAsInsertFX(ports->inParamId, ports->outParamId, false);
+  StandardModule::autoConnect();
+}
+
+// It has only passed what its cables don't touch.
+bool StandardModule::isStillBetween(const InsertPorts& ports) const {
+  const Port *in = getPortByParamId(ports.inParamId), *out = getPortByParamId(ports.outParamId);
+  const Port* source = getGroup()->searchForPort(this, ports.type, ports.subType, kOutputPort);
+  if (!in || !out || !source || !in->isConnectedTo(source) || !out->isConnected()) return false;
+  const int here = getGroup()->getIndexForModule(this);
+  for (const Port* end : {in, out})
+    for (unsigned i = 0; const Port* other = end->getConnectedPort(i); ++i)
+      if (isNeighbour(*other) && (getGroup()->getIndexForModule(other->getModule()) < here) != (end == in))
+        return false;
+  return true;
+}
+
+bool StandardModule::isNeighbour(const Port& port) const {
+  const StandardModule* other = port.getModule();
+  return other && other != this && other->getGroup() == getGroup();
 }
 
 void StandardModule::updateAutoRoutedFlagOnParamChange(unsigned paramId) {
@@ -98,19 +117,26 @@ void StandardModule::autoConnectPortsAsInsertFX(unsigned inParamId, unsigned out
   updateConnections(outParamId);
 }
 
-StandardModule* StandardModule::disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId) {
-  const Port *in = getPortByParamId(inParamId), *out = getPortByParamId(outParamId);
-  Port *source = in ? in->getConnectedPort(0) : nullptr, *target = out ? out->getConnectedPort(0) : nullptr;
-  if (!source || !target) return nullptr;
-  removePortRefParam(inParamId, source->getPortRef());
-  updateConnections(inParamId);
-  removePortRefParam(outParamId, target->getPortRef());
-  updateConnections(outParamId);
-  if (StandardModule* before = source->getModule()) {
-    before->addPortRefParam(source->getPortMeta()->paramId, target->getPortRef());
-    before->updateConnections(source->getPortMeta()->paramId);
+// Whoever was heard through it is heard on. Cables to other stacks don't depend on its place, and go only with itself.
+void StandardModule::disconnectPortsAsInsertFX(unsigned inParamId, unsigned outParamId, bool forGood) {
+  const auto takeCables = [&](unsigned paramId) {
+    std::vector<Port*, PoolAllocator<Port*>> others;
+    const Port* port = getPortByParamId(paramId);
+    for (unsigned i = 0; Port* other = port ? port->getConnectedPort(i) : nullptr; ++i)
+      if (forGood ? other->getModule() != this : isNeighbour(*other)) others.push_back(other);
+    for (const Port* other : others) removePortRefParam(paramId, other->getPortRef());
+    updateConnections(paramId);
+    return others;
+  };
+  const auto sources = takeCables(inParamId), targets = takeCables(outParamId);
+  for (const Port* source : sources) {
+    StandardModule* before = source->getModule();
+    if (!before) continue;
+    const unsigned paramId = source->getPortMeta()->paramId;
+    for (const Port* target : targets)
+      if (target->getModule() != before) before->addPortRefParam(paramId, target->getPortRef());
+    before->updateConnections(paramId);
   }
-  return target->getModule();
 }
 
 void StandardModule::autoConnectToPatchbayPort(unsigned paramId, PortType type, PortMode mode, unsigned portId) {

@@ -25,15 +25,18 @@ TEST(LiveEdits, AskNothingOfTheSystemWhilePlaying) {
     return faults.total() - before;
   };
   const unsigned modules = stage.stack()->getNumModules();
+  constexpr void (LiveEdits::*kAdditions[])() = {&LiveEdits::addModule, &LiveEdits::addEffect};
   for (int round = 0; round < 3; ++round) {
     SCOPED_TRACE(round);
-    EXPECT_EQ(faultsOf(&LiveEdits::addModule), 0);
-    ASSERT_EQ(stage.stack()->getNumModules(), modules + 1);
-    const StandardModule* added = stage.stack()->getModule(1);
-    EXPECT_EQ(faultsOf(&LiveEdits::moveModule), 0);
-    EXPECT_EQ(stage.stack()->getModule(2), added);
-    EXPECT_EQ(faultsOf(&LiveEdits::deleteModule), 0);
-    EXPECT_EQ(stage.stack()->getNumModules(), modules);
+    for (void (LiveEdits::*const add)() : kAdditions) {
+      EXPECT_EQ(faultsOf(add), 0);
+      ASSERT_EQ(stage.stack()->getNumModules(), modules + 1);
+      const StandardModule* added = stage.stack()->getModule(1);
+      EXPECT_EQ(faultsOf(&LiveEdits::moveModule), 0);
+      EXPECT_EQ(stage.stack()->getModule(2), added);
+      EXPECT_EQ(faultsOf(&LiveEdits::deleteModule), 0);
+      EXPECT_EQ(stage.stack()->getNumModules(), modules);
+    }
     EXPECT_EQ(faultsOf(&LiveEdits::copyPreset), 0);
     EXPECT_EQ(stage.stack()->getNumPresets(), LiveEdits::kPresets + 1 + unsigned(round));
     EXPECT_EQ(faultsOf(&LiveEdits::importMidi), 0);

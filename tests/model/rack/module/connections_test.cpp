@@ -1,3 +1,5 @@
+#include <set>
+
 #include "model/rack/module/module_type.h"
 #include "model/runtime/events/param_change.h"
 #include "support/project_fixture.h"
@@ -5,6 +7,8 @@
 
 namespace quarlo_model {
 namespace {
+
+using namespace std::string_view_literals;
 
 class Clock final : public ModuleType<Clock> {
  public:
@@ -210,35 +214,126 @@ TEST_F(ConnectionsTest, EditsAreUndoneByTheirNumber) {
   }
 }
 
-class MovedEffects : public ProjectFixture {};
+// Hands on audio or notes. Its name is a letter.
+class Link final : public ModuleType<Link> {
+ public:
+  static constexpr ModuleDecl kClass{typeCode("tlnk"), "TestLink", "TestLink", "Link", "Test_Link"};
+  enum Param : unsigned { kMidiOut = 188, kMidiIn = 191, kAudioIn = 192, kAudioOut = 193 };
+  static constexpr auto kParams =
+      extend(StandardModule::kParams, {portParam(kAudioIn, "Audio In", 0), portParam(kAudioOut, "Audio", 0),
+                                       portParam(kMidiIn, "MIDI In", 0), portParam(kMidiOut, "MIDI", 0)});
+  static constexpr PortDecl kPorts[] = {{"Audio In", kAudioPort, kInputPort, 0, kAudioIn, 2},
+                                        {"Audio Out", kAudioPort, kOutputPort, 0, kAudioOut, 2},
+                                        {"MIDI In", kMidiPort, kInputPort, 0, kMidiIn},
+                                        {"MIDI Out", kMidiPort, kOutputPort, 0, kMidiOut}};
+  static unsigned out(PortType type) { return type == kAudioPort ? kAudioOut : kMidiOut; }
+  static unsigned in(PortType type) { return type == kAudioPort ? kAudioIn : kMidiIn; }
+  std::optional<InsertPorts> insertPorts() const override {
+    return isEffect ? std::optional(InsertPorts{in(type), out(type), type}) : std::nullopt;
+  }
+  PortType type = kAudioPort;
+  bool isEffect = false;
+};
 
-TEST_F(MovedEffects, AreWiredAnew) {
-  for (const auto declare : {&Synth::createModuleMeta, &Effect::createModuleMeta, &Mixer::createModuleMeta}) declare();
-  Group* stack = addStack("Lead");
-  Synth* synth = Synth::newModule(mm());
-  Effect *first = Effect::newModule(mm()), *second = Effect::newModule(mm());
-  Mixer* mixer = Mixer::newModule(mm());
-  size_t place = 2;
-  for (StandardModule* module :
-       {as<StandardModule>(synth), as<StandardModule>(first), as<StandardModule>(second), as<StandardModule>(mixer)})
-    stack->addModule(module, int(place++));
+// What is done to the effect f, and to the cables: "af" leads from a to f. The stack is "i", its input, the letters in
+// their order (w has no sound) and "o", its output. x and y stand in another stack, and m is the main mix.
+struct EffectCase {
+  const char *name, *stack, *cables;
+  int to;  // in front of which letter it goes; -1: it is deleted
+  const char* after;
+};
+void PrintTo(const EffectCase& c, std::ostream* out) { *out << c.name; }
+
+class MovedEffects : public ProjectFixture, public testing::WithParamInterface<std::tuple<EffectCase, PortType>> {
+ protected:
+  void add(Group* stack, char letter) {
+    const int place = int(stack->getNumModules()) - 1;
+    if (letter == 'w') return stack->addModule(Witness::newModule(mm()), place);
+    Link* link = Link::newModule(mm());
+    link->name = String::newFromCString(mm(), std::string(1, letter));
+    link->type = std::get<PortType>(GetParam());
+    link->isEffect = letter >= 'f' && letter <= 'h';
+    link->setIsAutoRouted(link->isEffect);
+    stack->addModule(link, place);
+  }
+  char letterOf(const Port& port) const {
+    const StandardModule* module = port.getModule();
+    return !module                                ? 'm'
+           : module == stack->getGroupInModule()  ? 'i'
+           : module == stack->getGroupOutModule() ? 'o'
+                                                  : *module->nameText();
+  }
+  Port* end(char letter, PortMode mode) const {
+    const PortType type = std::get<PortType>(GetParam());
+    if (letter == 'm') return engine->getPort(type, kInputPort, kMix);
+    for (const Group* group : {stack, other})
+      for (size_t i = 0; i < group->getNumModules(); ++i)
+        if (Port* port = group->getModule(i)->getPortByParamId(mode ? Link::out(type) : Link::in(type));
+            port && letterOf(*port) == letter)
+          return port;
+    return nullptr;
+  }
+  std::string cables() const {
+    std::set<std::string> found;
+    for (const char letter : "iabcfghxy"sv)
+      if (const Port* from = end(letter, kOutputPort))
+        for (unsigned i = 0; const Port* to = from->getConnectedPort(i); ++i)
+          EXPECT_TRUE(found.insert({letter, letterOf(*to)}).second) << "twice";
+    std::string text;
+    for (const std::string& cable : found) text += (text.empty() ? "" : " ") + cable;
+    return text;
+  }
+  static constexpr unsigned kMix = 5;
+  Group *stack = addStack("Lead"), *other = addStack("Other");
+};
+
+TEST_P(MovedEffects, LeaveNobodyUnheard) {
+  Link::createModuleMeta();
+  const auto& [how, type] = GetParam();
+  Ref<PortMeta> mix = PortMeta::newPortMeta(mm());
+  mix->portType = type;
+  mix->portMode = kInputPort;
+  mix->portId = kMix;
+  mix->numChannels = 2;
+  engine->addPort(Port::newPort(mm(), mix, kEnginePatchbay, engine, context));
+  for (const char letter : std::string_view(how.stack)) add(stack, letter);
+  for (const char letter : {'x', 'y'}) add(other, letter);
   start();
-  synth->autoConnectPort(Synth::kAudioOut, kAudioPort, 0, kInputPort);
-  first->autoConnect();
-  second->autoConnect();
-  const auto chain = [&] {
-    std::string names;
-    for (StandardModule* at = synth; at != mixer && names.size() < 9;) {
-      Port* next = at->getPort(kAudioPort, kOutputPort, 0)->getConnectedPort(0);
-      at = next ? next->getModule() : mixer;
-      names += at == first ? "1 " : at == second ? "2 " : next ? "out" : "nowhere";
-    }
-    return names;
-  };
-  EXPECT_EQ(chain(), "1 2 out");
-  stack->moveModule(first->getEntityId(), 3, 5);
-  EXPECT_EQ(chain(), "2 1 out");
+  for (const char* cable = how.cables; *cable; cable += cable[2] ? 3 : 2) {
+    StandardModule* from = end(cable[0], kOutputPort)->getModule();
+    from->addPortRefParam(Link::out(type), end(cable[1], kInputPort)->getPortRef());
+    from->updateConnections(Link::out(type));
+  }
+  ASSERT_EQ(cables(), how.cables);
+  const StandardModule* effect = end('f', kInputPort)->getModule();
+  const int first = 2;  // after the input and the witness
+  if (how.to < 0)
+    stack->deleteModule(effect->getEntityId(), false);
+  else
+    stack->moveModule(effect->getEntityId(), stack->getIndexForModule(effect), first + how.to);
+  EXPECT_EQ(cables(), how.after);
 }
+
+constexpr EffectCase kEffectCases[] = {
+    {"OneOfAChainGoes", "afg", "af fg go", -1, "ag go"},
+    {"TwoGoThroughOne", "abf", "af bf fo", -1, "ao bo"},
+    {"OnePlaysToTwo", "afgh", "af fg fh go ho", -1, "ag ah go ho"},
+    {"OneIsAlsoHeardPastIt", "af", "af ao fo", -1, "ao"},
+    {"OneHearsItself", "af", "af fa fo", -1, "ao"},
+    {"OtherStacksAndTheMix", "af", "af fm fo fx yf", -1, "am ao ax ym yo yx"},
+    {"BelowTheNext", "abfg", "af bf fg go", 4, "ag bg fo gf"},
+    {"AboveTheOneBefore", "agf", "ag fo gf", 1, "af fg go"},
+    {"BelowAnInstrumentThatItPlays", "fcg", "fc fg go if", 3, "fo gf ic ig"},
+    {"WithItsOwnFeedback", "afg", "af ff fg go", 3, "ag ff fo gf"},
+    {"PastWhatHasNoSound", "abfw", "af ao bf fo", 4, "af ao bf fo"},
+    {"CablesToOtherStacksStay", "afg", "af fg fm fx go yf", 3, "ag fm fo fx gf yf"},
+};
+INSTANTIATE_TEST_SUITE_P(Cases, MovedEffects,
+                         testing::Combine(testing::ValuesIn(kEffectCases), testing::Values(kAudioPort, kMidiPort)),
+                         [](const auto& info) {
+                           return std::get<0>(info.param).name +
+                                  std::string(std::get<1>(info.param) == kAudioPort ? "Audio" : "Notes");
+                         });
 
 }  // namespace
 }  // namespace quarlo_model

@@ -12,32 +12,18 @@ class DuplicatedStack : public ApplicationFixture {
     send(createCommand(refString, kAfterInput));
     return stack->getModule(1);
   }
-};
-
-// Every connection within a stack leads to the same place in its copy, in each preset, and so does a modulation.
-TEST_F(DuplicatedStack, IsWiredWithinItself) {
-  constexpr unsigned kModulatedModule = 120;
-  app->createSession("Song");
-  run();
-  const StandardModule* notes = addModule("Qz05_MonoNote");
-  StandardModule* control = addModule("Qz05_CtlSeq");
-  {
-    const quarlo_base::DomainScope scope(app->getEngine());
-    control->setIntParamById(kModulatedModule, int(notes->getModuleId()));
-    session()->getGroup(1)->snapshotPreset();
+  void duplicate() {
+    send([&](MemoryManager* mm) {
+      return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(),
+                                                    session()->getGroup(1)->getEntityId(), 0);
+    });
   }
-  send([&](MemoryManager* mm) {
-    return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(),
-                                                  session()->getGroup(1)->getEntityId(), 0);
-  });
-  ASSERT_EQ(session()->getNumGroups(), 3u);
-  const Group *original = session()->getGroup(1), *copy = session()->getGroup(2);
-  const auto placeIn = [](const Group* stack, int moduleId) {
+  static int placeIn(const Group* stack, int moduleId) {
     for (unsigned i = 0; moduleId > 0 && i < stack->getNumModules(); ++i)
       if (int(stack->getModule(i)->getModuleId()) == moduleId) return int(i);
     return moduleId > 0 ? -100 : moduleId;
-  };
-  const auto wiring = [&](const Group* stack) {
+  }
+  static std::string wiring(const Group* stack) {
     std::string text;
     for (unsigned i = 0; i < stack->getNumModules(); ++i) {
       const StandardModule* module = stack->getModule(i);
@@ -53,10 +39,44 @@ TEST_F(DuplicatedStack, IsWiredWithinItself) {
         }
     }
     return text;
-  };
+  }
+};
+
+// Every connection within a stack leads to the same place in its copy, in each preset, and so does a modulation.
+TEST_F(DuplicatedStack, IsWiredWithinItself) {
+  constexpr unsigned kModulatedModule = 120;
+  app->createSession("Song");
+  run();
+  const StandardModule* notes = addModule("Qz05_MonoNote");
+  StandardModule* control = addModule("Qz05_CtlSeq");
+  {
+    const quarlo_base::DomainScope scope(app->getEngine());
+    control->setIntParamById(kModulatedModule, int(notes->getModuleId()));
+    session()->getGroup(1)->snapshotPreset();
+  }
+  duplicate();
+  ASSERT_EQ(session()->getNumGroups(), 3u);
+  const Group *original = session()->getGroup(1), *copy = session()->getGroup(2);
   EXPECT_NE(wiring(original).find(">"), std::string::npos);
   EXPECT_EQ(wiring(copy), wiring(original));
   EXPECT_EQ(placeIn(copy, copy->getModule(1)->getIntParamById(kModulatedModule)), 2);
+}
+
+TEST_F(DuplicatedStack, IsHeardOnWithoutAnEffect) {
+  app->createSession("Song");
+  run();
+  for (const char* type : {"Qz05_MidiFilter", "Qz05_AudioPlayer"}) send(createCommand(type, kBeforeOutput));
+  duplicate();
+  ASSERT_EQ(session()->getNumGroups(), 3u);
+  for (const size_t stack : {1, 2}) {
+    const Group* group = session()->getGroup(stack);
+    const Port* keys = group->getGroupInModule()->getPort(kMidiPort, kOutputPort, 0);
+    const size_t output = group->getNumModules() - 1;
+    const Port* synth = group->getModule(output - 1)->getPort(kMidiPort, kInputPort, 0);
+    EXPECT_FALSE(keys->isConnectedTo(synth));
+    send(deleteCommand(group->getModule(output - 2)));
+    EXPECT_TRUE(keys->isConnectedTo(synth)) << stack;
+  }
 }
 
 }  // namespace
