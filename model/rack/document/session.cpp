@@ -116,6 +116,7 @@ void Session::removeGroup(Group* group) {
 
 bool Session::moveGroup(int from, int to) {
   const Ref<Group> group = getGroup(size_t(from));
+  for (size_t i = 0; group && i < group->getNumModules(); ++i) group->getModule(i)->willBeMoved();
   if (from == 0 || to == 0 || !moveWithin(*groups_, from, to)) {
     error("Session.moveGroup, oldOffset: %d newOffset: %d\n", from, to);
     return false;

@@ -18,10 +18,16 @@ class BusPort : public Class<BusPort, Port> {
   BusPort* getSiblingPort() const { return sibling_; }
   void addHeldNotes(NoteTracker& notes) override {
     if (!readsThrough()) return Port::addHeldNotes(notes);
-    if (std::exchange(adding_, true)) return;  // a circle
+    if (std::exchange(passing_, true)) return;  // a circle
     for (unsigned i = 0; Port* source = sibling_->getConnectedPort(i); ++i) source->addHeldNotes(notes);
     notes.add(sibling_->lostNotes());
-    adding_ = false;
+    passing_ = false;
+  }
+  void orderWillChange() override {
+    if (!readsThrough()) return Port::orderWillChange();
+    if (std::exchange(passing_, true)) return;
+    sibling_->orderWillChange();
+    passing_ = false;
   }
 
  protected:
@@ -32,7 +38,7 @@ class BusPort : public Class<BusPort, Port> {
 
  private:
   BusPort* sibling_ = nullptr;
-  bool adding_ = false;
+  bool passing_ = false;
 };
 
 }  // namespace quarlo_model

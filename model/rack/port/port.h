@@ -75,7 +75,7 @@ class Port : public Class<Port, Object> {
   void endNotes(unsigned frame, std::optional<unsigned> channel = {});
   void leaveNotes();                        // at the other ends, though the cables stay: nothing more will come
   virtual void addHeldNotes(NoteTracker&);  // that may sound because of this output
-  void orderWillChange();                   // who renders first, this port's module or those at the other ends
+  virtual void orderWillChange();           // who renders first, this port's module or those at the other ends
   bool hasLostNotes() const { return !lostNotes_.isEmpty(); }
   void mergeAgain() { doneControlFrames_ = doneAudioFrames_ = 0; }  // for the next reader, when a source changed late
 

@@ -1,6 +1,9 @@
 #include <set>
 
+#include "model/media/midi/note_tracker.h"
 #include "model/rack/module/module_type.h"
+#include "model/rack/port/bus_port.h"
+#include "model/rack/port/engine_buses.h"
 #include "model/runtime/events/param_change.h"
 #include "support/project_fixture.h"
 #include "support/stack_fixture.h"
@@ -214,7 +217,7 @@ TEST_F(ConnectionsTest, EditsAreUndoneByTheirNumber) {
   }
 }
 
-// Hands on audio or notes. Its name is a letter.
+// Two ends of cables for audio and notes. Its name is a letter.
 class Link final : public ModuleType<Link> {
  public:
   static constexpr ModuleDecl kClass{typeCode("tlnk"), "TestLink", "TestLink", "Link", "Test_Link"};
@@ -231,9 +234,62 @@ class Link final : public ModuleType<Link> {
   std::optional<InsertPorts> insertPorts() const override {
     return isEffect ? std::optional(InsertPorts{in(type), out(type), type}) : std::nullopt;
   }
+  void render(RenderContext* context) override {
+    for (const MidiEvent* event = midiOf(context, kMidiIn)[0]; event; event = event->getNextEvent()) heard.track(event);
+    if (const Ref<MidiEvent> event = std::exchange(next, nullptr)) addMidiEvent(midiOf(context, kMidiOut)[0], event);
+  }
   PortType type = kAudioPort;
   bool isEffect = false;
+  Ref<MidiEvent> next;
+  NoteTracker heard;
 };
+
+class JoinedStacks : public ProjectFixture {
+ protected:
+  JoinedStacks() { Link::createModuleMeta(); }
+  Link* add(Group* stack, const char* name) {
+    Link* link = Link::newModule(mm());
+    link->name = String::newFromCString(mm(), name);
+    stack->addModule(link, int(stack->getNumModules()) - 1);
+    return link;
+  }
+  template <class Type = Port>
+  Type* addEnginePort(PortType type, PortMode mode, unsigned id) {
+    Ref<PortMeta> meta = PortMeta::newPortMeta(mm());
+    meta->portType = type;
+    meta->portMode = mode;
+    meta->portId = id;
+    meta->numChannels = 2;
+    Type* port = Type::make(mm());
+    port->init(meta, kEnginePatchbay, engine, context, nullptr);
+    engine->addPort(port);
+    return port;
+  }
+  Group *stack = addStack("Lead"), *other = addStack("Other");
+};
+
+TEST_F(JoinedStacks, KeepNoNoteWhenOneIsMoved) {
+  auto* bus = addEnginePort<BusPort>(kMidiPort, kInputPort, kFirstBusPort);
+  auto* fromBus = addEnginePort<BusPort>(kMidiPort, kOutputPort, kFirstBusPort);
+  bus->setSiblingPort(fromBus);
+  fromBus->setSiblingPort(bus);
+  Link *hand = add(stack, "a"), *synth = add(other, "b");
+  start();
+  hand->addPortRefParam(Link::kMidiOut, bus->getPortRef());
+  synth->addPortRefParam(Link::kMidiIn, fromBus->getPortRef());
+  hand->updateConnections();
+  synth->updateConnections();
+  for (int round = 0; round < 4; ++round) {
+    hand->next = MidiEvent::newNoteOnEvent(mm(), 0, 60, 1);
+    for (int i = 0; i < 2; ++i) render();
+    ASSERT_FALSE(synth->heard.isEmpty());
+    hand->next = MidiEvent::newNoteOffEvent(mm(), 0, 60, 1);
+    render();
+    round % 2 ? session->moveGroup(2, 1) : session->moveGroup(1, 3);
+    for (int i = 0; i < 2; ++i) render();
+    EXPECT_TRUE(synth->heard.isEmpty()) << round;
+  }
+}
 
 // What is done to the effect f, and to the cables: "af" leads from a to f. The stack is "i", its input, the letters in
 // their order (w has no sound) and "o", its output. x and y stand in another stack, and m is the main mix.
@@ -244,17 +300,14 @@ struct EffectCase {
 };
 void PrintTo(const EffectCase& c, std::ostream* out) { *out << c.name; }
 
-class MovedEffects : public ProjectFixture, public testing::WithParamInterface<std::tuple<EffectCase, PortType>> {
+class MovedEffects : public JoinedStacks, public testing::WithParamInterface<std::tuple<EffectCase, PortType>> {
  protected:
   void add(Group* stack, char letter) {
-    const int place = int(stack->getNumModules()) - 1;
-    if (letter == 'w') return stack->addModule(Witness::newModule(mm()), place);
-    Link* link = Link::newModule(mm());
-    link->name = String::newFromCString(mm(), std::string(1, letter));
+    if (letter == 'w') return stack->addModule(Witness::newModule(mm()), int(stack->getNumModules()) - 1);
+    Link* link = JoinedStacks::add(stack, std::string(1, letter).c_str());
     link->type = std::get<PortType>(GetParam());
     link->isEffect = letter >= 'f' && letter <= 'h';
     link->setIsAutoRouted(link->isEffect);
-    stack->addModule(link, place);
   }
   char letterOf(const Port& port) const {
     const StandardModule* module = port.getModule();
@@ -284,18 +337,11 @@ class MovedEffects : public ProjectFixture, public testing::WithParamInterface<s
     return text;
   }
   static constexpr unsigned kMix = 5;
-  Group *stack = addStack("Lead"), *other = addStack("Other");
 };
 
 TEST_P(MovedEffects, LeaveNobodyUnheard) {
-  Link::createModuleMeta();
   const auto& [how, type] = GetParam();
-  Ref<PortMeta> mix = PortMeta::newPortMeta(mm());
-  mix->portType = type;
-  mix->portMode = kInputPort;
-  mix->portId = kMix;
-  mix->numChannels = 2;
-  engine->addPort(Port::newPort(mm(), mix, kEnginePatchbay, engine, context));
+  addEnginePort(type, kInputPort, kMix);
   for (const char letter : std::string_view(how.stack)) add(stack, letter);
   for (const char letter : {'x', 'y'}) add(other, letter);
   start();
