@@ -534,6 +534,7 @@ void KCBindingCtlr::makeRoomFor(PortRefBinding& binding, PortRef ref) {
 }
 
 void KCBindingCtlr::connectPort(PortRefBinding& binding, PortRef ref) {
+  if (std::ranges::count(connectionsOf(binding.getParamId()), ref)) return;  // undo would cut the cable
   makeRoomFor(binding, ref);
   changeConnection(binding, PortRefBinding::kAdd, ref);
 }

@@ -4,6 +4,7 @@
 #include "oc_ctl/routing/kc_routing_ctlr.h"
 #include "oc_ctl/support/studio.h"
 #include "views/kv_cable_view.h"
+#include "views/kv_menu_button.h"
 #include "views/kv_module_scroll_view.h"
 
 using namespace quarlo_primitive;
@@ -157,6 +158,18 @@ TEST_F(Routing, APortForOneCableChangesItsPartner) {
   EXPECT_EQ(partner(), "Clock");
   hand.key(session().window(), "Ctrl+Shift+Z");
   EXPECT_EQ(partner(), "Groove Clock");
+}
+
+TEST_F(Routing, AChoiceThatChangesNothingIsNoStep) {
+  auto& output = *panel("Qz05_GroupOut");
+  const auto& menu = output.out<KVMenuButton>("_audioOutMenu");
+  const std::string mix = menu.selectedItemTitle();
+  ASSERT_NE(mix, "None");
+  hand.choose(menu, "None");
+  hand.key(session().window(), "Ctrl+Z");
+  hand.choose(menu, mix);
+  hand.key(session().window(), "Ctrl+Z");  // there is no more to take back in the menu
+  EXPECT_TRUE(module(output.moduleId())->isPortConnected(kAudioPort, kOutputPort, 0));
 }
 
 // Cables are those of the preset, and go where their modules go.
