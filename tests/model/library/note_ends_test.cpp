@@ -296,6 +296,24 @@ TEST_F(NotesOfAStack, EndWithTheStackThatPlaysThemToADevice) {
   EXPECT_TRUE(studio.midi.sent(studio.synth).empty());
 }
 
+TEST_F(NotesOfAStack, BeginWhereThoseOfAnotherPlayerEnd) {
+  Hand* const hands[] = {add<Hand>(~0u, false), add<Hand>(~0u, false)};
+  auto* ear = add<Listener>(~0u, false);
+  for (Hand* hand : hands) cable(hand, Hand::kMidiOut, ear, Listener::kMidiIn);
+  for (const int first : {0, 1}) {
+    Hand &one = *hands[first], &other = *hands[1 - first];
+    one.events = {MidiEvent::newNoteOnEvent(mm(), 0, 64, 0.5f)};
+    pass();
+    one.events = {MidiEvent::newNoteOffEvent(mm(), 0, 64, 0.5f)};
+    other.events = {MidiEvent::newNoteOnEvent(mm(), 0, 64, 0.5f)};
+    pass();
+    EXPECT_EQ(ear->heard.back().type, kNoteOn) << first;
+    other.events = {MidiEvent::newNoteOffEvent(mm(), 0, 64, 0.5f)};
+    pass();
+    EXPECT_EQ(ear->take(kNoteOff).size(), 2u);
+  }
+}
+
 // It has its power from elsewhere, and plays on.
 TEST_F(NotesOfAStack, EndWhenTheSynthIsBack) {
   press(true);
