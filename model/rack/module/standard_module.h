@@ -516,6 +516,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   void portRefsChanged(unsigned paramId, unsigned presetNum);
   bool isStillBetween(const InsertPorts&) const;
   bool isNeighbour(const Port&) const;  // of another module of the stack
+  bool feedsEffect(const Port& input) const;
   template <class F>
   void forEachPreset(F f) const {
     for (const Ref<Object>& preset : *presets_)

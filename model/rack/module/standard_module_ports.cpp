@@ -73,6 +73,11 @@ bool StandardModule::isNeighbour(const Port& port) const {
   return other && other != this && other->getGroup() == getGroup();
 }
 
+bool StandardModule::feedsEffect(const Port& input) const {
+  const std::optional<InsertPorts> ports = isNeighbour(input) ? input.getModule()->insertPorts() : std::nullopt;
+  return ports && ports->inParamId == input.getPortMeta()->paramId;
+}
+
 void StandardModule::updateAutoRoutedFlagOnParamChange(unsigned paramId) {
   const std::optional<InsertPorts> ports = insertPorts();
   if (!ports || paramId == ports->inParamId || paramId == ports->outParamId) setIsAutoRouted(false);
@@ -104,6 +109,8 @@ void StandardModule::autoConnectPortsAsInsertFX(unsigned inParamId, unsigned out
   Port* source = getGroup()->searchForPort(this, type, subType, kOutputPort);
   if (!source) return;
   Port* target = getGroup()->searchForConnectedPort(this, source, subType);
+  for (unsigned i = 0; !target && i < source->getNumConnectedPorts(); ++i)  // or an effect that stands above its source
+    if (feedsEffect(*source->getConnectedPort(i))) target = source->getConnectedPort(i);
   if (target && source->getModule()) {  // in between
     const unsigned sourceParam = source->getPortMeta()->paramId;
     source->getModule()->removePortRefParam(sourceParam, target->getPortRef());

@@ -295,7 +295,8 @@ TEST_F(JoinedStacks, KeepNoNoteWhenOneIsMoved) {
 // their order (w has no sound) and "o", its output. x and y stand in another stack, and m is the main mix.
 struct EffectCase {
   const char *name, *stack, *cables;
-  int to;  // in front of which letter it goes; -1: it is deleted
+  int to;  // in front of which letter it goes, or one of these
+  enum Deed { kDeleted = -1, kAdded = -2 };
   const char* after;
 };
 void PrintTo(const EffectCase& c, std::ostream* out) { *out << c.name; }
@@ -351,27 +352,30 @@ TEST_P(MovedEffects, LeaveNobodyUnheard) {
     from->updateConnections(Link::out(type));
   }
   ASSERT_EQ(cables(), how.cables);
-  const StandardModule* effect = end('f', kInputPort)->getModule();
+  StandardModule* effect = end('f', kInputPort)->getModule();
   const int first = 2;  // after the input and the witness
-  if (how.to < 0)
+  if (how.to == EffectCase::kDeleted)
     stack->deleteModule(effect->getEntityId(), false);
+  else if (how.to == EffectCase::kAdded)
+    effect->autoConnect();
   else
     stack->moveModule(effect->getEntityId(), stack->getIndexForModule(effect), first + how.to);
   EXPECT_EQ(cables(), how.after);
 }
 
 constexpr EffectCase kEffectCases[] = {
-    {"OneOfAChainGoes", "afg", "af fg go", -1, "ag go"},
-    {"TwoGoThroughOne", "abf", "af bf fo", -1, "ao bo"},
-    {"OnePlaysToTwo", "afgh", "af fg fh go ho", -1, "ag ah go ho"},
-    {"OneIsAlsoHeardPastIt", "af", "af ao fo", -1, "ao"},
-    {"OneHearsItself", "af", "af fa fo", -1, "ao"},
-    {"OtherStacksAndTheMix", "af", "af fm fo fx yf", -1, "am ao ax ym yo yx"},
+    {"OneOfAChainGoes", "afg", "af fg go", EffectCase::kDeleted, "ag go"},
+    {"TwoGoThroughOne", "abf", "af bf fo", EffectCase::kDeleted, "ao bo"},
+    {"OnePlaysToTwo", "afgh", "af fg fh go ho", EffectCase::kDeleted, "ag ah go ho"},
+    {"OneIsAlsoHeardPastIt", "af", "af ao fo", EffectCase::kDeleted, "ao"},
+    {"OneHearsItself", "af", "af fa fo", EffectCase::kDeleted, "ao"},
+    {"OtherStacksAndTheMix", "af", "af fm fo fx yf", EffectCase::kDeleted, "am ao ax ym yo yx"},
     {"BelowTheNext", "abfg", "af bf fg go", 4, "ag bg fo gf"},
     {"AboveTheOneBefore", "agf", "ag fo gf", 1, "af fg go"},
     {"BelowAnInstrumentThatItPlays", "fcg", "fc fg go if", 3, "fo gf ic ig"},
     {"WithItsOwnFeedback", "afg", "af ff fg go", 3, "ag ff fo gf"},
     {"PastWhatHasNoSound", "abfw", "af ao bf fo", 4, "af ao bf fo"},
+    {"BelowAnInstrumentBelowItsEffect", "gaf", "ag go", EffectCase::kAdded, "af fg go"},
     {"CablesToOtherStacksStay", "afg", "af fg fm fx go yf", 3, "ag fm fo fx gf yf"},
 };
 INSTANTIATE_TEST_SUITE_P(Cases, MovedEffects,
