@@ -4,7 +4,6 @@
 #include <cstdio>
 
 #include "model/music/gain.h"
-#include "model/runtime/events/clock_message.h"
 #include "model/runtime/events/file_message.h"
 #include "model/runtime/events/param_change.h"
 #include "model/runtime/events/transport_ids.h"
@@ -119,7 +118,6 @@ void MultiSampler::takeRecordsOf(const ArrayList* zones, unsigned zoneCount, con
   for (unsigned i = numZones(); i-- > 0;)
     if (isTapTakenFrom(i)) getZoneInfo(i)->store(kLockToRecTap, 0);
   currZone_ = currBuffer_ = 0;
-  awaitsSong_ = zones;
 }
 
 void MultiSampler::preProdSetup(EngineContext* context) {
@@ -209,28 +207,26 @@ void MultiSampler::handleEvent(Event* event) {
   const unsigned type = event->getEventType();
   if (auto* message = type == kFileWillBeSaved ? dynamic_cast<FileMessage*>(event) : nullptr)
     return saveWithBuffers(*message);
-  if (handleTransportEvent(event) || handleEditorCommand(event) || handleDispatcherAnswer(event)) return;
+  if (handleTransportEvent(type) || handleEditorCommand(event) || handleDispatcherAnswer(event)) return;
   StandardModule::handleEvent(event);
   if (const auto* message = type == kFileWasSaved ? dynamic_cast<FileMessage*>(event) : nullptr) fileWasSaved(*message);
 }
 
-// A project opens with its loops at rest, and its song starts them.
-bool MultiSampler::handleTransportEvent(Event* event) {
-  const unsigned type = event->getEventType();
+bool MultiSampler::handleTransportEvent(unsigned type) {
   if (type != kMidiPanic && type != kClockStart && type != kClockStop) return false;
-  const bool starts = type == kClockStart, isFirstStart = starts && std::exchange(awaitsSong_, false);
   for (unsigned i = 0; i < numZones(); ++i) {
     const ZoneInfo& zone = *getZoneInfo(i);
-    if (type == kMidiPanic) {
-      if (zone.voices) zone.voices->abortAll();
-      continue;
+    if (type != kMidiPanic) {
+      BufferInfo& buffer = *getBufferInfo(zone.buffer());
+      const bool starts = type == kClockStart, goesOn = starts && zone.isLocked() && zone.intValue(kPlay);
+      if (!zone.intValue(kLinkToTransport) || goesOn) continue;
+      if (starts && zone.isLocked() && buffer.isLoop())
+        buffer.awaitsSong = true;
+      else
+        setParamById(kPlay, i, int(starts));
+    } else if (zone.voices) {
+      zone.voices->abortAll();
     }
-    const bool goesOn = starts && zone.isLocked() && zone.intValue(kPlay);
-    const bool awaitsSong = isFirstStart && zone.intValue(kZoneType) == kLoopZone && !zone.isStopped;
-    if (goesOn || !(awaitsSong || zone.intValue(kLinkToTransport))) continue;
-    if (const auto* clock = dynamic_cast<ClockMessage*>(event); clock && starts && zone.isLocked())
-      joinSong(zone.buffer(), clock->getBeatTime());
-    setParamById(kPlay, i, int(starts));
   }
   return true;
 }

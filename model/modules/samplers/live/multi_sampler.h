@@ -132,7 +132,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   // Life, events, rendering.
   void takeRecordsOf(const ArrayList* zones, unsigned numZones, const ArrayList* buffers, unsigned numBuffers);
   void releaseRecords();
-  bool handleTransportEvent(Event*);
+  bool handleTransportEvent(unsigned eventType);
   bool handleEditorCommand(Event*);
   bool handleDispatcherAnswer(Event*);
   void routeNote(const MidiEvent&, unsigned slot);
@@ -180,8 +180,8 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void loopRedo(unsigned buffer);
   void renderRecordHead(unsigned buffer, RenderContext*);
   void followHead(unsigned buffer, bool startsZones = true);
-  void startLoopZones(unsigned buffer);
-  void joinSong(unsigned buffer, double beat);
+  void startLoopZones(unsigned buffer, bool alsoStopped = true);
+  void joinSong(unsigned buffer, const RenderContext&);
   void setRate(BufferInfo&, double);  // its room stays, in frames
   void followLength(unsigned buffer);
   void followMultiply(unsigned buffer);
@@ -252,7 +252,6 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   float masterGain_ = 0;  // as it was applied last
   float openness_ = 1;    // 0 under Bypass, and on the way there for a moment
   bool tuningFromParts_ = false, refusesZonesOfFiles_ = false;
-  bool awaitsSong_ = false;  // for the first time since it was opened or copied
 };
 
 }  // namespace quarlo_module

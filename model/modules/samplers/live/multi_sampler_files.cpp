@@ -207,6 +207,7 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
   const bool appends = buffer.audio && (action == kAppendToBuffer || action == kAppendToBufferWithZones);
   const bool isSaved = !appends || (buffer.fileNameList && !buffer.isUnsaved() && rate == sampleRateOf(buffer));
   if (!appends) buffer.origSampleRate = rate;
+  if (!appends && action != kStoredBuffer) buffer.topBeat = 0;
   if (!request->get(kReadLeastFrames).asInt())
     buffer.lengthInSeconds = audio->getNumActiveElements() / sampleRateOf(buffer);
   if (action != kStoredBuffer) {

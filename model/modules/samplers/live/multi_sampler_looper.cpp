@@ -208,8 +208,9 @@ void MultiSampler::renderRecordHead(unsigned index, RenderContext* context) {
     for (unsigned c = 0; c < RecordHead::kMaxChannels; ++c) pass.input[c] = quarlo_node::channelOrLast(input, c);
   }
 
-  if (buffer.looper->time) head->skip(context->sampleTime - *buffer.looper->time);  // the module was off
+  if (buffer.looper->time) head->skip(int64_t(context->sampleTime - *buffer.looper->time));  // the module was off
   buffer.looper->time = context->sampleTime + context->audioFrames;
+  if (buffer.awaitsSong && context->transportRunning) joinSong(index, *context);
   buffer.audio->prevRecIndex = head->index();
   const bool wrote = head->writes();  // perhaps for the last time
   head->process(pass);
@@ -255,6 +256,9 @@ void MultiSampler::followHead(unsigned index, bool startsZones) {
   }
   if (startsZones) startLoopZones(index);
   if (finished) {
+    if (const auto* context = dynamic_cast<const RenderContext*>(engineContext_); context && context->transportRunning)
+      buffer.topBeat =
+          std::round(context->passBeat - head.framesSinceTop() / framesInBeat(context->sampleRate, *context));
     setSessionChanged();
     layerWasFinished(index);
   } else if (ended) {  // a slip of the foot: it waits again for an undo that the take would have made void
@@ -264,21 +268,26 @@ void MultiSampler::followHead(unsigned index, bool startsZones) {
 }
 
 // Their panels have no button for it. So a loop is heard whenever it has just been made or brought back.
-void MultiSampler::startLoopZones(unsigned index) {
-  forEachZoneOf(index, [this](unsigned i, ZoneInfo& zone) {
-    if (zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
+void MultiSampler::startLoopZones(unsigned index, bool alsoStopped) {
+  forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
+    const bool starts = alsoStopped || !zone.isStopped || zone.intValue(kLinkToTransport);
+    if (starts && zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
   });
 }
 
-// From its top, or if it was recorded to the beat, from where it would be had it begun with the song.
-void MultiSampler::joinSong(unsigned index, double beat) {
-  const auto* context = dynamic_cast<const RenderContext*>(engineContext_);
+// From its top, or if it was recorded to the beat, from where it lay then. One that is heard already just goes on.
+void MultiSampler::joinSong(unsigned index, const RenderContext& context) {
   BufferInfo& buffer = *getBufferInfo(index);
-  if (!context || !buffer.isLoop()) return;
-  Looper& looper = looperOf(buffer);
-  looper.head.rewind();
-  const double since = buffer.intValue(kRecBeatSync) ? beat * framesInBeat(context->sampleRate, *context) : 0;
-  looper.time = context->sampleTime - uint64_t(std::max(since, 0.0));
+  RecordHead& head = buffer.looper->head;
+  if (head.state() != RecordHead::State::Idle || head.isCleared()) return;
+  buffer.awaitsSong = false;
+  bool isHeard = false;
+  forEachZoneOf(index, [&](unsigned, const ZoneInfo& zone) { isHeard |= zone.isLocked() && zone.intValue(kPlay); });
+  if (isHeard) return;
+  head.rewind();
+  if (buffer.intValue(kRecBeatSync))
+    head.skip(int64_t((KEGetBeatAndTempo(context).beat - buffer.topBeat) * framesInBeat(context.sampleRate, context)));
+  startLoopZones(index, false);
 }
 
 void MultiSampler::setRate(BufferInfo& buffer, double rate) {

@@ -120,6 +120,7 @@ void BufferInfo::fields(Fields& f) {
   f.own(looper);
   f.own(midiClipPath);
   f.own(filesBeforeSave);
+  f.f64(topBeat);
 }
 
 void BufferInfo::subObjects(Fields& f) {
@@ -141,6 +142,8 @@ Object* BufferInfo::clone() {
   buffer->numChannels = numChannels;
   buffer->bufferType = bufferType;
   buffer->origSampleRate = quarlo_base::currentValue(origSampleRate);
+  buffer->topBeat = quarlo_base::currentValue(topBeat);
+  buffer->awaitsSong = buffer->isLoop();
   if (quarlo_base::currentValue(isCleared)) {
     buffer->setFiles(nullptr);
   } else if (isUnsaved()) {

@@ -98,6 +98,7 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   double lengthInSeconds = 5;  // that a recordable buffer has room for
   uint32_t numChannels = 0, bufferType = 0;
   float origSampleRate = music::kDefaultSampleRate;  // of the audio; 0: the engine's
+  double topBeat = 0;                                // of the song, on which the loop's top lay at its last layer
 
   int serial = 0;                     // by which the dispatcher's answers find it, wherever it has been moved
   Ref<MediaBufferAudioNg> audio;      // null: it has none, or it is on its way
@@ -105,6 +106,7 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<String> midiClipPath;
   Ref<ArrayList> filesBeforeSave;
   bool isBeingSaved = false, voicesArePlaying = false, isCleared = false;
+  bool awaitsSong = false;  // a loop that was opened or copied rests until its song plays
   bool lacksFiles = false;  // some could not be read, so the list is worth more than the audio
 
  protected:

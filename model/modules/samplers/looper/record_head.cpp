@@ -171,18 +171,20 @@ void RecordHead::unclear() {
 
 void RecordHead::rewind() {
   if (state_ != State::Idle) return;
+  followSettings();
+  speed_ = headSettingIn(settings.speed, kSlowestHead, kFastestHead);
   fadeOutWear();
   index_ = 0;
   phase_ = 0;
   jumped_ = true;
 }
 
-void RecordHead::skip(uint64_t frames) {
+void RecordHead::skip(int64_t frames) {
   if (state_ != State::Idle || !length_ || !frames) return;
   fadeOutWear();
   const double way = phase_ + static_cast<double>(frames) * speed_ * settings.rate, whole = std::floor(way);
-  const auto steps = static_cast<unsigned>(std::fmod(whole, lap()));
-  index_ = (index_ + (backwards_ ? lap() - steps : steps)) % lap();
+  const auto steps = static_cast<unsigned>(std::fmod(std::abs(whole), lap()));
+  index_ = (index_ + (backwards_ == (whole < 0) ? steps : lap() - steps)) % lap();
   phase_ = way - whole;
   jumped_ = true;
 }

@@ -67,13 +67,14 @@ class RecordHead {
 
   // While it only plays.
   void rewind();
-  void skip(uint64_t frames);  // of the engine: as if they had been played
+  void skip(int64_t frames);  // of the engine: as if they had been played. Negative: back
 
   void process(const Pass& pass);
 
   State state() const { return state_; }
   unsigned length() const { return length_; }
   unsigned index() const { return index_; }
+  double framesSinceTop() const { return (backwards_ ? length_ - index_ : index_) / (speed_ * settings.rate); }
   bool isCleared() const { return clearedLength_ && !records(); }  // nothing has been recorded since
   unsigned multiplyCount() const { return state_ == State::Multiply ? index_ / length_ + 1 : 0; }
   unsigned finishedLayers() const { return finishedLayers_; }  // goes up whenever there is something new to save

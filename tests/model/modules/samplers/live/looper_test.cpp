@@ -416,13 +416,17 @@ TEST_F(LiveLooper, ASavedLoopIsHeardFromTheSongsStart) {
   };
   beginLooper(2);
   take(kLoop, 0.5f);
+  reopen();
+  press(kLoopClear);
+  EXPECT_EQ(soundOfSong(1), 0) << "it was cleared";
+  press(kLoopUndo);
   for (const int synced : {0, 1}) {
     reopen();
     set(kRecBeatSync, 0, synced);
     inEngine([&] { session()->getMasterClock()->locate(1.5); });
     EXPECT_EQ(peakOf(listen(9600)), 0) << "the song stands";
     EXPECT_EQ(soundOfSong(1), 0.5f);
-    EXPECT_EQ(head().index(), 2048u + (synced ? 36000 : 0)) << "out of time";
+    EXPECT_NEAR(head().index(), 2048 + (synced ? 36000 : 0), 8) << "out of time";
   }
 
   EXPECT_EQ(soundOfSong(0), 0.5f);
@@ -437,6 +441,47 @@ TEST_F(LiveLooper, ASavedLoopIsHeardFromTheSongsStart) {
   EXPECT_EQ(soundOfSong(0), 0);
   set(kLinkToTransport, kZone, 0);
   EXPECT_EQ(soundOfSong(1), 0);
+}
+
+TEST_F(LiveLooper, LoopsKeepTheirPlacesInTheSongAlsoWhenItStartsBeforeTheirFilesAreRead) {
+  const std::string song = folder / "Song.kmp";
+  constexpr unsigned kBeat = kRate / 2, kBeats = 8, kFirstBeats[] = {1, 4};
+  const auto expectInPlace = [&] {
+    const double beat = as<GrooveClock>(session()->getMasterClock())->getCurrBeat();
+    for (const unsigned b : {0, 1}) {
+      const auto place = std::fmod(beat + kBeats - kFirstBeats[b], kBeats) * kBeat;
+      EXPECT_NEAR(sampler()->getBufferInfo(b)->looper->head.index(), place, music::RecordHead::kBeatJitter) << b;
+    }
+  };
+  beginLooper(5);
+  command(kAddBuffer);
+  settle();
+  for (unsigned id : {kRecEnable, kLooperMode}) set(id, 1, 1);
+  setClock(GrooveClock::kTempo, 120.f);
+  setClock(GrooveClock::kRunState, 1);
+  feed(0.5f);
+  play(kBeat / 2);
+  for (const unsigned b : {0, 1}) {
+    set(kRecBeatSync, b, 1);
+    hold(kRecOn, kBeats * kBeat, b);
+    play((kFirstBeats[1] - kFirstBeats[0]) * kBeat);
+  }
+  expectInPlace();
+  save(song);
+  close();
+
+  app->openSession(song);
+  while (!sampler()) play(8);
+  feed(0);
+  dispatcherIsHeld = true;
+  setClock(GrooveClock::kRunState, 1);
+  play(kBeat);
+  ASSERT_FALSE(sampler()->getBufferInfo(0)->audio);
+  dispatcherIsHeld = false;
+  settle();
+  play(1024);
+  EXPECT_EQ(listen(1024).back(), 0.5f);
+  expectInPlace();
 }
 
 TEST_F(LiveLooper, ADuplicatedStacksLoopIsHeardWithItsNextLayerOrSong) {
