@@ -180,7 +180,8 @@ void RecordHead::rewind() {
 }
 
 void RecordHead::skip(int64_t frames) {
-  if (state_ != State::Idle || !length_ || !frames) return;
+  if (grows() || !settings.loop || !length_ || !frames) return;
+  fadeOutLayer();
   fadeOutWear();
   const double way = phase_ + static_cast<double>(frames) * speed_ * settings.rate, whole = std::floor(way);
   const auto steps = static_cast<unsigned>(std::fmod(std::abs(whole), lap()));

@@ -65,9 +65,8 @@ class RecordHead {
   void clear();  // the whole buffer is the loop again; no audio is erased and no layer counted
   void unclear();
 
-  // While it only plays.
-  void rewind();
-  void skip(int64_t frames);  // of the engine: as if they had been played. Negative: back
+  void rewind();              // while it only plays
+  void skip(int64_t frames);  // of the engine, as if they had been played, or back. Not while the loop grows
 
   void process(const Pass& pass);
 

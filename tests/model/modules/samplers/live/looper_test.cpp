@@ -515,7 +515,8 @@ TEST_F(LiveLooper, ALoopThatWasOffComesBackInTime) {
   const auto moduleIsOff = [&](int off) { set(MultiSampler::kBypass, 0, off); };
   const unsigned before = head().index();
   unsigned played = 0;
-  for (const std::function<void(int)>& turn : {std::function<void(int)>(stackIsOff), {moduleIsOff}}) {
+  for (const std::function<void(int)>& turn : {std::function<void(int)>(stackIsOff), {moduleIsOff}, {moduleIsOff}}) {
+    if (played) set(kOverdub, 0, 1);
     for (const int off : {1, 0}) {
       turn(off);
       play(10007);
