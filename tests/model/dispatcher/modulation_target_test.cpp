@@ -24,8 +24,7 @@ class ModulatedProject : public HostedFixture {
   bool cutoffMoves(unsigned index) {
     command(session()->getMasterClock(), quarlo_event::kClockStart);
     const float before = filter(index)->getFloatParamById(MultiFilter::kCutoff);
-    run(100);
-    return filter(index)->getFloatParamById(MultiFilter::kCutoff) != before;
+    return runUntil([&] { return filter(index)->getFloatParamById(MultiFilter::kCutoff) != before; });
   }
 };
 
