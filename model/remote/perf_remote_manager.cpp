@@ -124,7 +124,7 @@ void PerfRemoteManager::setStack(int place) {
   if (!group) return;
   focusOn(group, index);
   if (isPlugin()) notifyDispatchCurrGroupIndex(index);
-  notifyGroupUI();
+  group->remoteCtlrNavToStack();  // also to one that has nothing to play
 }
 
 void PerfRemoteManager::uiSetCurrentGroupIndex(int index) {

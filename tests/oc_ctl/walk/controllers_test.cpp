@@ -24,6 +24,15 @@ class HardwareAndWindows : public Studio {
   }
   Session& project() { return *application->getEngine().getSession(0); }
   RemoteManager& controller() { return *application->getEngine().getRemotes().get(0); }
+  void press(unsigned key, int number = 0) {
+    {
+      const quarlo_base::DomainScope engine(application->getEngine());
+      auto* mm = controller().mm();
+      controller().handleEvent(quarlo_event::StandardMessage::newStandardMsg(
+          mm, key, {}, {}, nullptr, quarlo_base::Integer::newInteger(mm, number)));
+    }
+    settle();
+  }
 };
 
 TEST_F(HardwareAndWindows, GoTogether) {
@@ -33,13 +42,19 @@ TEST_F(HardwareAndWindows, GoTogether) {
   rack().showGroupStackWithId(clockStack, true);
   settle();
   EXPECT_EQ(controller().getCurrGroup(), project().getGroup(0));
-  {
-    const quarlo_base::DomainScope engine(application->getEngine());
-    controller().handleEvent(
-        quarlo_event::StandardMessage::newStandardMsg(controller().mm(), kRmPerfNextStack, {}, {}));
-  }
-  settle();
+  press(kRmPerfNextStack);
   EXPECT_EQ(stack().groupId(), musicStack);
+
+  hand.pressInDialog("OK");
+  session().createNewGroup(kAuxStack);
+  program->finishPass();
+  settle();
+  const int auxStack = stack().groupId();
+  ASSERT_NE(auxStack, musicStack);
+  rack().showGroupStackWithId(musicStack, true);
+  settle();
+  press(kRmPerfStack, rack().indexOf(auxStack) - 1);
+  EXPECT_EQ(stack().groupId(), auxStack) << "it has presets and knobs, though nothing to play";
 }
 
 // A key of the controller would clear a sequence that nobody sees.
