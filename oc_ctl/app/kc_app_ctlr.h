@@ -93,7 +93,6 @@ class KCAppCtlr : public KCMainCtlr {
   struct Save {
     std::string path;
     Done done;
-    uint64_t numEdits = 0;  // when it began
   };
   std::deque<Save> saves_;            // the first one is on its way
   std::function<void()> closesThen_;  // the user closes the project, as soon as they are through

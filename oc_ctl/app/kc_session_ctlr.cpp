@@ -216,20 +216,20 @@ KCGroupDetailCtlr* KCSessionCtlr::groupDetailCtlr() { return rackCtlr_->groupDet
 
 // Edits ---------------------------------------------------------------------------------------------------------------
 
+// The engine hears of the first edit since a save began, even if that still runs: the program may end with it.
 void KCSessionCtlr::setDocEdited(bool) {
-  ++numEdits_;
-  if (std::exchange(edited_, true)) return;
-  setIntProperty(kSessionChanged, 1);
-  window_->setEdited(true);
+  if (numEdits_++ == numEditsAtSave_) setIntProperty(kSessionChanged, 1);
+  if (!std::exchange(edited_, true)) window_->setEdited(true);
 }
 
 void KCSessionCtlr::registerUndoableCommand(const UndoableEdit& edit, const std::string& description) {
   rackCtlr_->registerUndoableCommand(edit, description);
 }
 
-void KCSessionCtlr::saveEnded(uint64_t numEditsThen, bool engineHasChanges) {
-  if (numEdits_ != numEditsThen && !engineHasChanges) setIntProperty(kSessionChanged, 1);  // saving has cleared it
-  edited_ = engineHasChanges || numEdits_ != numEditsThen;
+void KCSessionCtlr::saveEnded(bool engineHasChanges) {
+  const bool wasEdited = numEdits_ != numEditsAtSave_;
+  if (wasEdited && !engineHasChanges) setIntProperty(kSessionChanged, 1);  // saving has cleared it
+  edited_ = engineHasChanges || wasEdited;
   window_->setEdited(edited_);
 }
 

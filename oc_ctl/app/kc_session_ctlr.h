@@ -50,8 +50,8 @@ class KCSessionCtlr : public KCController {
   void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;  // the rack keeps them
   bool edited() const { return edited_; }
   uint64_t numEdits() const { return numEdits_; }
-  // A save has ended: what was edited then, and whether the engine knows of something that is not in the file.
-  void saveEnded(uint64_t numEditsThen, bool engineHasChanges);
+  void saveBegins() { numEditsAtSave_ = numEdits_; }
+  void saveEnded(bool engineHasChanges);  // whether the engine knows of something that is not in the file
 
   void handleEvent(quarlo_base::Event*) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
@@ -83,5 +83,5 @@ class KCSessionCtlr : public KCController {
   std::unique_ptr<KCGroupImportCtlr> groupImportCtlr_;
   int messageTicks_ = 0;  // for which it still stands
   bool edited_ = false;
-  uint64_t numEdits_ = 0;
+  uint64_t numEdits_ = 0, numEditsAtSave_ = 0;
 };

@@ -148,10 +148,10 @@ void KCAppCtlr::saveTo(const std::string& path, const Done& done) {
 
 void KCAppCtlr::beginSave() {
   if (!session_) return saves_.clear();
-  Save& save = saves_.front();
+  const Save& save = saves_.front();
   session_->endEditing();
   session_->rackCtlr().willBeSavedToPath(save.path);
-  save.numEdits = session_->numEdits();
+  session_->saveBegins();
   sendCommand(OfflineCommand::newOfflineCmd(mm(), uiDomainEid(), engineEid(), engineEid(), kOlSaveSession,
                                             String::newFromCString(mm(), save.path), nullptr));
 }
@@ -167,7 +167,7 @@ void KCAppCtlr::saveFinished(bool saved, bool engineHasChanges) {
       session_->setName(nameOf(save.path));
       addRecentProjectPath(save.path);
     }
-    session_->saveEnded(save.numEdits, engineHasChanges || !saved);
+    session_->saveEnded(engineHasChanges || !saved);
   }
   if (!saves_.empty()) beginSave();
   // The event that tells of it is still being handled.

@@ -159,6 +159,23 @@ TEST_F(Saving, AnAutoSaveIsNotTakenForTheSaveThatFollows) {
   EXPECT_EQ(number(), 7);
 }
 
+// On a slow disk, say, as the terminal is closed.
+TEST_F(Saving, AnEditDuringASaveIsKept) {
+  const std::string song = folder / "Song.kmp";
+  begin();
+  saveProjectAs(song);
+  edit(5);
+  program->saveProject();
+  program->finishPass();
+  device->run(kFrames);  // the dispatcher has not begun
+  auto* steps = editor("Qz05_MonoNote");
+  steps->viewChangedIndexFloatValueModFlags(steps->tagOf("_pitchRow"), 0, 7, 0);
+  program->finishPass();
+  autoSave();
+  crashAndStart(song);
+  EXPECT_EQ(number(), 7);
+}
+
 TEST_F(Saving, ARecoveredProjectIsAsLoudAsItWas) {
   begin();
   edit(5);
