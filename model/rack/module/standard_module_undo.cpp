@@ -3,7 +3,7 @@
 
 namespace quarlo_model {
 
-// The preset may change in the middle of a step. A value that is one for all presets goes back to what the first kept.
+// The preset may change in the middle of a step. Then each knows what a value that is one for all presets was at first.
 void StandardModule::keepOnce(Preset& preset, int64_t step) {
   UndoRecord& later = *preset.editOf(step);
   for (const UndoRecord::Param& param : later.params) {
@@ -12,8 +12,11 @@ void StandardModule::keepOnce(Preset& preset, int64_t step) {
       UndoRecord* first = other == &preset ? nullptr : other->editOf(step);
       if (!first) return;
       const auto kept = std::ranges::find(first->params, param.paramId, &UndoRecord::Param::paramId);
-      for (unsigned i = 0; kept != first->params.end() && i < std::min(kept->count, param.count); ++i)
-        if (first->numbersOf(*kept)[i].changed) later.numbersOf(param)[i].changed = false;
+      for (unsigned i = 0; kept != first->params.end() && i < std::min(kept->count, param.count); ++i) {
+        const UndoRecord::Number& atFirst = first->numbersOf(*kept)[i];
+        UndoRecord::Number& number = later.numbersOf(param)[i];
+        number = {atFirst.bits, atFirst.tag, number.changed};
+      }
     });
   }
 }

@@ -293,8 +293,9 @@ TEST_F(UndoneEdits, AFaderGoesBackAfterAChangeOfPreset) {
   EXPECT_EQ(output.getFloatParamById(GroupOut::kVolume), 60);
 
   ui::App::newGesture();
-  for (const int preset : {1, 2, 1}) {  // the arrangement goes on while the hand moves
-    panel.viewChangedFloatValue(fader, 70 + 10 * float(preset));
+  // The arrangement goes on while the hand moves, and comes by where it began.
+  for (const auto& [position, preset] : {std::pair{70.f, 1}, {80.f, 0}, {60.f, 1}, {80.f, 2}}) {
+    panel.viewChangedFloatValue(fader, position);
     pass();
     stack().setPreset(preset);
     pass();
