@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "model/runtime/base/array_list.h"
 #include "model/runtime/events/model_edit.h"
@@ -325,6 +326,7 @@ void KCStackCtlr::insertModuleWithPath(const std::string& path, const std::strin
 
 void KCStackCtlr::moveModuleWithEid(entityId module, int offset) {
   const int from = positionOf(module);
-  if (group_ && from >= 0 && offset >= 0 && offset != from && offset != from + 1)
-    group_->moveModuleWithEid(module, from, offset);
+  if (!group_ || from < 0 || offset < 0 || offset == from || offset == from + 1) return;
+  const auto deleted = std::ranges::count(modules_ | std::views::take(offset), std::string(), &Entry::refString);
+  group_->moveModuleWithEid(module, from, offset - int(deleted));  // the engine deletes those first
 }

@@ -79,6 +79,17 @@ TEST_F(SlowPlugins, KeepTheNeighbourBeforeWhichTheyWereDropped) {
   EXPECT_EQ(types(), (Types{kInput, "Qz05_Keyboard", kSynth, kEffect, kOutput}));
 }
 
+TEST_F(SlowPlugins, StandBeforeTheOutputWhenTheyAreMovedAsAnotherGoes) {
+  units->trialsWait = false;
+  for (const char* type : {"Qz05_Lfo", kSynth, kEffect}) add(type);
+  while (editor(kHint)) remove(kHint);
+  auto& column = stack().stackCtlr();
+  stack().deleteModule(editor("Qz05_Lfo")->moduleEid());
+  column.moveModuleWithEid(editor(kSynth)->moduleEid(), column.positionOf(editor(kEffect)->moduleEid()) + 1);
+  settle();
+  EXPECT_EQ(types(), (Types{kInput, kEffect, kSynth, kOutput}));
+}
+
 // The musician can delete a module at any moment of another's coming.
 TEST_F(SlowPlugins, PanelsStandAsTheModulesDo) {
   for (int passes = 0; passes < 8; ++passes) {
