@@ -235,9 +235,10 @@ bool isForSlot(const StandardModule& module, uint32_t placeholderType) {
   return quarlo_module::hintSlot(placeholderType).takes(module.getModuleMeta()->refString->view());
 }
 
-// What sends notes stands before the first module that plays them, and before the hint that asks for one: it looks down
-// the stack for whom to play. An instrument that takes the place of another is heard through the effects there.
-unsigned placeByType(const Group& group, const StandardModule& added) {
+// What sends notes looks down the stack for whom to play. With nobody below the chosen place, it stands before the
+// first module that plays them, or the hint that asks for one. An instrument that takes the place of another is heard
+// through the effects there. The end of the stack: no place was chosen.
+unsigned placeByType(const Group& group, const StandardModule& added, unsigned chosen) {
   using quarlo_module::kEffectSlot, quarlo_module::kSoundSourceSlot;
   const auto offers = [](const StandardModule& module, PortType type, PortMode mode) {
     return module.getModuleMeta()->offersPort(type, mode);
@@ -255,8 +256,8 @@ unsigned placeByType(const Group& group, const StandardModule& added) {
     while (place < end && !isIt(*group.getModule(place))) ++place;
     return place;
   };
-  if (sendsNotes(added)) return firstFrom(0, playsNotes);
-  if (!isForSlot(added, kSoundSourceSlot)) return end;
+  if (sendsNotes(added) && firstFrom(chosen, playsNotes) == end) return std::min(chosen, firstFrom(0, playsNotes));
+  if (chosen < end || !isForSlot(added, kSoundSourceSlot)) return chosen;
   unsigned afterSenders = 0;
   for (unsigned i = 0; i < end; ++i) {
     if (isForSlot(*group.getModule(i), kSoundSourceSlot)) return end;
@@ -265,8 +266,7 @@ unsigned placeByType(const Group& group, const StandardModule& added) {
   return firstFrom(afterSenders, [](const StandardModule& module) { return isForSlot(module, kEffectSlot); });
 }
 
-// The place of the hint that asks for it, which goes; else before the neighbour that was chosen, if it is still there.
-// The end of the stack is no choice: a sequencer would play nobody.
+// The place of the hint that asks for it, which goes; else that before the chosen neighbour, if it is still there.
 unsigned makePlaceFor(Group& group, const StandardModule& added, int neighbour) {
   for (unsigned i = 0; i < group.getNumModules(); ++i) {
     const auto* hint = dynamic_cast<const Placeholder*>(group.getModule(i));
@@ -276,7 +276,7 @@ unsigned makePlaceFor(Group& group, const StandardModule& added, int neighbour) 
   }
   const StandardModule* next = group.getModuleByModId(unsigned(neighbour));
   const bool isChosen = next && next != group.getGroupOutModule();
-  return isChosen ? unsigned(group.getModuleList()->indexOf(next)) : placeByType(group, added);
+  return placeByType(group, added, isChosen ? unsigned(group.getModuleList()->indexOf(next)) : group.getNumModules());
 }
 
 }  // namespace

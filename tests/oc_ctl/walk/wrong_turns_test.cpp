@@ -104,7 +104,15 @@ TEST_F(WrongTurns, ASequencerThatIsDroppedBelowAnInstrumentPlaysIt) {
   for (const char* type : {"Qz05_MonoNote", "Qz05_AudioPlayer"}) addModule(type);
   stack().stackCtlr().collapseAll();
   auto& column = *allIn<KVModuleScrollView>(*stack().stackCtlr().stackBox()).at(0);
-  hand.drop(library(), {60, library().frame().h - 20 * 4 - 10}, column, {300, 10});
+  const auto& instrument = *editor("Qz05_AudioPlayer")->panel();  // below it waits the hint that asks for an effect
+  const auto drop = [&](int row, ui::Point place) {
+    hand.drop(library(), {60, library().frame().h - 20 * row - 10}, column, place);
+    did();
+  };
+  drop(2, instrument.convert({300, 2}, column));
+  ASSERT_TRUE(editor("Qz05_PolyNote"));
+  EXPECT_TRUE(plays("Qz05_PolyNote", "Qz05_AudioPlayer"));
+  drop(4, {300, 10});
   ASSERT_TRUE(editor("Qz05_ChordSeq"));
   EXPECT_TRUE(plays("Qz05_ChordSeq", "Qz05_AudioPlayer"));
 }
