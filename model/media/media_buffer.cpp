@@ -1,6 +1,7 @@
 #include "model/media/media_buffer.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cstring>
 
 #include "model/media/render_context.h"
@@ -11,10 +12,38 @@
 namespace quarlo_model {
 
 namespace {
+// The keys that a chain leaves down.
+class KeysDown {
+ public:
+  void follow(const MidiEvent& event) {
+    if (event.isNoteOnEquivalent() || event.isNoteOffEquivalent()) keys_[keyOf(event)] = event.isNoteOnEquivalent();
+  }
+  bool haveEndIn(const MidiEvent& event) const { return event.isNoteOffEquivalent() && keys_[keyOf(event)]; }
+
+ private:
+  static size_t keyOf(const MidiEvent& event) {
+    return event.getChannel() * midi::kDataValues + unsigned(clampToInt(event.getNoteNum())) % midi::kDataValues;
+  }
+  std::bitset<midi::kChannels * midi::kDataValues> keys_;
+};
+
+// One player may end a note in the very frame in which another begins it anew: the end comes first. A note that its own
+// player begins and ends there stays as it is.
 void addClones(MidiEvent*& slot, const MidiEvent* chain) {
+  if (!chain) return;
+  KeysDown others, own;
+  for (const MidiEvent* event = slot; event; event = event->getNextEvent()) others.follow(*event);
   MidiEvent *first = nullptr, *last = nullptr;
   for (; chain; chain = chain->getNextEvent()) {
     MidiEvent* clone = cloneOf(chain);
+    if (others.haveEndIn(*clone) && !own.haveEndIn(*clone)) {
+      clone->setNextEvent(slot);
+      slot->release();
+      clone->retain();
+      slot = clone;
+      continue;
+    }
+    own.follow(*clone);
     last ? last->setNextEvent(clone) : void(first = clone);
     last = clone;
   }

@@ -191,22 +191,6 @@ bool Port::canUseBufferForProcessing() const {
 
 // What has been played ------------------------------------------------------------------------------------------------
 
-// Where cables meet, one player may end a note in the very frame in which another begins it anew: the end comes first.
-static void putEndBefore(MidiEvent& begin) {
-  for (MidiEvent* end = begin.getNextEvent(); end; end = end->getNextEvent()) {
-    if (!end->isNoteOffEquivalent() || end->getChannel() != begin.getChannel() ||
-        end->getNoteNum() != begin.getNoteNum())
-      continue;
-    const unsigned type = end->getEventType();
-    const float velocity = end->getVelocity();
-    end->setEventType(begin.getEventType());
-    end->setVelocity(begin.getVelocity());
-    begin.setEventType(type);
-    begin.setVelocity(velocity);
-    return;
-  }
-}
-
 // Modules can be wired in a circle, and one that doubles what it hears makes a flood of a single note. Where cables
 // meet or notes are doubled, beyond a measure only those events go on that end something.
 void Port::followMidi(const RenderContext& context) {
@@ -218,7 +202,6 @@ void Port::followMidi(const RenderContext& context) {
     MidiEvent* last = nullptr;
     for (MidiEvent *event = slot, *next; event; event = next) {
       next = event->getNextEvent();
-      if (isInput() && event->isNoteOnEquivalent() && played_.holds(event)) putEndBefore(*event);
       if (++count <= most || played_.wouldEnd(event)) {
         played_.track(event);
         last = event;

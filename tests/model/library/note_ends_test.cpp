@@ -314,6 +314,26 @@ TEST_F(NotesOfAStack, BeginWhereThoseOfAnotherPlayerEnd) {
   }
 }
 
+// A pad may end its note as it strikes it. The hand has let go while its cable was the only one.
+TEST_F(NotesOfAStack, EndInTheFrameWhereTheyBegan) {
+  Hand *const hand = add<Hand>(~0u, false), *const pad = add<Hand>(~0u, false);
+  auto* ear = add<Listener>(~0u, false);
+  const auto play = [&](Hand* player, std::initializer_list<unsigned> types) {
+    for (const unsigned type : types) player->events.push_back(MidiEvent::newMidiEvent(mm(), type, 0, 64, 0.5f));
+    pass();
+    pass();
+  };
+  for (Hand* player : {hand, pad}) cable(player, Hand::kMidiOut, ear, Listener::kMidiIn);
+  play(hand, {kNoteOn});
+  pad->clearPortRefList(Hand::kMidiOut);
+  pad->updateConnections(Hand::kMidiOut);
+  pass();
+  play(hand, {kNoteOff});
+  cable(pad, Hand::kMidiOut, ear, Listener::kMidiIn);
+  play(pad, {kNoteOn, kNoteOff});
+  EXPECT_EQ(ear->heard.back().type, kNoteOff);
+}
+
 // It has its power from elsewhere, and plays on.
 TEST_F(NotesOfAStack, EndWhenTheSynthIsBack) {
   press(true);
