@@ -43,6 +43,7 @@ class JackClient {
   // For a server that hangs: whoever asks it waits for ever. The client is dead at once, and closed by a thread that
   // may wait. Until then get() answers null.
   static void abandon(std::shared_ptr<JackClient>);
+  bool close();  // false: another thread is about it
 
   bool alive() const { return alive_; }
   bool freewheeling() const { return freewheeling_; }    // rendering a file as fast as it can
@@ -62,7 +63,6 @@ class JackClient {
 
  private:
   JackClient() = default;
-  bool close();  // false: another thread is about it
   void finishClosing();
   void serverEnded();
   int cycle(unsigned frames) noexcept;

@@ -189,6 +189,7 @@ class JackMidi final : public MidiSystem {
     sources_.clear();
     outputs_.clear();
     addresses_.clear();  // whoever has an old one must open its port anew
+    jack_->close();      // now: with a new client of its own a host would free the dead one behind our back
     const auto fresh = JackClient::current();
     if (!fresh) return;
     jack_ = fresh;

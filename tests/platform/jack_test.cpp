@@ -205,6 +205,19 @@ TEST_F(Jack, AServerThatQuitsIsHeardToTheEnd) {
   unmapsSlowly = false;
 }
 
+// With each new client the library frees the dead ones of the whole process.
+TEST_F(Jack, AHostMayConnectAnewBesideAPlugin) {
+  auto midi = MidiSystem::open("QuarloPluginEngine");
+  server->quit();
+  ASSERT_TRUE(within(5, [&] { return !JackClient::current(); }));
+  midi->takeSetupChanged();
+  server.reset();
+  server = std::make_unique<JackServer>();
+  const OtherProgram host;
+  midi = nullptr;
+  EXPECT_TRUE(jack_port_by_name(host.jack, "other:audio"));
+}
+
 TEST_F(Jack, MidiFindsANewServerWithoutAnyAudio) {
   const auto midi = MidiSystem::open("Kaleidorum");
   server->kill();
