@@ -360,8 +360,9 @@ const double* Group::getSessionStandardClockData(RenderContext* context) const {
 }
 
 std::optional<double> Group::getPresetStart() const {
-  if (arrangeMode_ == kPlaylistMode) return playlist_.getEntryStart();
-  return getArrangementEnabled() ? std::optional(presetTimeline_->getTopSince()) : std::nullopt;
+  const PresetDetail* preset = getPresetDetail(currPresetNum_);
+  if (arrangeMode_ == kPlaylistMode && playlist_.getIndex() == currPresetNum_) return playlist_.getEntryStart();
+  return preset && getArrangementEnabled() ? presetTimeline_->getTopSince(preset->presetId) : std::nullopt;
 }
 
 bool Group::mayChangePresetBy(double beat) const {

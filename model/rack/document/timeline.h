@@ -51,7 +51,7 @@ class Timeline : public Class<Timeline, Object> {
   void reset();
   // The first event that runUntil(beat) would run: its beat, or a negative number.
   double nextEventTime(double beat) const;
-  double getTopSince() const { return topSince_; }  // the beat at which the open block came on top
+  std::optional<double> getTopSince(int presetId) const;  // when the open block came on top, if it has that preset
 
  protected:
   void initSelf() override { events_ = ArrayList::newArray(mm(), 32); }

@@ -21,6 +21,10 @@ void Timeline::stackEvents(double beat) {
   }
 }
 
+std::optional<double> Timeline::getTopSince(int presetId) const {
+  return topBlock() && topBlock()->getPresetId() == presetId ? std::optional(topSince_) : std::nullopt;
+}
+
 double Timeline::nextEventTime(double beat) const {
   if (nextIndex_ >= events_->size()) return -1;
   const double next = at(nextIndex_)->getTimestamp();

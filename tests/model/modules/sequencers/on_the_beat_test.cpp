@@ -79,6 +79,32 @@ TEST_F(OnTheBeat, APresetBeginsWithItsOwn) {
   }
 }
 
+TEST_F(OnTheBeat, APresetThatIsChosenByHandBeginsWithItsFirstStep) {
+  numPresets = 2;
+  auto* notes = addSequencer<MonoNote>("MonoNote");
+  for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kSeqStepValueID, step, float(step));
+  notes->copyAllParamValuesToAllPresets(true);
+  stack->setPresetSyncMode(kSyncBeat);
+  stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(0)->presetId, 0, 99, false);
+  stack->getPresetDetail(0)->lengthInBeats = 99;
+  for (const int mode : {kLive, kArrangement, kPlaylistMode}) {
+    stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), mode), nullptr);
+    clock->locate(0);
+    run(true);
+    passUntil(1.5);
+    stack->setNextPresetNum(1);
+    passUntil(1.9);
+    listener->take(kNoteOn);
+    passUntil(2.1);
+    const auto begun = listener->take(kNoteOn);
+    ASSERT_EQ(begun.size(), 1u) << mode;
+    EXPECT_EQ(begun[0].data2, 60) << mode;
+    run(false);
+    pass();
+    stack->setNextPresetNum(0);
+  }
+}
+
 TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {
   for (const char* type : {"MonoNote", "ChordSeq"}) {
     clock->locate(0);
