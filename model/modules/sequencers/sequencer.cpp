@@ -86,7 +86,7 @@ void Sequencer::initProductionData() {
 void Sequencer::reset() {
   StandardModule::reset();
   resetSeq();
-  placedAt_ = kWithPreset;
+  placedAt_ = intValue(kSeqRunModeID) == music::kTriggerStep ? kHere : kWithPreset;  // its steps count triggers
 }
 
 void Sequencer::store(unsigned id, int value) { setParamById(id, 0, value, {.notify = false}); }

@@ -511,6 +511,26 @@ TEST_F(Sequencers, ATriggerOnTheBeatIsInTime) {
   }
 }
 
+TEST_F(Sequencers, AfterAResetTheNextTriggerPlaysTheFirstStep) {
+  auto* signal = fromLibrary<Sequencer>("CtlSeq");
+  NoteSequencer* notes = fromLibrary("MonoNote");
+  for (Sequencer* module : {signal, as<Sequencer>(notes)})
+    module->setIntParamById(kSeqClockDivModeID, music::kOneBeatDiv);
+  notes->setIntParamById(kSeqRunModeID, music::kTriggerStep);
+  for (unsigned step = 0; step < 16; ++step) {
+    signal->setFloatParamById(kSeqStepValueID, step, float(step % 2));  // a trigger every other beat
+    notes->setFloatParamById(kSeqStepValueID, step, float(step));
+    notes->setFloatParamById(kNsGateLenID, step, 0.5f);
+  }
+  cable(signal, kSeqCtlOutPortID, notes, kSeqTriggerInPortID);
+  run(true);
+  passUntil(3.4);
+  EXPECT_THAT(begun(sent()), ElementsAre(60, 61));
+  stack->resetAll();
+  passUntil(6.4);
+  EXPECT_THAT(begun(sent()), ElementsAre(60, 61));
+}
+
 TEST_F(Sequencers, AHeldKeyKeepsAGatedSequenceGoing) {
   NoteSequencer* notes = fromLibrary("MonoNote");
   notes->setIntParamById(kSeqRunModeID, music::kMidiGated);
