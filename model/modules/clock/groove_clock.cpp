@@ -360,7 +360,7 @@ double GrooveClock::expectedBeat(unsigned controlFrame) const {
 void GrooveClock::render(RenderContext* context) {
   const Buffers out{beatsOf(context, kGrooveOut), beatsOf(context, kStandardOut), cvOf(context, kGateOut)};
   if (bypassed()) {
-    if (running_) std::fill_n(out.groove, context->controlFrames, currBeat_);
+    if (running_) std::fill_n(out.groove, context->controlFrames, grooveBeatForStdBeat(currBeat_));
     return;
   }
   if (std::exchange(stopRequested_, false)) {
@@ -375,7 +375,7 @@ void GrooveClock::render(RenderContext* context) {
   }
   if (running_ && joinsMaster_ != kNot) joinMaster(*context);
   if (running_) return renderRunning(*context, out);
-  std::fill_n(out.groove, context->controlFrames, currBeat_);
+  std::fill_n(out.groove, context->controlFrames, grooveBeatForStdBeat(currBeat_));
   std::fill_n(out.gate, context->controlFrames, 0.f);
   endBlock(currBeat_);
 }

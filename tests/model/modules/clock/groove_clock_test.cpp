@@ -69,6 +69,10 @@ TEST_F(GrooveClockModule, BendsTimeByTheGroove) {
   passUntil(0.8);
   const double straight = beats(1)[10], grooved = beats(0)[10];
   EXPECT_NEAR(grooved, 0.5 + (straight - 0.5) * 2 / 3, 1e-9);
+  const double last = beats(0)[63];
+  run(false);
+  pass();
+  EXPECT_NEAR(beats(0)[0], last, 1e-9) << "it stands where it was";
 }
 
 TEST_F(GrooveClockModule, LoopsTheTransportInTheFrameOfItsBar) {
