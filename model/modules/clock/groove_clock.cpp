@@ -404,7 +404,9 @@ music::BlockBeats GrooveClock::blockBeats(const RenderContext& context) {
 void GrooveClock::joinMaster(RenderContext& context) {
   const double* master = getGroup() ? getGroup()->getSessionStandardClockData(&context) : nullptr;
   if (!master || !context.controlFrames) return;
-  const double skipped = std::exchange(joinsMaster_, kNot) == kWithinItsBeat ? std::floor(*master) : 0;
+  const Join join = std::exchange(joinsMaster_, kNot);
+  if (!context.transportRunning) return;  // it was started by itself
+  const double skipped = join == kWithinItsBeat ? std::floor(*master) : 0;
   currBeat_ = previousFrameBeat_ = std::max(0.0, *master - skipped - beatsPerFrame_);
   moved_ = true;
 }

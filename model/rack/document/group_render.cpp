@@ -354,8 +354,9 @@ double Group::getClockOffset(RenderContext* context) const { return groupIn_ ? g
 
 const double* Group::getSessionStandardClockData(RenderContext* context) const {
   StandardModule* master = session_ ? session_->getMasterClock() : nullptr;
-  const MediaBuffer* buffer =
-      master ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kStandardPort) : nullptr;
+  const MediaBuffer* buffer = master
+                                  ? master->getMediaBuffer(context, kClockPort, kOutputPort, MasterClock::kStandardPort)
+                                  : context->clockBuffer.get();  // a host's
   return buffer ? buffer->beats() : nullptr;
 }
 

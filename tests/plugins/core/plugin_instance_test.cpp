@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "hosts/edited_instance.h"
+#include "model/modules/clock/groove_clock.h"
 #include "model/modules/samplers/live/multi_sampler.h"
 #include "model/modules/sequencers/mono_note.h"
 #include "model/rack/stack_io/kau_group_out.h"
@@ -212,6 +213,24 @@ TEST_F(PluginInstanceTest, PresetsChangeWithTheHostsBars) {
   plugin.edit([](Group& stack) { stack.setNextPresetNum(1); });
   plugin.run(80000);
   EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 60, 67, 67));
+}
+
+TEST_F(PluginInstanceTest, AGrooveClockJoinsTheHostThatPlays) {
+  load(plugin, kSequence);
+  plugin.open();
+  plugin.play(5.3);
+  plugin.run(2560);
+  plugin.addModule("Qz05_GrvClk");
+  const auto beat = [&] {
+    double beat = 0;
+    plugin.edit([&](Group& stack) {
+      for (unsigned n = 0; n < stack.getNumModules(); ++n)
+        if (auto* clock = dynamic_cast<quarlo_module::GrooveClock*>(stack.getModule(n))) beat = clock->getCurrBeat();
+    });
+    return beat;
+  };
+  ASSERT_TRUE(within(20, [&] { return plugin.render(256), beat() > 0; }));
+  EXPECT_NEAR(beat(), *plugin.position.beat, 0.001);
 }
 
 TEST_F(PluginInstanceTest, EachPresetKeepsItsWiresThroughAState) {

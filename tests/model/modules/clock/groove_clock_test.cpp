@@ -138,10 +138,19 @@ TEST_F(GrooveClockModule, ASlaveJoinsTheMasterInTheMiddleOfASong) {
   const double behind = clock->getCurrBeat() - slave->getCurrBeat();
   EXPECT_NEAR(behind, std::round(behind), 1e-6) << "a reset leaves it on the beat";
   EXPECT_LT(slave->getCurrBeat(), 2.2);
+  const auto beginsAnew = [&] {
+    slave->reset();
+    pass();
+    return slave->getCurrBeat() < 0.03;
+  };
   slave->setIntParamById(GrooveClock::kLockToMaster, 0);
-  slave->reset();
+  EXPECT_TRUE(beginsAnew());
+  slave->setIntParamById(GrooveClock::kLockToMaster, 1);
+  passUntil(clock->getCurrBeat() + 0.5);
+  run(false);
   pass();
-  EXPECT_LT(slave->getCurrBeat(), 0.03);
+  slave->setIntParamById(GrooveClock::kRunState, 1);
+  EXPECT_TRUE(beginsAnew()) << "it runs alone";
 }
 
 TEST_F(GrooveClockModule, StopEndsWhatIsRecordedOfAKnob) {
