@@ -368,8 +368,13 @@ std::optional<double> Group::getPresetStart() const {
 
 bool Group::mayChangePresetBy(double beat) const {
   if (!getResetOnPresetChange()) return false;
-  if (pending_.frame > 0 || nextPresetNum_ != currPresetNum_) return true;
+  if (pending_.frame > 0) return true;
   const PresetDetail* preset = getPresetDetail(currPresetNum_);
+  const auto* context = as<RenderContext>(engineContext_);
+  const bool beginsBar = int64_t(beat) % std::max(1u, context->beatsPerBar) == 0;
+  if (nextPresetNum_ != currPresetNum_ &&
+      timing_.isDueNext(presetSyncMode_, beginsBar, preset ? preset->lengthInBeats : 0))
+    return true;
   if (arrangeMode_ == kPlaylistMode)
     return preset && playlist_.getEntryStart() + preset->playCount * preset->lengthInBeats <= beat;
   return getArrangementEnabled() && presetTimeline_->nextEventTime(beat) >= 0;

@@ -27,6 +27,12 @@ class PresetTiming {
     ended_ = lengthInBeats > 0 && beats_ % lengthInBeats == 0;
     return ended_;
   }
+  // Whether the next beat is one on which a preset that waits begins.
+  bool isDueNext(int syncMode, bool beginsBar, int lengthInBeats) const {
+    return syncMode == kSyncBar                    ? beginsBar
+           : syncMode == kGroupPresetSyncPresetLen ? beats_ >= 0 && lengthInBeats > 0 && !((beats_ + 1) % lengthInBeats)
+                                                   : true;
+  }
   bool presetEnded() const { return ended_; }  // on a beat that takeDue has not seen yet
   // Counting starts where the master sequencer begins anew, or at a bar line in a stack without one.
   void roundBegan() {

@@ -105,6 +105,34 @@ TEST_F(OnTheBeat, APresetThatIsChosenByHandBeginsWithItsFirstStep) {
   }
 }
 
+TEST_F(OnTheBeat, TheOldOneKeepsItsGrooveUntilThen) {
+  numPresets = 2;
+  auto* notes = addSequencer<MonoNote>("MonoNote");
+  notes->setAllIndexedParamsById(kNsGateLenID, 0.5f);
+  notes->setAllIndexedParamsById(kNsGrooveID, 0.5f);
+  notes->copyAllParamValuesToAllPresets(true);
+  stack->getPresetDetail(0)->lengthInBeats = 4;
+  for (const PresetSyncMode sync : {kSyncBar, kGroupPresetSyncPresetLen}) {
+    stack->setPresetSyncMode(sync);
+    std::vector<long> times[2];
+    for (const unsigned next : {0, 1}) {
+      clock->locate(0);
+      run(true);
+      const long start = frames;
+      passUntil(0.5);
+      stack->setNextPresetNum(next);
+      passUntil(3.6);
+      for (const auto& note : listener->take(kNoteOn)) times[next].push_back(note.frame - start);
+      run(false);
+      pass();
+      stack->setNextPresetNum(0);
+      pass();
+      listener->take(kNoteOn);
+    }
+    EXPECT_EQ(times[0], times[1]) << sync;
+  }
+}
+
 TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {
   for (const char* type : {"MonoNote", "ChordSeq"}) {
     clock->locate(0);
