@@ -293,6 +293,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
  private:
   static constexpr double kLongestLead = 2;  // beats; a clock that is further away has a time of its own
   double transportBeat(RenderContext*, unsigned frame) const;
+  bool hasOwnClock() const;
   double presetStart(const RenderContext&, unsigned frame, double now, bool hasOwnTime) const;
   void keepDistance(double ahead);
   bool movePart(GridSurface*, int by);

@@ -41,6 +41,14 @@ double Sequencer::presetStart(const RenderContext& context, unsigned frame, doub
   return clip.value_or(context.newBeatOffset == int(frame) ? now : std::floor(now));
 }
 
+// A Groove Clock of the stack: it begins anew with each preset.
+bool Sequencer::hasOwnClock() const {
+  const Port* in = getPortByParamId(kSeqClockInPortID);
+  const Port* source = in ? in->getConnectedPort(0) : nullptr;
+  const StandardModule* clock = source ? source->getModule() : nullptr;
+  return dynamic_cast<const MasterClock*>(clock) && getGroup() && clock != getGroup()->getMasterClock();
+}
+
 // Its own clock may be ahead of the transport, or behind it: then the steps come as early or as late.
 void Sequencer::readStepClock(RenderContext* context, unsigned frame, double beat) {
   constexpr double kJustBegun = 0.01;
@@ -49,7 +57,7 @@ void Sequencer::readStepClock(RenderContext* context, unsigned frame, double bea
   const double transport = transportBeat(context, frame);
   if (placedAt_ == kHere) placedAt_ = transport;
   if (stepTimer_.isInPreroll()) return;
-  const bool hasOwnTime = std::fabs(beat - transport) > kLongestLead;
+  const bool hasOwnTime = std::fabs(beat - transport) > kLongestLead || (placedAt_ == kWithPreset && hasOwnClock());
   double start = 0;
   // The transport has gone on from there while this was bypassed.
   bool isLate = beat - *placedAt_ > kLongestLead && !hasOwnTime;

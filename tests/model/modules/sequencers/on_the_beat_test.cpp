@@ -133,6 +133,23 @@ TEST_F(OnTheBeat, TheOldOneKeepsItsGrooveUntilThen) {
   }
 }
 
+TEST_F(OnTheBeat, APresetBeginsInTimeOnAClockOfItsOwn) {
+  numPresets = 2;
+  auto* ownClock = add<GrooveClock>();
+  auto* notes = addSequencer<MonoNote>("MonoNote");
+  cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+  notes->copyAllParamValuesToAllPresets(true);
+  stack->setPresetSyncMode(kSyncBeat);
+  run(true);
+  for (int beat = 1; beat < 6; ++beat) {
+    passUntil(beat - 0.1);
+    stack->setNextPresetNum(beat % 2);
+    listener->take(kNoteOn);
+    passUntil(beat + 0.1);
+    EXPECT_EQ(listener->take(kNoteOn).size(), 1u) << beat;
+  }
+}
+
 TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {
   for (const char* type : {"MonoNote", "ChordSeq"}) {
     clock->locate(0);
