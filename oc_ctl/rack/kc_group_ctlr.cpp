@@ -90,7 +90,7 @@ void KCGroupCtlr::init() {
         unsigned(quarlo_model::kPropAuthor), unsigned(kGroupResetOnPresetChange), unsigned(kGroupRemoteNavigated),
         unsigned(kGroupArrangeMode), unsigned(kGroupPlaylistExitLoop), unsigned(kGroupPresetAutoAssign),
         unsigned(kGroupPresetAssignType), unsigned(kGroupPresetAssignBase), unsigned(kGroupPresetAssignChannel),
-        unsigned(kGroupPlaylistTotal), unsigned(kGroupPresetDetailList)})
+        unsigned(kGroupPlaylistTotal), unsigned(kGroupPresetDetailList), unsigned(kGroupModuleAdded)})
     subscribeToPropertyChange(property);
   subscribeToEvent(kModelUpdateDone, modelEid());
   subscribeToEvent(kDeletePreset, modelEid());
@@ -223,6 +223,8 @@ void KCGroupCtlr::propertyChanged(PropertyChangedMessage& change) {
     case kGroupPresetAutoAssign:
       autoAssign_.on = value;
       return;
+    case kGroupModuleAdded:
+      return setDocEdited(true);  // again: the project may have been saved while it opened
     case kGroupRemoteNavigated:
       return editGroupStack();
     case kGroupPlaylistTotal:

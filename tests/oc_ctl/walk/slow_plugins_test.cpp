@@ -61,6 +61,14 @@ TEST_F(SlowPlugins, TakeThePlaceOfTheirHintWhateverIsAddedMeanwhile) {
   EXPECT_GT(peak, 0);
 }
 
+TEST_F(SlowPlugins, AreNotInWhatWasSavedMeanwhile) {
+  add(kSynth);
+  saveProjectAs(folder / "Song.kmp");
+  EXPECT_FALSE(session().edited());
+  pluginsOpen();
+  EXPECT_TRUE(session().edited());
+}
+
 TEST_F(SlowPlugins, StandWhereTheyAreOfUseWithoutHints) {
   while (editor(kHint)) remove(kHint);
   for (const char* type : {kSynth, kEffect, kSequencer, kEffect}) add(type);
