@@ -46,7 +46,8 @@ bool Sequencer::hasOwnClock() const {
   const Port* in = getPortByParamId(kSeqClockInPortID);
   const Port* source = in ? in->getConnectedPort(0) : nullptr;
   const StandardModule* clock = source ? source->getModule() : nullptr;
-  return dynamic_cast<const MasterClock*>(clock) && getGroup() && clock != getGroup()->getMasterClock();
+  return dynamic_cast<const MasterClock*>(clock) && getGroup() && clock->getGroup() == getGroup() &&
+         clock != getGroup()->getMasterClock();
 }
 
 // Its own clock may be ahead of the transport, or behind it: then the steps come as early or as late.
