@@ -68,8 +68,11 @@ void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
       if (!copy) message.addMissing(path->view());
       if (copy && !copy->empty()) kept = *copy;
     }
-    // The new place may have another file of that name.
-    if (!copy && moves && isRelative(path) && !platform::haveSameBytes(own, file->autoRelateAudioFilePath(kept)))
+    // The new place may have another file of that name, or the only one that is left.
+    const auto isThere = [&](const std::string& there) {
+      return platform::factsOf(own).exists ? platform::haveSameBytes(own, there) : platform::factsOf(there).exists;
+    };
+    if (!copy && moves && isRelative(path) && !isThere(file->autoRelateAudioFilePath(kept)))
       kept = own;  // it stays where it is
     return path->equals(kept.c_str()) ? path : String::newFromCString(mm(), kept);
   });

@@ -219,6 +219,7 @@ bool MultiSampler::handleTransportEvent(unsigned type) {
     if (type != kMidiPanic) {
       BufferInfo& buffer = *getBufferInfo(zone.buffer());
       const bool starts = type == kClockStart, goesOn = starts && zone.isLocked() && zone.intValue(kPlay);
+      if (starts && buffer.isFresh) buffer.awaitsSong = buffer.isLoop();
       if (!zone.intValue(kLinkToTransport) || goesOn) continue;
       if (starts && zone.isLocked() && buffer.isLoop())
         buffer.awaitsSong = true;

@@ -180,7 +180,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void loopRedo(unsigned buffer);
   void renderRecordHead(unsigned buffer, RenderContext*);
   void followHead(unsigned buffer, bool startsZones = true);
-  void startLoopZones(unsigned buffer, bool alsoStopped = true);
+  void startLoopZones(unsigned buffer);
   void joinSong(unsigned buffer, const RenderContext&);
   void setRate(BufferInfo&, double);  // its room stays, in frames
   void followLength(unsigned buffer);

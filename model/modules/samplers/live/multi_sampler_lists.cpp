@@ -140,6 +140,7 @@ void MultiSampler::buffersWereEdited(ListEdit edit) {
     if (buffer != ListEdit::kGone) continue;
     showRecordParam(kLockToRecTap, i, 0);
     showRecordParam(kPlay, i, 0);
+    zone.isStopped = true;
     if (zone.voices) zone.voices->abortAll();
     updateSoundOfZone(i);
   }

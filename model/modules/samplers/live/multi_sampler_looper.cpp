@@ -124,7 +124,10 @@ void MultiSampler::clearLoop(unsigned index) {
     keepState(index);
   }
   forEachZoneOf(index, [this](unsigned i, ZoneInfo& zone) {
-    if (zone.intValue(kPlay)) setParamById(kPlay, i, 0);
+    if (zone.intValue(kPlay)) {
+      setParamById(kPlay, i, 0);
+      zone.isStopped = false;  // only until the loop comes back
+    }
     resetZoneOnNewLoop(i);
   });
   if (!head) return;
@@ -246,12 +249,10 @@ void MultiSampler::followHead(unsigned index, bool startsZones) {
   startsZones &= buffer.isLoop() && (ended || finished) && !head.isCleared();
   if (buffer.isLoop() && (began || startsZones)) {
     forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
-      if (began && zone.intValue(kZoneType) == kLoopZone && zone.intValue(kPlay)) {
-        setParamById(kPlay, i, 0);
-        zone.isStopped = false;  // only for the take
-      }
+      if (began && zone.intValue(kZoneType) == kLoopZone && zone.intValue(kPlay)) setParamById(kPlay, i, 0);
       if (began) resetZoneOnNewLoop(i);
       if (startsZones && ended && zone.intValue(kPlayOnRecStop) && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
+      if (began || ended) zone.isStopped = false;  // whatever was before, a new loop is heard
     });
   }
   if (startsZones) startLoopZones(index);
@@ -267,27 +268,34 @@ void MultiSampler::followHead(unsigned index, bool startsZones) {
   }
 }
 
-// Their panels have no button for it. So a loop is heard whenever it has just been made or brought back.
-void MultiSampler::startLoopZones(unsigned index, bool alsoStopped) {
-  forEachZoneOf(index, [&](unsigned i, ZoneInfo& zone) {
-    const bool starts = alsoStopped || !zone.isStopped || zone.intValue(kLinkToTransport);
-    if (starts && zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
+// Their panels have no button for it. So a loop is heard whenever it has just been made or brought back, unless it was
+// stopped on purpose.
+void MultiSampler::startLoopZones(unsigned index) {
+  forEachZoneOf(index, [this](unsigned i, const ZoneInfo& zone) {
+    if (!zone.isStopped && zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
   });
 }
 
-// From its top, or if it was recorded to the beat, from where it lay then. One that is heard already just goes on.
+// One that was opened or copied begins at its top, and one that was recorded to the beat where it lay then. The others
+// go on: those that are heard already, that get a new layer, or that were recorded by ear to one another.
 void MultiSampler::joinSong(unsigned index, const RenderContext& context) {
   BufferInfo& buffer = *getBufferInfo(index);
   RecordHead& head = buffer.looper->head;
-  if (head.state() != RecordHead::State::Idle || head.isCleared()) return;
+  if (head.takes() || head.state() == RecordHead::State::StartQueued || head.isCleared()) return;
   buffer.awaitsSong = false;
+  const bool begins = std::exchange(buffer.isFresh, false), isSynced = buffer.intValue(kRecBeatSync);
   bool isHeard = false;
-  forEachZoneOf(index, [&](unsigned, const ZoneInfo& zone) { isHeard |= zone.isLocked() && zone.intValue(kPlay); });
+  forEachZoneOf(index, [&](unsigned, ZoneInfo& zone) {
+    isHeard |= zone.isLocked() && zone.intValue(kPlay);
+    if (zone.intValue(kLinkToTransport)) zone.isStopped = false;
+  });
   if (isHeard) return;
-  head.rewind();
-  if (buffer.intValue(kRecBeatSync))
-    head.skip(int64_t((KEGetBeatAndTempo(context).beat - buffer.topBeat) * framesInBeat(context.sampleRate, context)));
-  startLoopZones(index, false);
+  if (head.state() == RecordHead::State::Idle && (begins || isSynced)) {
+    const double beats = isSynced ? KEGetBeatAndTempo(context).beat - buffer.topBeat : 0;
+    head.rewind();
+    head.skip(int64_t(beats * framesInBeat(context.sampleRate, context)));
+  }
+  startLoopZones(index);
 }
 
 void MultiSampler::setRate(BufferInfo& buffer, double rate) {

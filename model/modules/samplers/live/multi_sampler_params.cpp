@@ -355,6 +355,7 @@ void MultiSampler::zoneTypeWasSet(unsigned index, int oldType) {
   } else if (oldType != kLoopZone) {
     if (zone.voices) zone.voices->abortAll();
     zone.setDefaultValuesForAllParams();
+    zone.isStopped = false;
     zone.store(kZoneBuffer, int(buffer));
     zone.store(kZoneType, kLoopZone);
     zone.store(kZoneState, kZoneIsUp);

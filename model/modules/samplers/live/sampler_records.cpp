@@ -93,7 +93,7 @@ Object* ZoneInfo::clone() {
   ZoneInfo* zone = make(mm());
   zone->takeOver(*this);
   zone->store(kPlay, 0);
-  zone->isStopped = quarlo_base::currentValue(isStopped);
+  zone->isStopped = quarlo_base::currentValue(isStopped) || zone->intValue(kLinkToTransport);
   return zone;
 }
 
@@ -143,7 +143,8 @@ Object* BufferInfo::clone() {
   buffer->bufferType = bufferType;
   buffer->origSampleRate = quarlo_base::currentValue(origSampleRate);
   buffer->topBeat = quarlo_base::currentValue(topBeat);
-  buffer->awaitsSong = buffer->isLoop();
+  buffer->isFresh = buffer->isLoop();
+  buffer->awaitsSong = buffer->isFresh && !looper;  // the copy of a loop that plays would double it at once
   if (quarlo_base::currentValue(isCleared)) {
     buffer->setFiles(nullptr);
   } else if (isUnsaved()) {

@@ -59,7 +59,7 @@ class ZoneInfo : public Class<ZoneInfo, SamplerRecord> {
   Ref<quarlo_module::ZoneVoices> voices;  // null: they are being made
   int orderedVoices = 0;                  // the ticket of those that it waits for; 0: none
   bool halfSpeedState = false;
-  bool isStopped = false;  // on purpose, so the song doesn't start it
+  bool isStopped = false;  // on purpose: only a new take starts it, or the song that it is linked to
 
  protected:
   void initSelf() override;
@@ -106,7 +106,8 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<String> midiClipPath;
   Ref<ArrayList> filesBeforeSave;
   bool isBeingSaved = false, voicesArePlaying = false, isCleared = false;
-  bool awaitsSong = false;  // a loop that was opened or copied rests until its song plays
+  bool isFresh = false;     // a loop that was opened or copied rests until it has joined its song
+  bool awaitsSong = false;  // it joins as soon as the song plays
   bool lacksFiles = false;  // some could not be read, so the list is worth more than the audio
 
  protected:

@@ -273,6 +273,19 @@ TEST_F(ProjectFiles, NoOtherSampleOfThatNameTakesItsPlace) {
   EXPECT_EQ(loaded("Copy.kmp"), "/Copy.media/AudioSamples/Kick.aiff deep");
 }
 
+// The project was opened before its folder had followed it.
+TEST_F(ProjectFiles, SamplesThatCameLaterStayFound) {
+  addSample("Kick.aiff", "deep");
+  copyAudioOnSave(true);
+  ASSERT_TRUE(save("Song.kmp"));
+  for (const auto& [from, to, copies] : {std::tuple("Song", "Moved", false), {"Moved", "Again", true}}) {
+    ASSERT_FALSE(platform::moveFile(path(from) + ".media", path(to) + ".media"));
+    copyAudioOnSave(copies);
+    ASSERT_TRUE(save(to + std::string(".kmp")));
+    EXPECT_EQ(loaded(to + std::string(".kmp")), "/" + std::string(to) + ".media/AudioSamples/Kick.aiff deep");
+  }
+}
+
 TEST_F(ProjectFiles, ASampleInTheCacheIsAlwaysCopied) {
   SampleHolder* holder = addSample("Kick.aiff", "deep");
   const std::string cached = platform::temporaryFolder() + "Kick.aiff";

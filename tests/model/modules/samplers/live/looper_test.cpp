@@ -36,6 +36,12 @@ class LiveLooper : public SamplerFixture {
   void setClock(unsigned id, ParamValue value) {
     inEngine([&] { session()->getMasterClock()->setParamById(id, 0, value); });
   }
+  void duplicateStack() {
+    post([&](MemoryManager* mm) {
+      return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), stack()->getEntityId(), 0);
+    });
+    settle();
+  }
   void expectSmooth() {
     std::vector<float> round = audioOf(0);
     round.push_back(round[0]);
@@ -484,14 +490,32 @@ TEST_F(LiveLooper, LoopsKeepTheirPlacesInTheSongAlsoWhenItStartsBeforeTheirFiles
   expectInPlace();
 }
 
+TEST_F(LiveLooper, ALoopThatIsLinkedToTheSongFollowsItAlsoInTheMiddleOfALayer) {
+  beginLooper(1);
+  take(24000, 0.5f);
+  feed(0);
+  set(kLinkToTransport, kZone, 1);
+  setClock(GrooveClock::kRunState, 1);
+  play(1024);
+  for (const int on : {0, 1, 0}) {
+    const float level = on ? 0.5f : 0;
+    set(kOverdub, 0, 1);
+    play(1024);
+    setClock(GrooveClock::kRunState, on);
+    play(1024);
+    EXPECT_EQ(listen(1024).back(), level) << "while the layer runs";
+    set(kOverdub, 0, 0);
+    settle();
+    play(1024);
+    EXPECT_EQ(listen(1024).back(), level) << "after the layer";
+  }
+}
+
 TEST_F(LiveLooper, ADuplicatedStacksLoopIsHeardWithItsNextLayerOrSong) {
   beginLooper(1);
   take(4800, 0.5f);
   for (const unsigned copyIndex : {2, 3}) {
-    post([&](MemoryManager* mm) {
-      return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), stack()->getEntityId(), 0);
-    });
-    settle();
+    duplicateStack();
     auto* copy = first<MultiSampler>(copyIndex);
     ASSERT_TRUE(copy);
     const auto* ear = first<SoundTap>(copyIndex);
@@ -505,6 +529,93 @@ TEST_F(LiveLooper, ADuplicatedStacksLoopIsHeardWithItsNextLayerOrSong) {
     }
     play(1024);
     EXPECT_EQ(ear->left.back(), 0.5f);
+  }
+}
+
+TEST_F(LiveLooper, TheCopyOfAPlayingStackJoinsAtTheSongsNextStart) {
+  beginLooper(8);
+  takeFourBeats(120);
+  guarded = false;
+  set(kLinkToTransport, kZone, 1);
+  duplicateStack();
+  const auto* ear = first<SoundTap>(2);
+  play(24000);
+  EXPECT_EQ(peakOf(ear->left), 0) << "out of step with the other";
+  for (const int on : {0, 1}) {
+    setClock(GrooveClock::kRunState, on);
+    play(10007);
+  }
+  EXPECT_EQ(ear->left.back(), 0.5f);
+  EXPECT_NEAR(first<MultiSampler>(2)->getBufferInfo(0)->looper->head.index(), head().index(),
+              music::RecordHead::kBeatJitter);
+}
+
+// Two loops, each with a zone of its own.
+class TwoLoops : public LiveLooper {
+ protected:
+  static constexpr unsigned kSecondZone = 2;
+  static constexpr float kLevels[] = {0.5f, 0.125f};
+
+  void SetUp() override {
+    beginLooper(2);
+    command(kAddBuffer);
+    settle();
+    for (unsigned id : {kRecEnable, kLooperMode}) set(id, 1, 1);
+    command(kAddZone, stretch(0, 100, kLoopZone), whole(1));
+    settle();
+    for (const unsigned buffer : {0, 1}) {
+      feed(kLevels[buffer]);
+      hold(kRecOn, 24000, buffer);
+      settle();
+    }
+    feed(0);
+  }
+  float heard() {
+    settle();
+    play(1024);
+    return listen(1024).back();
+  }
+  void changeTheFirstLoop(const std::function<void(const char*)>& check) {
+    hold(kOverdub, 4800);
+    check("after a layer");
+    press(kLoopUndo);
+    check("after an undo");
+    press(kLoopRedo);
+    check("after a redo");
+  }
+};
+
+TEST_F(TwoLoops, OneThatItsMuteGroupOrAHandHasStoppedIsSilentUntilItIsRecordedAnew) {
+  ASSERT_EQ(heard(), kLevels[0] + kLevels[1]);
+  set(kPlay, kZone, 0);
+  changeTheFirstLoop([&](const char* when) { EXPECT_EQ(heard(), kLevels[1]) << when; });
+  set(kPlay, kZone, 1);
+  for (const unsigned zone : {kZone, kSecondZone}) set(kZoneMuteGroup, zone, 1);
+  set(kPlay, kSecondZone, 0);
+  set(kPlay, kSecondZone, 1);
+  changeTheFirstLoop([&](const char* when) { EXPECT_EQ(heard(), kLevels[1]) << when << ", in a group"; });
+  take(24000, 0.25f);
+  feed(0);
+  EXPECT_EQ(heard(), 0.25f);
+}
+
+TEST_F(TwoLoops, AZoneThatHasLostItsLoopDoesNotDoubleTheOther) {
+  command(kDeleteBuffer, whole(1));
+  EXPECT_EQ(heard(), kLevels[0]);
+  changeTheFirstLoop([&](const char* when) { EXPECT_EQ(heard(), kLevels[0]) << when; });
+}
+
+TEST_F(TwoLoops, ThoseThatWereRecordedByEarKeepTheirDistanceWhenTheSongStarts) {
+  for (const unsigned zone : {kZone, kSecondZone}) set(kLinkToTransport, zone, 1);
+  const auto distance = [&] {
+    const auto index = [&](unsigned buffer) { return sampler()->getBufferInfo(buffer)->looper->head.index(); };
+    return (index(0) + head().length() - index(1)) % head().length();
+  };
+  const unsigned recorded = distance();
+  for (const int on : {1, 0, 1}) {
+    setClock(GrooveClock::kRunState, on);
+    EXPECT_EQ(heard(), on ? kLevels[0] + kLevels[1] : 0);
+    EXPECT_EQ(distance(), recorded);
   }
 }
 
@@ -645,10 +756,7 @@ TEST_F(LiveLooper, CopiesAndExportsHaveTheLoopAndLeaveTheOriginalAlone) {
   for (const char* media : {"Loop.media", "Stack.media"})
     EXPECT_EQ(platform::entriesOf(folder / media + "/AudioSamples").size(), 1u) << media;
 
-  post([&](MemoryManager* mm) {
-    return ModelEditCommand::newDuplicateGroupCmd(mm, ui(), session()->getEntityId(), stack()->getEntityId(), 0);
-  });
-  settle();
+  duplicateStack();
   take(4800, 0.25f);
   ASSERT_TRUE(first<MultiSampler>(2));
   EXPECT_TRUE(std::ranges::equal(first<MultiSampler>(2)->getBufferInfo(0)->audio->frames(0), loop));
