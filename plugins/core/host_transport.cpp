@@ -49,7 +49,8 @@ const HostTransport::Block& HostTransport::beginBlock(const HostPosition& host, 
   block_.starts = block_.playing && !played;
   block_.stops = played && !block_.playing;
   if (hasBeat) hostBeat_ = host.beat;
-  block_.beat = hasBeat ? *host.beat + secondsAhead * block_.tempo / 60 : lastBeat_.value_or(block_.beat);
+  block_.beat =
+      hasBeat ? music::onTheBeat(*host.beat + secondsAhead * block_.tempo / 60) : lastBeat_.value_or(block_.beat);
   block_.locates = hasJumped();
   moves_ = block_.playing && hasBeat;
   framesDone_ = 0;

@@ -17,6 +17,12 @@ inline double onTheBeat(double beat) {
   return std::max(beat, std::floor(beat + kRounding));
 }
 
+// The beat that a hand means which switches something on within one: often it is a little early.
+inline double meantBeat(double beat) {
+  constexpr double kEarly = 0.25;
+  return std::floor(beat + kEarly);
+}
+
 // The first frame after beat 0 always starts a beat.
 inline bool isForcedBeat(double previous, double beat) { return previous == 0 && beat > 0; }
 inline bool startsBeat(double previous, double beat) {

@@ -406,8 +406,9 @@ void GrooveClock::joinMaster(RenderContext& context) {
   if (!master || !context.controlFrames) return;
   const Join join = std::exchange(joinsMaster_, kNot);
   if (!context.transportRunning) return;  // it was started by itself
-  const double skipped = join == kWithinItsBeat ? std::floor(*master) : 0;
-  currBeat_ = previousFrameBeat_ = std::max(0.0, *master - skipped - beatsPerFrame_);
+  const double begun = join == kWithinItsBeat ? music::meantBeat(*master) : 0;
+  const double beat = *master - begun - beatsPerFrame_;
+  currBeat_ = previousFrameBeat_ = *master < begun ? beat : std::max(0.0, beat);  // it counts in
   moved_ = true;
 }
 

@@ -35,10 +35,10 @@ double Sequencer::transportBeat(RenderContext* context, unsigned frame) const {
 }
 
 // The beat from which a preset's steps count: with its clip in an arrangement. Elsewhere one that came in the middle of
-// a beat, by a switch or an edit, counts as come on that beat.
+// a beat, by a switch or an edit, counts as come on the beat that was meant.
 double Sequencer::presetStart(const RenderContext& context, unsigned frame, double now, bool hasOwnTime) const {
   const auto clip = getGroup() && !hasOwnTime ? getGroup()->getPresetStart() : std::nullopt;
-  return clip.value_or(context.newBeatOffset == int(frame) ? now : std::floor(now));
+  return clip.value_or(context.newBeatOffset == int(frame) ? now : music::meantBeat(now));
 }
 
 // A Groove Clock of the stack: it begins anew with each preset.

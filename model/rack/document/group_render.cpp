@@ -376,7 +376,8 @@ bool Group::mayChangePresetBy(double beat) const {
       timing_.isDueNext(presetSyncMode_, beginsBar, preset ? preset->lengthInBeats : 0))
     return true;
   if (arrangeMode_ == kPlaylistMode)
-    return preset && playlist_.getEntryStart() + preset->playCount * preset->lengthInBeats <= beat;
+    return preset && !playlist_.isAtEnd(*presetDetails_) &&
+           playlist_.getEntryStart() + preset->playCount * preset->lengthInBeats <= beat;
   return getArrangementEnabled() && presetTimeline_->nextEventTime(beat) >= 0;
 }
 

@@ -4,7 +4,7 @@ namespace quarlo_model {
 
 Playlist::Step Playlist::run(const ArrayList& details, double beats) {
   Step step;
-  if (index_ + 1 >= details.size() && loopRemaining_ <= 0) return step;
+  if (isAtEnd(details)) return step;
   const auto* entry = details.get<PresetDetail>(index_);
   if (!entry) return step;
   const unsigned before = index_;

@@ -18,6 +18,7 @@ class Playlist {
     exitLoop = exit;
   }
 
+  bool isAtEnd(const ArrayList& details) const { return index_ + 1 >= details.size() && loopRemaining_ <= 0; }
   double getTime() const { return time_; }              // beats played
   double getEntryStart() const { return entryStart_; }  // the time at which the current entry began
   unsigned getIndex() const { return index_; }          // of the current entry: the preset's number

@@ -61,7 +61,9 @@ class Timeline : public Class<Timeline, Object> {
   void insert(TimelineEvent*);
   void takeOut(TimelineEvent*);
   void edited(bool chase);
+  void rewind();
   void stackEvents(double beat);
+  void followTop(double beat);
   const PresetTlEvent* topBlock() const;  // its start; null: none is open
   void executeStackedEvents();
   void sendCommand(unsigned eventType, int presetId);
@@ -74,11 +76,12 @@ class Timeline : public Class<Timeline, Object> {
   Entity* target_ = nullptr;
 
   size_t nextIndex_ = 0;  // of the first event that has not been run
+  int topPresetId_ = kNoPreset, begunBlock_ = -1;
+  double topSince_ = 0;  // when that preset began
   int currPresetId_ = kNothingReported;
-  int reportedBlock_ = -1;
+  double reportedSince_ = 0;
   int playingBlock_ = -1;  // the one on top when the target was told last
   bool edited_ = false;    // since the last run
-  double topSince_ = 0;
   std::vector<PresetTlEvent*, quarlo_base::PoolAllocator<PresetTlEvent*>> openBlocks_;  // their starts; not held
 };
 

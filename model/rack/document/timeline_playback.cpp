@@ -6,19 +6,26 @@
 
 namespace quarlo_model {
 
-// Runs the events up to the beat, without a word to anybody.
+// Runs the events up to the beat, without a word to anybody. Those of one beat count together.
 void Timeline::stackEvents(double beat) {
   for (; nextIndex_ < events_->size() && at(nextIndex_)->getTimestamp() <= beat; ++nextIndex_) {
     auto* event = dynamic_cast<PresetTlEvent*>(at(nextIndex_));
-    if (!event) continue;
-    const PresetTlEvent* before = topBlock();
-    if (event->isStart()) {
-      openBlocks_.push_back(event);
-    } else {
-      std::erase(openBlocks_, event->getPrevRelatedEvent());
-    }
-    if (topBlock() != before) topSince_ = event->getTimestamp();
+    if (event && event->isStart()) openBlocks_.push_back(event);
+    if (event && !event->isStart()) std::erase(openBlocks_, event->getPrevRelatedEvent());
+    const double now = at(nextIndex_)->getTimestamp();
+    if (nextIndex_ + 1 == events_->size() || at(nextIndex_ + 1)->getTimestamp() > now) followTop(now);
   }
+}
+
+// A preset begins with its block, and anew with the next one of its own. It also does at the first edge of a block that
+// it covers: songs were made with that.
+void Timeline::followTop(double beat) {
+  const PresetTlEvent* top = topBlock();
+  const int preset = top ? top->getPresetId() : kNoPreset, block = top ? top->getId() : -1;
+  if (preset == topPresetId_ && block == begunBlock_) return;
+  begunBlock_ = preset == topPresetId_ ? block : -1;
+  topPresetId_ = preset;
+  topSince_ = beat;
 }
 
 std::optional<double> Timeline::getTopSince(int presetId) const {
@@ -40,12 +47,17 @@ void Timeline::runUntil(double beat) {
   if (nextIndex_ != before || currPresetId_ == kNothingReported || (edited && anotherOnTop())) executeStackedEvents();
 }
 
-void Timeline::reset() {
-  currTime_ = 0;
+void Timeline::rewind() {
   nextIndex_ = 0;
-  currPresetId_ = kNothingReported;
-  reportedBlock_ = -1;
+  topPresetId_ = kNoPreset;
+  begunBlock_ = -1;
   openBlocks_.clear();
+}
+
+void Timeline::reset() {
+  rewind();
+  currTime_ = 0;
+  currPresetId_ = kNothingReported;
 }
 
 void Timeline::locate(double beat) {
@@ -56,9 +68,10 @@ void Timeline::locate(double beat) {
 void Timeline::edited(bool chase) {
   if (chase) return this->chase();
   const bool atRest = currPresetId_ == kNothingReported;
-  nextIndex_ = 0;
-  openBlocks_.clear();
+  rewind();
   if (!atRest) stackEvents(currTime_);
+  const PresetTlEvent* top = topBlock();
+  if (top && top->getId() == playingBlock_) reportedSince_ = topSince_;  // what plays goes on as it does
   edited_ = true;
 }
 
@@ -71,16 +84,11 @@ const PresetTlEvent* Timeline::topBlock() const {
 
 void Timeline::executeStackedEvents() {
   const PresetTlEvent* top = topBlock();
-  const int presetId = top ? top->getPresetId() : kNoPreset, block = top ? top->getId() : reportedBlock_;
-  playingBlock_ = top ? block : -1;
-  if (presetId == currPresetId_) {
-    if (presetId == kNoPreset || block == reportedBlock_) return;
-    reportedBlock_ = block;
-    return sendCommand(kTimelineSamePreset, presetId);
-  }
-  currPresetId_ = presetId;
-  reportedBlock_ = presetId == kNoPreset ? block : -1;
-  sendCommand(presetId == kNoPreset ? kTimelineNoPreset : kTimelineSetPreset, presetId);
+  playingBlock_ = top ? top->getId() : -1;
+  const bool isSame = std::exchange(currPresetId_, topPresetId_) == topPresetId_;
+  const bool beginsAnew = std::exchange(reportedSince_, topSince_) != topSince_;
+  if (isSame && (!top || !beginsAnew)) return;
+  sendCommand(!top ? kTimelineNoPreset : isSame ? kTimelineSamePreset : kTimelineSetPreset, topPresetId_);
 }
 
 void Timeline::sendCommand(unsigned eventType, int presetId) {

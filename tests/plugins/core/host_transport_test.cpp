@@ -41,7 +41,7 @@ TEST_F(HostTransportTest, ACountInLeadsToABeatAndABar) {
 }
 
 TEST_F(HostTransportTest, ALoopOfOneBarBeginsItEachTime) {
-  for (int round = 0; round < 2; ++round) play(4, 2, 2);
+  for (const double rounding : {0., 1e-10}) play(4 - rounding, 2, 2);
   EXPECT_THAT(beats, ElementsAre(0, 1, 2, 3));
   EXPECT_THAT(bars, ElementsAre(0, 2));
 }

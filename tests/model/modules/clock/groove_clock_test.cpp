@@ -153,6 +153,18 @@ TEST_F(GrooveClockModule, ASlaveJoinsTheMasterInTheMiddleOfASong) {
   EXPECT_TRUE(beginsAnew()) << "it runs alone";
 }
 
+TEST_F(GrooveClockModule, ASlaveThatIsResetShortlyBeforeABeatBeginsOnIt) {
+  run(true);
+  pass();
+  auto* slave = add<GrooveClock>();
+  for (const auto& [place, begins] : {std::pair(4.1, 4), {6.9, 7}}) {
+    passUntil(place);
+    slave->reset();
+    passUntil(place + 1);
+    EXPECT_NEAR(clock->getCurrBeat() - slave->getCurrBeat(), begins, 1e-6);
+  }
+}
+
 TEST_F(GrooveClockModule, StopEndsWhatIsRecordedOfAKnob) {
   StandardModule* mixer = stack->getGroupOutModule();
   for (const double stop : {3.7, 0.4}) {  // the second would be rounded to no length

@@ -133,6 +133,26 @@ TEST_F(OnTheBeat, TheOldOneKeepsItsGrooveUntilThen) {
   }
 }
 
+TEST_F(OnTheBeat, TheLastOneOfAPlaylistKeepsItsGroove) {
+  auto* notes = addSequencer<MonoNote>("MonoNote");
+  notes->setAllIndexedParamsById(kNsGateLenID, 0.5f);
+  notes->setAllIndexedParamsById(kNsGrooveID, 0.5f);
+  stack->getPresetDetail(0)->lengthInBeats = 2;
+  std::vector<std::vector<long>> times;
+  for (const int mode : {kLive, kPlaylistMode}) {
+    stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), mode), nullptr);
+    clock->locate(0);
+    run(true);
+    const long start = frames;
+    passUntil(5);
+    times.emplace_back();
+    for (const auto& note : listener->take(kNoteOn)) times.back().push_back(note.frame - start);
+    run(false);
+    pass();
+  }
+  EXPECT_EQ(times[0], times[1]);
+}
+
 TEST_F(OnTheBeat, APresetBeginsInTimeOnAClockOfItsOwn) {
   numPresets = 2;
   auto* ownClock = add<GrooveClock>();

@@ -275,10 +275,10 @@ TEST_P(SequencePlaces, SoundAsIfItHadPlayedUpToThere) {
   EXPECT_GT(notesPlayed, 100u);
 }
 
-// A preset that comes between two beats counts as come on the last one, and in an arrangement or a playlist when it was
-// its turn.
+// A preset that comes between two beats counts as come on the one that was meant, and in an arrangement or a playlist
+// when it was its turn.
 TEST_P(SequencePlaces, SoundAsIfTheirPresetHadBegunInTime) {
-  constexpr double kBeats = 40, kClipStart = 6.5, kEntryStart = 7;
+  constexpr double kBeats = 40, kClipStart = 6.5, kEntryStart = 7, kEarly = 0.25;
   const auto setStack = [&](unsigned id, int value) {
     stack->setProperty(id, 0, Integer::newInteger(mm(), value), nullptr);
   };
@@ -317,14 +317,15 @@ TEST_P(SequencePlaces, SoundAsIfTheirPresetHadBegunInTime) {
     passUntil(8 + upTo(400) / 100.0);
     setStack(kGroupArrangeMode, cause.arrangeMode);
     cause.happens();
-    const double place = clock->getCurrBeat(), start = cause.arrangeMode == kArrangement    ? kClipStart
-                                                       : cause.arrangeMode == kPlaylistMode ? kEntryStart
-                                                                                            : std::floor(place);
+    const double place = clock->getCurrBeat(), start = cause.arrangeMode == kArrangement ? kClipStart
+                                                       : cause.arrangeMode == kPlaylistMode
+                                                           ? kEntryStart
+                                                           : std::floor(place + kEarly);
     heard->take();
     passUntil(place + 8);
     auto notes = heard->take().back();
     for (auto& note : notes) note.from -= start, note.to -= start;
-    matches(notes, place - start + 0.05, place - start + 7.5, "after that");
+    matches(notes, std::max(0.0, place - start) + 0.05, place - start + 7.5, "after that");
     stop();
     setStack(kGroupArrangeMode, kLive);
     stack->getPresetTimeline()->clear();

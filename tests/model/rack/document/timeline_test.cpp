@@ -59,6 +59,17 @@ TEST_F(Timelines, ANewBlockOfTheSamePresetBeginsIt) {
   EXPECT_EQ(runTo(15), "");
 }
 
+TEST_F(Timelines, APresetBeginsAnewWhereACoveredBlockEnds) {
+  timeline->addPresetBlock(1, 0, 12, false);
+  timeline->addPresetBlock(2, 8, 24, false);
+  EXPECT_EQ(runTo(8), "6011(2) ");
+  EXPECT_EQ(timeline->getTopSince(2), 8);
+  EXPECT_EQ(runTo(20), "6012(2) ");
+  EXPECT_EQ(timeline->getTopSince(2), 12);
+  timeline->locate(20);
+  EXPECT_EQ(timeline->getTopSince(2), 12) << "after a locate";
+}
+
 TEST_F(Timelines, EditsBehindThePlayPositionDoNotDisturb) {
   const int over = timeline->addPresetBlock(1, 0, 8, false);
   timeline->addPresetBlock(2, 8, 12, false);
