@@ -122,13 +122,13 @@ void Engine::introduce() {
 }
 
 double Engine::secondsOfSilence() const {
-  return double(platform::hostTime() - lastPassNs_.load(std::memory_order_relaxed)) * 1e-9;
+  const uint64_t lastPass = lastPassNs_.load(std::memory_order_relaxed);  // first: another one may begin meanwhile
+  return double(platform::hostTime() - lastPass) * 1e-9;
 }
 
 void Engine::idle() {
-  constexpr uint64_t kStandstillNs = 200'000'000;
-  if (!runsWhenIdle_ || domainState != kDomainRuns) return;
-  if (platform::hostTime() - lastPassNs_.load(std::memory_order_relaxed) <= kStandstillNs) return;
+  constexpr double kStandstill = 0.2;  // seconds
+  if (!runsWhenIdle_ || domainState != kDomainRuns || secondsOfSilence() <= kStandstill) return;
   const std::unique_lock lock(mutex_, std::try_to_lock);
   if (!lock) return;
   const DomainScope scope(*this);

@@ -513,9 +513,12 @@ void KCBindingCtlr::changeConnection(PortRefBinding& binding, unsigned selection
   const int64_t undoRefNum = mainCtlr()->registerRefNum();
   const Ref<quarlo_base::Object> step = binding.paramValueChanged(selection, ref, refNum_, undoRefNum);
   if (!step) return;
-  auto& refs = connections_[binding.getParamId()];  // shown at once; the module's own list follows
-  const auto place = std::ranges::find(refs, selection == PortRefBinding::kRemove ? ref : PortRef());
-  if (place != refs.end())
+  // Shown at once, in the place that the module's own list will have it: the last empty one.
+  auto& refs = connections_[binding.getParamId()];
+  const auto place = std::find_if(refs.rbegin(), refs.rend(), [&](PortRef there) {
+    return selection == PortRefBinding::kRemove ? there == ref : !namesPort(there);
+  });
+  if (place != refs.rend())
     *place = selection == PortRefBinding::kRemove ? PortRef() : ref;
   else if (selection == PortRefBinding::kAdd)
     refs.push_back(ref);

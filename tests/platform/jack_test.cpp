@@ -199,9 +199,9 @@ TEST_F(Jack, AServerThatQuitsIsHeardToTheEnd) {
   unmapsSlowly = true;
   server->quit();
   ASSERT_TRUE(within(5, [&] { return !client->alive(); }));
-  static std::atomic<bool> isClosed{false};
-  std::thread([] { isClosed = !JackClient::get(); }).detach();
-  EXPECT_TRUE(within(5, [&] { return isClosed.load(); }));
+  const auto isClosed = std::make_shared<std::atomic<bool>>(false);
+  std::thread([=] { *isClosed = !JackClient::get(); }).detach();
+  EXPECT_TRUE(within(5, [&] { return isClosed->load(); }));
   unmapsSlowly = false;
 }
 
@@ -401,6 +401,7 @@ TEST_F(Jack, HearsOtherProgramsAndTheirComingAndGoing) {
   static std::atomic<unsigned> heard;
   static std::vector<Bytes> bytes;
   heard = 0;
+  bytes.clear();
   const auto input = midi->openInput(
       [](void*, uint32_t tag, uint64_t hostNs, std::span<const uint8_t> message) {
         EXPECT_EQ(tag, 5u);

@@ -86,7 +86,8 @@ void MidiScheduler::setProperty(unsigned id, int index, Object* value, Object* a
 void MidiScheduler::idle() {
   constexpr uint64_t kStandstillNs = 400'000'000;
   superviseTimer();
-  if (platform::hostTime() - lastRunNs_ <= kStandstillNs) return;
+  const uint64_t lastRun = lastRunNs_;  // first: another one may begin meanwhile
+  if (platform::hostTime() - lastRun <= kStandstillNs) return;
   const std::unique_lock lock(mutex_, std::try_to_lock);
   if (!lock) return;
   const DomainScope scope(*this);

@@ -19,6 +19,8 @@ void GenericAuModule::render(RenderContext* context) {
   if (unit_) attendToUnit(*context);
   if (!unit_ || bypassed() || answersAwaited_ || unit_->facts().terms.rate != context->sampleRate) {
     allNotesOff();  // it won't hear their note-offs
+    for (const MidiEvent* event : std::span(midiOf(context, kMidiIn), context->controlFrames))
+      for (; event; event = event->getNextEvent()) midi_.miss(*event);
     return bypassed() ? renderBypassed(context) : zeroOutputs(context);
   }
   isInUnit_ = true;
@@ -63,6 +65,7 @@ void GenericAuModule::sendMidiEventToAu(const MidiEvent& event, unsigned frame) 
 }
 
 void GenericAuModule::deliverMidi(RenderContext* context) {
+  midi_.catchUp(*unit_);
   MidiEvent* const* slots = midiOf(context, kMidiIn);
   for (unsigned slot = 0; slot < context->controlFrames; ++slot)
     for (const MidiEvent* event = slots[slot]; event; event = event->getNextEvent())

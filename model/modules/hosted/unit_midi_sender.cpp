@@ -80,13 +80,8 @@ void UnitMidiSender::sendBytes(platform::Unit& unit, unsigned frame, unsigned st
     controllers_[channel][midi::kVolume] = volume;
     controllers_[channel][midi::kPan] = pan;
     wheels_[channel] = 0;
-    bent_[channel] = false;
   }
-  if (kind == midi::kPitchWheel) {
-    const int wheel = message.data2 << 7 | message.data1;
-    wheels_[channel] = uint16_t(wheel + 1);
-    bent_[channel] = wheel != midi::kBendCentre;
-  }
+  if (kind == midi::kPitchWheel) wheels_[channel] = uint16_t((message.data2 << 7 | message.data1) + 1);
   unit.sendMidi(message);
 }
 
@@ -112,15 +107,27 @@ unsigned UnitMidiSender::numHeldNotes() const {
 }
 
 void UnitMidiSender::endNotes(platform::Unit& unit) {
-  if ((played_ | sustained_ | bent_).none()) return;
+  if (played_.none() && sustained_.none()) return;
   for (unsigned channel = 0; channel < midi::kChannels; ++channel) {
     for (int note = 0; played_[channel] && note < midi::kNotes; ++note)
       while (held_[channel][size_t(note)]) sendBytes(unit, 0, midi::kNoteOff + channel, note, 0);
     if (sustained_[channel]) sendBytes(unit, 0, midi::kController + channel, midi::kSustainPedal, 0);
-    if (bent_[channel])
-      sendBytes(unit, 0, midi::kPitchWheel + channel, midi::kBendCentre & midi::kDataBits, midi::kBendCentre >> 7);
   }
   played_.reset();
+}
+
+void UnitMidiSender::miss(const quarlo_event::MidiEvent& event) {
+  if (event.getEventType() != quarlo_event::kPitchWheel) return;
+  wheels_[event.getChannel()] = uint16_t(unitPitchWheelValue(event.getBendAmount()) + 1);
+  missed_[event.getChannel()] = true;
+}
+
+void UnitMidiSender::catchUp(platform::Unit& unit) {
+  for (unsigned channel = 0; missed_.any() && channel < midi::kChannels; ++channel) {
+    const int wheel = wheels_[channel] - 1;
+    if (missed_[channel]) sendBytes(unit, 0, midi::kPitchWheel + channel, wheel & midi::kDataBits, wheel >> 7);
+    missed_[channel] = false;
+  }
 }
 
 void UnitMidiSender::panic(platform::Unit& unit) {

@@ -12,9 +12,12 @@ namespace quarlo_module {
 class UnitMidiSender {
  public:
   void send(platform::Unit&, const quarlo_event::MidiEvent&, unsigned frame);
-  void endNotes(platform::Unit&);  // lifts the sustain pedals, and lets the pitch wheels go
+  void endNotes(platform::Unit&);  // and lifts the sustain pedals
   void panic(platform::Unit&);     // the same, then "all notes off"
   void moveTo(platform::Unit&);    // a new one in its place: no notes, and the controllers as they were
+  // Who bends the pitch goes on while the unit is off. When it is back it hears where the wheels are.
+  void miss(const quarlo_event::MidiEvent&);
+  void catchUp(platform::Unit&);
   unsigned numHeldNotes() const;
 
  private:
@@ -22,7 +25,7 @@ class UnitMidiSender {
   void sendBytes(platform::Unit&, unsigned frame, unsigned status, int data1, int data2);
 
   std::array<std::array<uint8_t, midi::kNotes>, midi::kChannels> held_{};  // how often each was struck
-  std::bitset<midi::kChannels> played_, sustained_, bent_;
+  std::bitset<midi::kChannels> played_, sustained_, missed_;
   static constexpr unsigned kControllers = midi::kAllSoundOff;                    // behind them come orders
   std::array<std::array<uint8_t, kControllers>, midi::kChannels> controllers_{};  // the value and 1; 0: never moved
   std::array<uint16_t, midi::kChannels> wheels_{};                                // the same

@@ -275,8 +275,7 @@ unsigned makePlaceFor(Group& group, const StandardModule& added, int neighbour) 
     return i;
   }
   const StandardModule* next = group.getModuleByModId(unsigned(neighbour));
-  const bool isChosen = next && next != group.getGroupOutModule();
-  return placeByType(group, added, isChosen ? unsigned(group.getModuleList()->indexOf(next)) : group.getNumModules());
+  return placeByType(group, added, next ? unsigned(group.getModuleList()->indexOf(next)) : group.getNumModules());
 }
 
 }  // namespace

@@ -172,6 +172,23 @@ TEST_F(Routing, AChoiceThatChangesNothingIsNoStep) {
   EXPECT_TRUE(module(output.moduleId())->isPortConnected(kAudioPort, kOutputPort, 0));
 }
 
+TEST_F(Routing, AChoiceThatWasTakenBackCanBeMadeAgain) {
+  auto& output = *panel("Qz05_GroupOut");
+  const auto& menu = output.out<KVMenuButton>("_audioOutMenu");
+  const std::string mix = menu.selectedItemTitle();
+  const auto choose = [&](const std::string& title) {
+    hand.choose(menu, title);
+    settle();
+  };
+  choose("None");
+  choose(mix);
+  hand.key(session().window(), "Ctrl+Z");
+  settle();
+  EXPECT_EQ(menu.selectedItemTitle(), "None");
+  choose(mix);
+  EXPECT_TRUE(module(output.moduleId())->isPortConnected(kAudioPort, kOutputPort, 0));
+}
+
 // Cables are those of the preset, and go where their modules go.
 TEST_F(Routing, CablesFollowTheModel) {
   auto& view = cables().cableView();

@@ -27,6 +27,17 @@ class WrongTurns : public Song {
     hand.doubleClick(library, {60, library.frame().h - 20 * row - 10});
     did();
   }
+  KVModuleScrollView& column() { return *allIn<KVModuleScrollView>(*stack().stackCtlr().stackBox()).at(0); }
+  void drop(int row, ui::Point place) {
+    hand.drop(library(), {60, library().frame().h - 20 * row - 10}, column(), place);
+    did();
+  }
+  void closeSlots() {
+    while (KCModuleCtlr* slot = editor("Qz05_Placeholder")) {
+      stack().deleteModule(slot->moduleEid());
+      did();
+    }
+  }
   int placeOf(const char* type) { return stack().stackCtlr().positionOf(editor(type)->moduleEid()); }
   bool plays(const char* sequencer, const char* instrument) {
     const auto module = [&](const char* type) {
@@ -88,10 +99,7 @@ TEST_F(WrongTurns, AnotherInstrumentIsHeardThroughTheEffectsThatAreThere) {
 }
 
 TEST_F(WrongTurns, AnInstrumentGoesBelowItsSequencerAlsoUnderAnEffect) {
-  while (KCModuleCtlr* slot = editor("Qz05_Placeholder")) {
-    stack().deleteModule(slot->moduleEid());
-    did();
-  }
+  closeSlots();
   addModule("Qz05_AudioDelay");
   addFromLibrary(1);
   library().setExpandedNames({"Audio Synths"});
@@ -100,16 +108,20 @@ TEST_F(WrongTurns, AnInstrumentGoesBelowItsSequencerAlsoUnderAnEffect) {
   EXPECT_TRUE(plays("Qz05_MonoNote", "Qz05_DrumKit"));
 }
 
+TEST_F(WrongTurns, AnInstrumentThatIsDroppedBelowAnEffectStaysThere) {
+  closeSlots();
+  addModule("Qz05_AudioDelay");
+  library().setExpandedNames({"Audio Synths"});
+  drop(5, {300, 10});
+  ASSERT_TRUE(editor("Qz05_DrumKit"));
+  EXPECT_EQ(placeOf("Qz05_DrumKit"), placeOf("Qz05_AudioDelay") + 1);
+}
+
 TEST_F(WrongTurns, ASequencerThatIsDroppedBelowAnInstrumentPlaysIt) {
   for (const char* type : {"Qz05_MonoNote", "Qz05_AudioPlayer"}) addModule(type);
   stack().stackCtlr().collapseAll();
-  auto& column = *allIn<KVModuleScrollView>(*stack().stackCtlr().stackBox()).at(0);
   const auto& instrument = *editor("Qz05_AudioPlayer")->panel();  // below it waits the hint that asks for an effect
-  const auto drop = [&](int row, ui::Point place) {
-    hand.drop(library(), {60, library().frame().h - 20 * row - 10}, column, place);
-    did();
-  };
-  drop(2, instrument.convert({300, 2}, column));
+  drop(2, instrument.convert({300, 2}, column()));
   ASSERT_TRUE(editor("Qz05_PolyNote"));
   EXPECT_TRUE(plays("Qz05_PolyNote", "Qz05_AudioPlayer"));
   drop(4, {300, 10});

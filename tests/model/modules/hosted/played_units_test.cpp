@@ -91,10 +91,15 @@ TEST_F(PlayedUnits, NoNoteOutlastsAPanicOrABypass) {
 
   note(keys, 0, 3, 60, 1);
   play(keys, 0, [](MemoryManager* mm) { return MidiEvent::newCcEvent(mm, 3, 64, 1); });
-  play(keys, 0, [](MemoryManager* mm) { return MidiEvent::newMidiEvent(mm, kPitchWheel, 3, 0, 1); });
+  const auto bend = [&](unsigned channel, float amount) {
+    play(keys, 0, [=](MemoryManager* mm) { return MidiEvent::newPitchWheelEvent(mm, channel, amount); });
+  };
+  bend(3, 1);
+  bend(4, 1);  // and stays so
   takeHeard(keys);
   setParam(keys, StandardModule::kBypass, 1);
   note(keys, 0, 3, 60, 0);
+  bend(3, 0);
   EXPECT_THAT(output(keys, 0), Each(0));
   setParam(keys, StandardModule::kBypass, 0);
   run(1);
