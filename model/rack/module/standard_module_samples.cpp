@@ -39,7 +39,10 @@ void StandardModule::handleFileMessage(FileMessage& message) {
         const bool isElsewhere = message.getRecoveredFile() && exists(audioFileFor(path));
         if (isRelative(path) && !isBeside && !isElsewhere && !textOf(project).empty())
           isBeside = exists(KaleiFile::autoRelateAudioFilePath(path->str(), project->str()));
-        return path;
+        if (!path || isRelative(path) || textOf(project).empty() || exists(audioFileFor(path))) return path;
+        // Perhaps it was saved before its folder had followed it, and names the place where that was.
+        const std::string here = KaleiFile::followAudioFilePath(path->str(), project->str());
+        return exists(here) ? String::newFromCString(mm(), here) : path;
       });
       if (isBeside) pathName_ = String::newFromCString(mm(), project->view());
     }

@@ -218,12 +218,12 @@ bool MultiSampler::handleTransportEvent(unsigned type) {
     const ZoneInfo& zone = *getZoneInfo(i);
     if (type != kMidiPanic) {
       BufferInfo& buffer = *getBufferInfo(zone.buffer());
-      const bool starts = type == kClockStart, goesOn = starts && zone.isLocked() && zone.intValue(kPlay);
+      const bool starts = type == kClockStart, joins = starts && zone.isLocked();
       if (starts && buffer.isFresh) buffer.awaitsSong = buffer.isLoop();
-      if (!zone.intValue(kLinkToTransport) || goesOn) continue;
-      if (starts && zone.isLocked() && buffer.isLoop())
-        buffer.awaitsSong = true;
-      else
+      if (!zone.intValue(kLinkToTransport)) continue;
+      if (joins && buffer.isLoop())
+        buffer.awaitsSong = true;  // also one that plays: of a mute group the last one goes on
+      else if (!joins || !zone.intValue(kPlay))
         setParamById(kPlay, i, int(starts));
     } else if (zone.voices) {
       zone.voices->abortAll();

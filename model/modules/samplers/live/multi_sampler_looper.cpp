@@ -244,7 +244,10 @@ void MultiSampler::followHead(unsigned index, bool startsZones) {
 
   const bool began = std::exchange(looper.seen.takes, head.takesBegun()) != head.takesBegun();
   const bool ended = (std::exchange(looper.seen.taking, head.takes()) || began) && !head.takes();
-  if (began) looper.waveUpdateStart = buffer.isLoop() ? 0 : head.index();
+  if (began) {
+    looper.waveUpdateStart = buffer.isLoop() ? 0 : head.index();
+    buffer.isFresh = false;
+  }
   const bool finished = std::exchange(looper.seen.layers, head.finishedLayers()) != head.finishedLayers();
   startsZones &= buffer.isLoop() && (ended || finished) && !head.isCleared();
   if (buffer.isLoop() && (began || startsZones)) {
@@ -271,9 +274,11 @@ void MultiSampler::followHead(unsigned index, bool startsZones) {
 // Their panels have no button for it. So a loop is heard whenever it has just been made or brought back, unless it was
 // stopped on purpose.
 void MultiSampler::startLoopZones(unsigned index) {
-  forEachZoneOf(index, [this](unsigned i, const ZoneInfo& zone) {
-    if (!zone.isStopped && zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay)) setParamById(kPlay, i, 1);
-  });
+  for (unsigned i = numZones(); i-- > 0;) {  // of a mute group the last one, which stops the others
+    const ZoneInfo& zone = *getZoneInfo(i);
+    if (zone.buffer() == index && !zone.isStopped && zone.intValue(kZoneType) == kLoopZone && !zone.intValue(kPlay))
+      setParamById(kPlay, i, 1);
+  }
 }
 
 // One that was opened or copied begins at its top, and one that was recorded to the beat where it lay then. The others

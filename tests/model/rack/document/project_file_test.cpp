@@ -286,6 +286,22 @@ TEST_F(ProjectFiles, SamplesThatCameLaterStayFound) {
   }
 }
 
+TEST_F(ProjectFiles, SamplesThatComeAfterASaveAreFoundToo) {
+  addSample("Kick.aiff", "deep");
+  copyAudioOnSave(true);
+  for (const char* place : {"old", "new"}) platform::makeFolders(path(place));
+  ASSERT_TRUE(save("old/Song.kmp"));
+  ASSERT_FALSE(platform::moveFile(path("old/Song.media"), path("Song.media")));
+  for (const bool copies : {false, true}) {
+    copyAudioOnSave(copies);
+    ASSERT_TRUE(save("new/Song.kmp"));
+  }
+  EXPECT_EQ(loaded("new/Song.kmp"), "/old/Song.media/AudioSamples/Kick.aiff (none)");
+  platform::removeFile(path("new/Song.media"));
+  ASSERT_FALSE(platform::moveFile(path("Song.media"), path("new/Song.media")));
+  EXPECT_EQ(loaded("new/Song.kmp"), "/new/Song.media/AudioSamples/Kick.aiff deep");
+}
+
 TEST_F(ProjectFiles, ASampleInTheCacheIsAlwaysCopied) {
   SampleHolder* holder = addSample("Kick.aiff", "deep");
   const std::string cached = platform::temporaryFolder() + "Kick.aiff";

@@ -575,6 +575,10 @@ class TwoLoops : public LiveLooper {
     play(1024);
     return listen(1024).back();
   }
+  static unsigned distanceIn(MultiSampler* loops) {
+    const auto headOf = [&](unsigned b) -> const music::RecordHead& { return loops->getBufferInfo(b)->looper->head; };
+    return (headOf(0).index() + headOf(0).length() - headOf(1).index()) % headOf(0).length();
+  }
   void changeTheFirstLoop(const std::function<void(const char*)>& check) {
     hold(kOverdub, 4800);
     check("after a layer");
@@ -599,6 +603,31 @@ TEST_F(TwoLoops, OneThatItsMuteGroupOrAHandHasStoppedIsSilentUntilItIsRecordedAn
   EXPECT_EQ(heard(), 0.25f);
 }
 
+TEST_F(TwoLoops, TheLastOfAMuteGroupPlaysWithTheSong) {
+  for (const unsigned zone : {kZone, kSecondZone}) {
+    set(kLinkToTransport, zone, 1);
+    set(kZoneMuteGroup, zone, 1);
+  }
+  for (const unsigned playing : {kZone, kSecondZone}) {
+    set(kPlay, playing, 1);
+    EXPECT_EQ(heard(), kLevels[playing - kZone]);
+    setClock(GrooveClock::kRunState, 1);
+    EXPECT_EQ(heard(), kLevels[1]);
+    setClock(GrooveClock::kRunState, 0);
+    EXPECT_EQ(heard(), 0);
+  }
+}
+
+TEST_F(LiveLooper, OfTwoZonesInAMuteGroupTheLastPlaysANewLoop) {
+  beginLooper(1);
+  command(kAddZone, stretch(0, 100, kLoopZone), whole(0));
+  settle();
+  for (const unsigned zone : {kZone, kZone + 1}) set(kZoneMuteGroup, zone, 1);
+  take(24000, 0.5f);
+  EXPECT_EQ(get(kPlay, kZone), 0);
+  EXPECT_EQ(get(kPlay, kZone + 1), 1);
+}
+
 TEST_F(TwoLoops, AZoneThatHasLostItsLoopDoesNotDoubleTheOther) {
   command(kDeleteBuffer, whole(1));
   EXPECT_EQ(heard(), kLevels[0]);
@@ -607,16 +636,34 @@ TEST_F(TwoLoops, AZoneThatHasLostItsLoopDoesNotDoubleTheOther) {
 
 TEST_F(TwoLoops, ThoseThatWereRecordedByEarKeepTheirDistanceWhenTheSongStarts) {
   for (const unsigned zone : {kZone, kSecondZone}) set(kLinkToTransport, zone, 1);
-  const auto distance = [&] {
-    const auto index = [&](unsigned buffer) { return sampler()->getBufferInfo(buffer)->looper->head.index(); };
-    return (index(0) + head().length() - index(1)) % head().length();
-  };
-  const unsigned recorded = distance();
+  const unsigned recorded = distanceIn(sampler());
   for (const int on : {1, 0, 1}) {
     setClock(GrooveClock::kRunState, on);
     EXPECT_EQ(heard(), on ? kLevels[0] + kLevels[1] : 0);
-    EXPECT_EQ(distance(), recorded);
+    EXPECT_EQ(distanceIn(sampler()), recorded);
   }
+}
+
+TEST_F(TwoLoops, NewTakesInTheCopyOfAPlayingStackKeepTheirDistance) {
+  for (const unsigned zone : {kZone, kSecondZone}) set(kLinkToTransport, zone, 1);
+  setClock(GrooveClock::kRunState, 1);
+  play(1024);
+  duplicateStack();
+  auto* copy = first<MultiSampler>(2);
+  for (const unsigned buffer : {0, 1}) {
+    for (const int on : {1, 0}) {
+      inEngine([&] { copy->setIntParamById(kRecOn, buffer, on); });
+      play(24000 * on);
+    }
+    play(7000);
+  }
+  const unsigned recorded = distanceIn(copy);
+  EXPECT_NE(recorded, 0);
+  for (const int on : {0, 1}) {
+    setClock(GrooveClock::kRunState, on);
+    play(1024);
+  }
+  EXPECT_EQ(distanceIn(copy), recorded);
 }
 
 TEST_F(LiveLooper, ALoopThatWasOffComesBackInTime) {
