@@ -122,7 +122,8 @@ void Engine::introduce() {
 }
 
 double Engine::secondsOfSilence() const {
-  const uint64_t lastPass = lastPassNs_.load(std::memory_order_relaxed);  // first: another one may begin meanwhile
+  // Read before the clock: another pass may begin meanwhile.
+  const uint64_t lastPass = lastPassNs_.load(std::memory_order_relaxed);
   return double(platform::hostTime() - lastPass) * 1e-9;
 }
 

@@ -86,7 +86,8 @@ void MidiScheduler::setProperty(unsigned id, int index, Object* value, Object* a
 void MidiScheduler::idle() {
   constexpr uint64_t kStandstillNs = 400'000'000;
   superviseTimer();
-  const uint64_t lastRun = lastRunNs_;  // first: another one may begin meanwhile
+  // Read before the clock: another pass may begin meanwhile.
+  const uint64_t lastRun = lastRunNs_;
   if (platform::hostTime() - lastRun <= kStandstillNs) return;
   const std::unique_lock lock(mutex_, std::try_to_lock);
   if (!lock) return;

@@ -117,8 +117,10 @@ void UnitMidiSender::endNotes(platform::Unit& unit) {
 }
 
 void UnitMidiSender::miss(const quarlo_event::MidiEvent& event) {
-  if (event.getEventType() != quarlo_event::kPitchWheel) return;
-  wheels_[event.getChannel()] = uint16_t(unitPitchWheelValue(event.getBendAmount()) + 1);
+  using namespace quarlo_event;
+  const bool isReset = event.getEventType() == kControlChange && event.getCcNum() == midi::kResetControllers;
+  if (!isReset && event.getEventType() != kPitchWheel) return;
+  wheels_[event.getChannel()] = uint16_t(unitPitchWheelValue(isReset ? 0 : event.getBendAmount()) + 1);
   missed_[event.getChannel()] = true;
 }
 

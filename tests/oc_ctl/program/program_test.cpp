@@ -108,8 +108,9 @@ TEST_F(ProgramOverJack, SlowAPluginThatHangsCostsItsSoundNotTheWork) {
   };
   makeUnits = nullptr;
   const unsigned before = numStacks();
+  const std::string others = std::getenv("LV2_PATH");
   setenv("LV2_PATH", std::filesystem::path(units.bundle("own")).parent_path().c_str(), 1);
-  const std::shared_ptr<void> atTheEnd(nullptr, [](void*) { unsetenv("LV2_PATH"); });
+  const std::shared_ptr<void> atTheEnd(nullptr, [&](void*) { setenv("LV2_PATH", others.c_str(), 1); });
 
   ASSERT_NO_FATAL_FAILURE(launch());
   press("ctrl+t");

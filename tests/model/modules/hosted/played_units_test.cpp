@@ -100,12 +100,14 @@ TEST_F(PlayedUnits, NoNoteOutlastsAPanicOrABypass) {
   setParam(keys, StandardModule::kBypass, 1);
   note(keys, 0, 3, 60, 0);
   bend(3, 0);
+  bend(5, 1);
+  play(keys, 0, [](MemoryManager* mm) { return MidiEvent::newCcEvent(mm, 5, midi::kResetControllers, 0); });
   EXPECT_THAT(output(keys, 0), Each(0));
   setParam(keys, StandardModule::kBypass, 0);
   run(1);
   EXPECT_THAT(output(keys, 0), Each(0));
-  EXPECT_EQ(takeHeard(keys),
-            (std::vector<std::array<unsigned, 4>>{{0, 0x83, 60, 0}, {0, 0xB3, 64, 0}, {0, 0xE3, 0, 64}}));
+  EXPECT_EQ(takeHeard(keys), (std::vector<std::array<unsigned, 4>>{
+                                 {0, 0x83, 60, 0}, {0, 0xB3, 64, 0}, {0, 0xE3, 0, 64}, {0, 0xE5, 0, 64}}));
 }
 
 TEST_F(PlayedUnits, NorTheBypassOfItsStack) {
