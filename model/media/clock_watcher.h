@@ -8,15 +8,15 @@ namespace quarlo_model {
 class ClockWatcher {
  public:
   void readClock(double beat) {
-    const bool wasInPreroll = inPreroll_;
+    endsPreroll_ = inPreroll_ && beat >= start_;
     inPreroll_ = beat < start_;
     if (inPreroll_) return;
     start_ = 0;
-    if (wasInPreroll) fired_ = true;
+    if (endsPreroll_) fired_ = true;
     previous_ = previous_ == kNone ? beat : current_;
     current_ = beat;
     if (length_ == 0) return;
-    value_ += beat - previous_;
+    if (const double passed = beat - previous_; passed > -kMostBack) value_ += passed;
     if (value_ < length_) return;
     fired_ = true;
     if (autoReset_) value_ -= length_;
@@ -30,6 +30,7 @@ class ClockWatcher {
     return isNewBeat() || beats < readings * (current_ - previous_) ? std::optional(beats) : std::nullopt;
   }
   bool isInPreroll() const { return inPreroll_; }
+  bool endsPreroll() const { return endsPreroll_; }  // with this reading, which has no other to be compared with
   double getCurrBeat() const { return current_; }
   long long getCurrBeatInt() const { return whole(current_); }
   double getPrevBeat() const { return previous_; }
@@ -74,6 +75,7 @@ class ClockWatcher {
 
  private:
   static constexpr double kNone = -999;
+  static constexpr double kMostBack = 2;  // beats; a clock that jumps further has begun anew, and the timer runs on
   static long long whole(double beat) { return beat < 9e18 ? static_cast<long long>(beat) : 0; }
   void place(double length, double value, bool fired) {
     previous_ = kNone;
@@ -85,7 +87,7 @@ class ClockWatcher {
 
   double previous_ = kNone, current_ = 0, start_ = 0;
   double length_ = 0, value_ = 0;
-  bool autoReset_ = false, fired_ = false, inPreroll_ = false;
+  bool autoReset_ = false, fired_ = false, inPreroll_ = false, endsPreroll_ = false;
 };
 
 }  // namespace quarlo_model

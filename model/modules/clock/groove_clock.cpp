@@ -407,8 +407,7 @@ void GrooveClock::joinMaster(RenderContext& context) {
   const Join join = std::exchange(joinsMaster_, kNot);
   if (!context.transportRunning) return;  // it was started by itself
   const double begun = join == kWithinItsBeat ? music::meantBeat(*master) : 0;
-  const double beat = *master - begun - beatsPerFrame_;
-  currBeat_ = previousFrameBeat_ = *master < begun ? beat : std::max(0.0, beat);  // it counts in
+  currBeat_ = previousFrameBeat_ = *master - begun - beatsPerFrame_;  // below 0 it counts in
   moved_ = true;
 }
 

@@ -10,6 +10,7 @@
 #include "model/modules/sequencers/step_length.h"
 #include "model/modules/sequencers/step_run.h"
 #include "model/music/units.h"
+#include "model/rack/document/master_clock.h"
 #include "model/rack/module/module_type.h"
 #include "model/runtime/events/midi_event.h"
 
@@ -293,7 +294,7 @@ class Sequencer : public Declared<Sequencer, Class<Sequencer, StandardModule>> {
  private:
   static constexpr double kLongestLead = 2;  // beats; a clock that is further away has a time of its own
   double transportBeat(RenderContext*, unsigned frame) const;
-  bool hasOwnClock() const;
+  const MasterClock* ownClock() const;
   double presetStart(const RenderContext&, unsigned frame, double now, bool hasOwnTime) const;
   void keepDistance(double ahead);
   bool movePart(GridSurface*, int by);

@@ -3,7 +3,6 @@
 
 #include "model/modules/clock/clock_position.h"
 #include "model/modules/sequencers/sequencer.h"
-#include "model/rack/document/master_clock.h"
 
 namespace quarlo_module {
 
@@ -42,23 +41,26 @@ double Sequencer::presetStart(const RenderContext& context, unsigned frame, doub
 }
 
 // A Groove Clock of the stack: it begins anew with each preset.
-bool Sequencer::hasOwnClock() const {
+const MasterClock* Sequencer::ownClock() const {
   const Port* in = getPortByParamId(kSeqClockInPortID);
   const Port* source = in ? in->getConnectedPort(0) : nullptr;
   const StandardModule* clock = source ? source->getModule() : nullptr;
-  return dynamic_cast<const MasterClock*>(clock) && getGroup() && clock->getGroup() == getGroup() &&
-         clock != getGroup()->getMasterClock();
+  const bool isOwn = clock && getGroup() && clock->getGroup() == getGroup() && clock != getGroup()->getMasterClock();
+  return isOwn ? dynamic_cast<const MasterClock*>(clock) : nullptr;
 }
 
 // Its own clock may be ahead of the transport, or behind it: then the steps come as early or as late.
 void Sequencer::readStepClock(RenderContext* context, unsigned frame, double beat) {
-  constexpr double kJustBegun = 0.01;
-  stepTimer_.readClock(beat);
+  constexpr double kJustBegun = 0.01, kNotYet = -1;
+  // One of the stack that stands below this is heard a pass later: until then it has not begun anew with the preset.
+  const MasterClock* own = placedAt_ ? ownClock() : nullptr;
+  const bool isOld = own && beat > std::max(own->getCurrBeat(), own->expectedBeat(0));
+  stepTimer_.readClock(isOld ? kNotYet : beat);
   if (!placedAt_ || !context->transportRunning) return;
   const double transport = transportBeat(context, frame);
   if (placedAt_ == kHere) placedAt_ = transport;
   if (stepTimer_.isInPreroll()) return;
-  const bool hasOwnTime = std::fabs(beat - transport) > kLongestLead || (placedAt_ == kWithPreset && hasOwnClock());
+  const bool hasOwnTime = std::fabs(beat - transport) > kLongestLead || (placedAt_ == kWithPreset && own);
   double start = 0;
   // The transport has gone on from there while this was bypassed.
   bool isLate = beat - *placedAt_ > kLongestLead && !hasOwnTime;
@@ -148,7 +150,7 @@ int Sequencer::updateRunState(RenderContext* context, unsigned frame, int playMo
     barHasCome_ = waits && (barHasCome_ || context->newBar);
     if (!barHasCome_) return requested;
     double ahead = 0;
-    if (!stepTimer_.isNewBeat()) {  // a clock that is ahead has had this one
+    if (!stepTimer_.isNewBeat() && !stepTimer_.endsPreroll()) {  // a clock that is ahead has had this one
       ahead = stepTimer_.getCurrBeat() - transportBeat(context, frame);
       if (context->newBarOffset != int(frame) || ahead < 0 || ahead > kLongestLead) return requested;
     }

@@ -117,6 +117,15 @@ TEST(ClockWatcher, TimerCarriesItsOvershoot) {
   EXPECT_EQ(watcher.getTimerValue(), 0);
 }
 
+TEST(ClockWatcher, TheTimerRunsOnWhenTheClockBeginsAnew) {
+  quarlo_model::ClockWatcher watcher;
+  watcher.setTimer(1);
+  for (double beat : {99.0, 99.5, 0.0, 0.4}) watcher.readClock(beat);
+  EXPECT_FALSE(watcher.getTimerFired());
+  watcher.readClock(0.6);
+  EXPECT_TRUE(watcher.getTimerFired());
+}
+
 TEST(ClockWatcher, FiresWhenTheCountInEnds) {
   quarlo_model::ClockWatcher watcher;
   watcher.setTimerFired(1);

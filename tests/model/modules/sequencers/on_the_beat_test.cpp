@@ -155,18 +155,62 @@ TEST_F(OnTheBeat, TheLastOneOfAPlaylistKeepsItsGroove) {
 
 TEST_F(OnTheBeat, APresetBeginsInTimeOnAClockOfItsOwn) {
   numPresets = 2;
-  auto* ownClock = add<GrooveClock>();
-  auto* notes = addSequencer<MonoNote>("MonoNote");
-  cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
-  notes->copyAllParamValuesToAllPresets(true);
-  stack->setPresetSyncMode(kSyncBeat);
-  run(true);
-  for (int beat = 1; beat < 6; ++beat) {
-    passUntil(beat - 0.1);
-    stack->setNextPresetNum(beat % 2);
-    listener->take(kNoteOn);
-    passUntil(beat + 0.1);
-    EXPECT_EQ(listener->take(kNoteOn).size(), 1u) << beat;
+  for (const bool below : {false, true}) {  // then the sequencer hears it a pass later
+    auto* ownClock = below ? nullptr : add<GrooveClock>();
+    auto* notes = addSequencer<MonoNote>("MonoNote");
+    if (below) ownClock = add<GrooveClock>();
+    notes->clearPortRefList(kSeqClockInPortID);
+    notes->updateConnections(kSeqClockInPortID);
+    cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+    notes->copyAllParamValuesToAllPresets(true);
+    for (const PresetSyncMode sync : {kSyncBeat, kSyncAtOnce}) {
+      stack->setPresetSyncMode(sync);
+      clock->locate(0);
+      run(true);
+      for (int beat = 1; beat < 6; ++beat) {
+        passUntil(beat - 0.1);
+        stack->setNextPresetNum(beat % 2);
+        listener->take(kNoteOn);
+        passUntil(beat + 0.1);
+        EXPECT_EQ(listener->take(kNoteOn).size(), 1u) << beat << (below ? ", below" : ", above");
+      }
+      run(false);
+      pass();
+    }
+    while (stack->getNumModules() > 2) remove(1);
+    listeners.clear();
+  }
+}
+
+TEST_F(OnTheBeat, AStackThatIsSwitchedOnBeforeABarBeginsWithItOnAClockOfItsOwn) {
+  constexpr long kBar = 12000;  // control frames at 120 BPM
+  const auto switchOff = [&](bool off) {
+    stack->setProperty(kGroupBypass, 0, Integer::newInteger(mm(), off), nullptr);
+  };
+  for (const bool below : {false, true}) {
+    for (const unsigned block : {480, 1000, 1024}) {  // with the first two the bar begins a block
+      blockSamples = block;
+      auto* ownClock = below ? nullptr : add<GrooveClock>();
+      auto* notes = addSequencer<MonoNote>("MonoNote");
+      if (below) ownClock = add<GrooveClock>();
+      notes->clearPortRefList(kSeqClockInPortID);
+      notes->updateConnections(kSeqClockInPortID);
+      cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+      switchOff(true);
+      clock->locate(0);
+      const long start = frames;
+      run(true);
+      passUntil(3.9);
+      switchOff(false);
+      passUntil(4.1);
+      const auto begun = listener->take(kNoteOn);
+      ASSERT_EQ(begun.size(), 1u) << block << (below ? ", below" : ", above");
+      EXPECT_NEAR(begun[0].frame - start, kBar + below * block / 8, 2) << block;
+      run(false);
+      pass();
+      while (stack->getNumModules() > 2) remove(1);
+      listeners.clear();
+    }
   }
 }
 
