@@ -52,8 +52,6 @@ class KaleiFile : public Class<KaleiFile, Object> {
                                                         const std::string& previousProject) const;
   std::string autoRelateAudioFilePath(const std::string& path) const { return autoRelateAudioFilePath(path, path_); }
   static std::string autoRelateAudioFilePath(const std::string& path, const std::string& baseProject);
-  // For a sample that lay in the media folder of a project of that name: its place in this one's.
-  static std::string followAudioFilePath(const std::string& path, const std::string& project);
 
   // Backups and auto-saves: auto_saves.cpp. Path "" stands for the projects that were never saved. Programs go by their
   // platform::processMark().

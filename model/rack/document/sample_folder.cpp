@@ -38,13 +38,6 @@ std::string KaleiFile::autoRelateAudioFilePath(const std::string& path, const st
   return mediaPathFor(base) + "/AudioSamples/" + path.substr(2);
 }
 
-std::string KaleiFile::followAudioFilePath(const std::string& path, const std::string& project) {
-  const std::string here = autoRelateAudioFilePath("./", project);
-  const std::string folder = here.substr(here.rfind('/', here.rfind(".media/")));
-  const size_t place = path.rfind(folder);
-  return place == std::string::npos ? path : here + path.substr(place + folder.size());
-}
-
 std::optional<std::string> KaleiFile::copyAudioFileToMediaFolder(const std::string& audioPath,
                                                                  const std::string& previousProject) const {
   const bool local = audioPath.starts_with("./");

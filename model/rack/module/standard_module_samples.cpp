@@ -39,9 +39,9 @@ void StandardModule::handleFileMessage(FileMessage& message) {
         const bool isElsewhere = message.getRecoveredFile() && exists(audioFileFor(path));
         if (isRelative(path) && !isBeside && !isElsewhere && !textOf(project).empty())
           isBeside = exists(KaleiFile::autoRelateAudioFilePath(path->str(), project->str()));
-        if (!path || isRelative(path) || textOf(project).empty() || exists(audioFileFor(path))) return path;
-        // Perhaps it was saved before its folder had followed it, and names the place where that was.
-        const std::string here = KaleiFile::followAudioFilePath(path->str(), project->str());
+        const size_t lost = textOf(path).rfind("/./");  // it was when the project was saved
+        if (lost == std::string::npos || textOf(project).empty() || exists(audioFileFor(path))) return path;
+        const std::string here = KaleiFile::autoRelateAudioFilePath("." + path->str().substr(lost), project->str());
         return exists(here) ? String::newFromCString(mm(), here) : path;
       });
       if (isBeside) pathName_ = String::newFromCString(mm(), project->view());
@@ -72,11 +72,13 @@ void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
       if (copy && !copy->empty()) kept = *copy;
     }
     // The new place may have another file of that name, or the only one that is left.
+    const bool isLost = !platform::factsOf(own).exists;
     const auto isThere = [&](const std::string& there) {
-      return platform::factsOf(own).exists ? platform::haveSameBytes(own, there) : platform::factsOf(there).exists;
+      return isLost ? platform::factsOf(there).exists : platform::haveSameBytes(own, there);
     };
+    // Else it stays where it is. The path of a lost one gets a "/./", which says that its folder may still follow.
     if (!copy && moves && isRelative(path) && !isThere(file->autoRelateAudioFilePath(kept)))
-      kept = own;  // it stays where it is
+      kept = isLost ? KaleiFile::autoRelateAudioFilePath("./" + kept, pathName_->str()) : own;
     return path->equals(kept.c_str()) ? path : String::newFromCString(mm(), kept);
   });
   if (hasAny) pathName_ = String::newFromCString(mm(), target->view());

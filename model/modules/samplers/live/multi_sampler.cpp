@@ -357,6 +357,7 @@ void MultiSampler::noteWillStart(unsigned starting, unsigned slot) {
     if (i == starting || zone.intValue(kZoneMuteGroup) != group) continue;
     if (zone.voices) zone.voices->abortAll(slot);
     zone.isStopped = true;
+    if (i < starting && zone.isLocked()) getBufferInfo(zone.buffer())->awaitsSong = false;  // the last one plays
     showRecordParam(kPlay, i, 0);
   }
 }

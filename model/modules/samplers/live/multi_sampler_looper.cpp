@@ -291,7 +291,8 @@ void MultiSampler::joinSong(unsigned index, const RenderContext& context) {
   const bool begins = std::exchange(buffer.isFresh, false), isSynced = buffer.intValue(kRecBeatSync);
   bool isHeard = false;
   forEachZoneOf(index, [&](unsigned, ZoneInfo& zone) {
-    isHeard |= zone.isLocked() && zone.intValue(kPlay);
+    if (!zone.isLocked()) return;  // the song itself has started those
+    isHeard = zone.intValue(kPlay);
     if (zone.intValue(kLinkToTransport)) zone.isStopped = false;
   });
   if (isHeard) return;

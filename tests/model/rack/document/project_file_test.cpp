@@ -296,10 +296,22 @@ TEST_F(ProjectFiles, SamplesThatComeAfterASaveAreFoundToo) {
     copyAudioOnSave(copies);
     ASSERT_TRUE(save("new/Song.kmp"));
   }
-  EXPECT_EQ(loaded("new/Song.kmp"), "/old/Song.media/AudioSamples/Kick.aiff (none)");
+  EXPECT_EQ(loaded("new/Song.kmp"), "/old/Song.media/AudioSamples/./Kick.aiff (none)");
   platform::removeFile(path("new/Song.media"));
   ASSERT_FALSE(platform::moveFile(path("Song.media"), path("new/Song.media")));
-  EXPECT_EQ(loaded("new/Song.kmp"), "/new/Song.media/AudioSamples/Kick.aiff deep");
+  EXPECT_EQ(loaded("new/Song.kmp"), "/new/Song.media/AudioSamples/./Kick.aiff deep");
+}
+
+TEST_F(ProjectFiles, ALostSampleStaysLostWhereAnotherHasItsName) {
+  addSample("Kick.aiff", "deep");
+  copyAudioOnSave(true);
+  for (const char* place : {"old", "new/Song.media/AudioSamples"}) platform::makeFolders(path(place));
+  platform::writeFile(path("new/Song.media/AudioSamples/Kick.aiff"), "high");
+  ASSERT_TRUE(save("old/Song.kmp"));
+  copyAudioOnSave(false);
+  ASSERT_TRUE(save("new/Song.kmp"));
+  platform::removeFile(path("old"));
+  EXPECT_EQ(loaded("new/Song.kmp"), "/old/Song.media/AudioSamples/Kick.aiff (none)");
 }
 
 TEST_F(ProjectFiles, ASampleInTheCacheIsAlwaysCopied) {

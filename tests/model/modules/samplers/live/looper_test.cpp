@@ -618,14 +618,21 @@ TEST_F(TwoLoops, TheLastOfAMuteGroupPlaysWithTheSong) {
   }
 }
 
-TEST_F(LiveLooper, OfTwoZonesInAMuteGroupTheLastPlaysANewLoop) {
+TEST_F(LiveLooper, OfTwoZonesInAMuteGroupTheLastPlaysANewLoopAndWithTheSong) {
   beginLooper(1);
   command(kAddZone, stretch(0, 100, kLoopZone), whole(0));
   settle();
-  for (const unsigned zone : {kZone, kZone + 1}) set(kZoneMuteGroup, zone, 1);
+  for (const unsigned zone : {kZone, kZone + 1}) {
+    set(kZoneMuteGroup, zone, 1);
+    set(kLinkToTransport, zone, 1);
+  }
   take(24000, 0.5f);
-  EXPECT_EQ(get(kPlay, kZone), 0);
-  EXPECT_EQ(get(kPlay, kZone + 1), 1);
+  for (const int on : {1, 0, 1}) {
+    setClock(GrooveClock::kRunState, on);
+    play(1024);
+    EXPECT_EQ(get(kPlay, kZone), 0);
+    EXPECT_EQ(get(kPlay, kZone + 1), on);
+  }
 }
 
 TEST_F(TwoLoops, AZoneThatHasLostItsLoopDoesNotDoubleTheOther) {
