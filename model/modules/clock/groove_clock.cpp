@@ -375,7 +375,8 @@ void GrooveClock::render(RenderContext* context) {
   }
   if (running_ && joinsMaster_ != kNot) joinMaster(*context);
   if (running_) return renderRunning(*context, out);
-  std::fill_n(out.groove, context->controlFrames, grooveBeatForStdBeat(currBeat_));
+  // To the end: what stands above this reads it in the next pass, which may be longer.
+  std::fill_n(out.groove, context->controlBufferLength - context->controlFrameOffset, grooveBeatForStdBeat(currBeat_));
   std::fill_n(out.gate, context->controlFrames, 0.f);
   endBlock(currBeat_);
 }

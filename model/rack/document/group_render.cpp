@@ -368,7 +368,7 @@ std::optional<double> Group::getPresetStart() const {
 
 bool Group::mayChangePresetBy(double beat) const {
   if (!getResetOnPresetChange()) return false;
-  if (pending_.frame > 0 && !pending_.locates()) return true;
+  if (pending_.frame > 0 && !pending_.locates()) return true;  // a loop's jump is no change
   const PresetDetail* preset = getPresetDetail(currPresetNum_);
   const auto* context = as<RenderContext>(engineContext_);
   const bool beginsBar = int64_t(beat) % std::max(1u, context->beatsPerBar) == 0;

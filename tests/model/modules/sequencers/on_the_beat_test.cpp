@@ -214,6 +214,29 @@ TEST_F(OnTheBeat, AStackThatIsSwitchedOnBeforeABarBeginsWithItOnAClockOfItsOwn) 
   }
 }
 
+// As some hosts do: while the song stands, blocks are shorter.
+TEST_F(OnTheBeat, APatternBeginsAnewInLongerBlocksOnAClockBelowIt) {
+  auto* notes = addSequencer<MonoNote>("MonoNote");
+  notes->setAllIndexedParamsById(kNsGateLenID, 0.5f);
+  for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kSeqStepValueID, step, float(step));
+  auto* ownClock = add<GrooveClock>();
+  notes->clearPortRefList(kSeqClockInPortID);
+  notes->updateConnections(kSeqClockInPortID);
+  cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+  run(true);
+  passUntil(7.5);
+  run(false);
+  pass();
+  command(clock, kClockToStart);
+  pass(480);
+  listener->take(kNoteOn);
+  run(true);
+  passUntil(0.4);
+  const auto begun = listener->take(kNoteOn);
+  ASSERT_EQ(begun.size(), 2u);
+  EXPECT_EQ(begun[1].data2, 61);
+}
+
 TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {
   for (const char* type : {"MonoNote", "ChordSeq"}) {
     clock->locate(0);
