@@ -9,5 +9,5 @@ extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppression
 
 // The same for the thread sanitizer, which does not see the lock of the library loader.
 extern "C" [[gnu::visibility("default")]] const char* __tsan_default_suppressions() {
-  return "race:platform::runsInsideHost\n";
+  return "race:platform::runsInsideHost\nrace:front::openEngine\n";
 }
