@@ -39,7 +39,7 @@ void StandardModule::handleFileMessage(FileMessage& message) {
         const bool isElsewhere = message.getRecoveredFile() && exists(audioFileFor(path));
         if (isRelative(path) && !isBeside && !isElsewhere && !textOf(project).empty())
           isBeside = exists(KaleiFile::autoRelateAudioFilePath(path->str(), project->str()));
-        const size_t lost = textOf(path).rfind("/./");  // it was when the project was saved
+        const size_t lost = textOf(path).rfind("/./");  // so audioFilesWillBeSaved() marks one that it can't find
         if (lost == std::string::npos || textOf(project).empty() || exists(audioFileFor(path))) return path;
         const std::string here = KaleiFile::autoRelateAudioFilePath("." + path->str().substr(lost), project->str());
         return exists(here) ? String::newFromCString(mm(), here) : path;

@@ -292,7 +292,7 @@ void MultiSampler::joinSong(unsigned index, const RenderContext& context) {
   bool isHeard = false;
   forEachZoneOf(index, [&](unsigned, ZoneInfo& zone) {
     if (!zone.isLocked()) return;  // the song itself has started those
-    isHeard = zone.intValue(kPlay);
+    isHeard |= zone.intValue(kPlay);
     if (zone.intValue(kLinkToTransport)) zone.isStopped = false;
   });
   if (isHeard) return;

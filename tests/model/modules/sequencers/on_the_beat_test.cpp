@@ -24,6 +24,20 @@ class OnTheBeat : public SoundFixture {
     cable(module, kNsMidiOutPortID, listener, Listener::kMidiIn);
     return module;
   }
+  // On a Groove Clock of the stack. One that stands below it is heard a pass later.
+  MonoNote* addNotesWithClock(bool below) {
+    auto* ownClock = below ? nullptr : add<GrooveClock>();
+    auto* notes = addSequencer<MonoNote>("MonoNote");
+    if (below) ownClock = add<GrooveClock>();
+    notes->clearPortRefList(kSeqClockInPortID);
+    notes->updateConnections(kSeqClockInPortID);
+    cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+    return notes;
+  }
+  void removeAll() {
+    while (stack->getNumModules() > 2) remove(1);
+    listeners.clear();
+  }
 
   ScratchFolder folder;
   ModuleLibrary library;
@@ -155,14 +169,8 @@ TEST_F(OnTheBeat, TheLastOneOfAPlaylistKeepsItsGroove) {
 
 TEST_F(OnTheBeat, APresetBeginsInTimeOnAClockOfItsOwn) {
   numPresets = 2;
-  for (const bool below : {false, true}) {  // then the sequencer hears it a pass later
-    auto* ownClock = below ? nullptr : add<GrooveClock>();
-    auto* notes = addSequencer<MonoNote>("MonoNote");
-    if (below) ownClock = add<GrooveClock>();
-    notes->clearPortRefList(kSeqClockInPortID);
-    notes->updateConnections(kSeqClockInPortID);
-    cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
-    notes->copyAllParamValuesToAllPresets(true);
+  for (const bool below : {false, true}) {
+    addNotesWithClock(below)->copyAllParamValuesToAllPresets(true);
     for (const PresetSyncMode sync : {kSyncBeat, kSyncAtOnce}) {
       stack->setPresetSyncMode(sync);
       clock->locate(0);
@@ -177,8 +185,7 @@ TEST_F(OnTheBeat, APresetBeginsInTimeOnAClockOfItsOwn) {
       run(false);
       pass();
     }
-    while (stack->getNumModules() > 2) remove(1);
-    listeners.clear();
+    removeAll();
   }
 }
 
@@ -190,12 +197,7 @@ TEST_F(OnTheBeat, AStackThatIsSwitchedOnBeforeABarBeginsWithItOnAClockOfItsOwn) 
   for (const bool below : {false, true}) {
     for (const unsigned block : {480, 1000, 1024}) {  // with the first two the bar begins a block
       blockSamples = block;
-      auto* ownClock = below ? nullptr : add<GrooveClock>();
-      auto* notes = addSequencer<MonoNote>("MonoNote");
-      if (below) ownClock = add<GrooveClock>();
-      notes->clearPortRefList(kSeqClockInPortID);
-      notes->updateConnections(kSeqClockInPortID);
-      cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+      addNotesWithClock(below);
       switchOff(true);
       clock->locate(0);
       const long start = frames;
@@ -208,21 +210,16 @@ TEST_F(OnTheBeat, AStackThatIsSwitchedOnBeforeABarBeginsWithItOnAClockOfItsOwn) 
       EXPECT_NEAR(begun[0].frame - start, kBar + below * block / 8, 2) << block;
       run(false);
       pass();
-      while (stack->getNumModules() > 2) remove(1);
-      listeners.clear();
+      removeAll();
     }
   }
 }
 
 // As some hosts do: while the song stands, blocks are shorter.
 TEST_F(OnTheBeat, APatternBeginsAnewInLongerBlocksOnAClockBelowIt) {
-  auto* notes = addSequencer<MonoNote>("MonoNote");
+  auto* notes = addNotesWithClock(true);
   notes->setAllIndexedParamsById(kNsGateLenID, 0.5f);
   for (unsigned step = 0; step < 16; ++step) notes->setFloatParamById(kSeqStepValueID, step, float(step));
-  auto* ownClock = add<GrooveClock>();
-  notes->clearPortRefList(kSeqClockInPortID);
-  notes->updateConnections(kSeqClockInPortID);
-  cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
   run(true);
   passUntil(7.5);
   run(false);
