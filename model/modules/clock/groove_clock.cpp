@@ -357,6 +357,12 @@ double GrooveClock::expectedBeat(unsigned controlFrame) const {
   return grooveBeatForStdBeat(loops() && currBeat_ < loopEnd ? std::min(beat, loopEnd - kShortOf) : beat);
 }
 
+// To the buffer's end: what stands above the clock reads it in the next pass, which may be longer.
+static void holdBeat(double beat, double* groove, const RenderContext& context) {
+  if (!context.isLastPart) return;
+  std::fill(groove + context.controlFrames, groove + context.controlBufferLength - context.controlFrameOffset, beat);
+}
+
 void GrooveClock::render(RenderContext* context) {
   const Buffers out{beatsOf(context, kGrooveOut), beatsOf(context, kStandardOut), cvOf(context, kGateOut)};
   if (bypassed()) {
@@ -375,8 +381,9 @@ void GrooveClock::render(RenderContext* context) {
   }
   if (running_ && joinsMaster_ != kNot) joinMaster(*context);
   if (running_) return renderRunning(*context, out);
-  // To the end: what stands above this reads it in the next pass, which may be longer.
-  std::fill_n(out.groove, context->controlBufferLength - context->controlFrameOffset, grooveBeatForStdBeat(currBeat_));
+  const double groovedBeat = grooveBeatForStdBeat(currBeat_);
+  std::fill_n(out.groove, context->controlFrames, groovedBeat);
+  holdBeat(groovedBeat, out.groove, *context);
   std::fill_n(out.gate, context->controlFrames, 0.f);
   endBlock(currBeat_);
 }
@@ -430,6 +437,7 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
     out.groove[i] = groove_.grooveBeat(beat, amount);
     out.gate[i] = 1;
   }
+  holdBeat(out.groove[frames - 1], out.groove, context);
   for (music::SyncSender& sender : senders_)
     sender.block(blockTime(), {out.standard, frames}, context.msPerControlFrame, getCurrentTempo());
   if (isMaster_) {

@@ -234,6 +234,18 @@ TEST_F(OnTheBeat, APatternBeginsAnewInLongerBlocksOnAClockBelowIt) {
   EXPECT_EQ(begun[1].data2, 61);
 }
 
+TEST_F(OnTheBeat, APatternKeepsTimeOnAClockBelowItAlsoWhenBlocksVary) {
+  constexpr unsigned kBeats = 16, kFramesInBeat = 3000, kLongest = 1024 / 8;
+  addNotesWithClock(true);
+  const long start = frames;
+  run(true);
+  for (unsigned n = 0; frames - start < long(kBeats * kFramesInBeat); ++n) pass(n % 1000 ? 64 : 1024);
+  const auto begun = listener->take(kNoteOn);
+  ASSERT_GE(begun.size(), kBeats);
+  for (unsigned beat = 0; beat < kBeats; ++beat)
+    EXPECT_NEAR(begun[beat].frame - start, beat * kFramesInBeat + kLongest / 2, kLongest / 2 + 2) << beat;
+}
+
 TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {
   for (const char* type : {"MonoNote", "ChordSeq"}) {
     clock->locate(0);
