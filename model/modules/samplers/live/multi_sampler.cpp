@@ -215,9 +215,10 @@ void MultiSampler::handleEvent(Event* event) {
 bool MultiSampler::handleTransportEvent(unsigned type) {
   if (type != kMidiPanic && type != kClockStart && type != kClockStop) return false;
   for (unsigned i = 0; i < numZones(); ++i) {
-    const ZoneInfo& zone = *getZoneInfo(i);
+    ZoneInfo& zone = *getZoneInfo(i);
     if (type != kMidiPanic) {
       BufferInfo& buffer = *getBufferInfo(zone.buffer());
+      zone.isOutdone = false;
       const bool starts = type == kClockStart, joins = starts && zone.isLocked();
       if (starts && buffer.isFresh) buffer.awaitsSong = buffer.isLoop();
       if (!zone.intValue(kLinkToTransport)) continue;
@@ -352,12 +353,13 @@ void MultiSampler::noteWillStart(unsigned starting, unsigned slot) {
     error("MultiSampler.prepareNote, no buffer at index: %u buff: %u\n", starting, buffer);
   const int group = getZoneInfo(starting)->intValue(kZoneMuteGroup);
   if (unsigned(group) >= kMuteGroups) return;
+  getZoneInfo(starting)->isOutdone = false;
   for (unsigned i = 0; i < numZones(); ++i) {
     ZoneInfo& zone = *getZoneInfo(i);
     if (i == starting || zone.intValue(kZoneMuteGroup) != group) continue;
     if (zone.voices) zone.voices->abortAll(slot);
     zone.isStopped = true;
-    if (i < starting && zone.isLocked()) getBufferInfo(zone.buffer())->awaitsSong = false;  // the last one plays
+    zone.isOutdone |= i < starting;
     showRecordParam(kPlay, i, 0);
   }
 }

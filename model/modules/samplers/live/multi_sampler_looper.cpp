@@ -291,9 +291,9 @@ void MultiSampler::joinSong(unsigned index, const RenderContext& context) {
   const bool begins = std::exchange(buffer.isFresh, false), isSynced = buffer.intValue(kRecBeatSync);
   bool isHeard = false;
   forEachZoneOf(index, [&](unsigned, ZoneInfo& zone) {
-    if (!zone.isLocked()) return;  // the song itself has started those
-    isHeard |= zone.intValue(kPlay);
-    if (zone.intValue(kLinkToTransport)) zone.isStopped = false;
+    if (!zone.isLocked() && !begins) return;  // the song itself has started those
+    isHeard |= zone.isLocked() && zone.intValue(kPlay);
+    if (zone.intValue(kLinkToTransport)) zone.isStopped = zone.isOutdone;  // of a mute group the last one plays
   });
   if (isHeard) return;
   if (head.state() == RecordHead::State::Idle && (begins || isSynced)) {

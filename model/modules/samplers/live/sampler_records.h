@@ -60,6 +60,7 @@ class ZoneInfo : public Class<ZoneInfo, SamplerRecord> {
   int orderedVoices = 0;                  // the ticket of those that it waits for; 0: none
   bool halfSpeedState = false;
   bool isStopped = false;  // on purpose: only a new take starts it, or the song that it is linked to
+  bool isOutdone = false;  // since the song's start a later one of its mute group has begun
 
  protected:
   void initSelf() override;

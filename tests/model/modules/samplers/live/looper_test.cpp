@@ -635,6 +635,28 @@ TEST_F(LiveLooper, OfTwoZonesInAMuteGroupTheLastPlaysANewLoopAndWithTheSong) {
   }
 }
 
+TEST_F(TwoLoops, OneThatItsMuteGroupSilencesKeepsItsPlaceInTheSong) {
+  command(kMoveZone, whole(kZone), whole(kSecondZone + 1));  // now the last zone has the first loop
+  setClock(GrooveClock::kRunState, 1);
+  for (const unsigned buffer : {0, 1}) {
+    set(kRecBeatSync, buffer, 1);
+    play(12000);
+    hold(kRecOn, 24000, buffer);
+    play(24000);
+  }
+  for (const unsigned zone : {kZone, kSecondZone}) {
+    set(kLinkToTransport, zone, 1);
+    set(kZoneMuteGroup, zone, 1);
+  }
+  settle();
+  for (const int on : {0, 1}) {
+    setClock(GrooveClock::kRunState, on);
+    play(10007);
+  }
+  EXPECT_EQ(get(kPlay, kZone), 0);
+  EXPECT_NEAR((distanceIn(sampler()) + 12000) % 24000, 12000, music::RecordHead::kBeatJitter);
+}
+
 TEST_F(TwoLoops, AZoneThatHasLostItsLoopDoesNotDoubleTheOther) {
   command(kDeleteBuffer, whole(1));
   EXPECT_EQ(heard(), kLevels[0]);
