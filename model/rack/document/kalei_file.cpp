@@ -86,13 +86,15 @@ std::string KaleiFile::getAudioRecFileName(std::string_view name, unsigned take,
 
 // Sample files --------------------------------------------------------------------------------------------------------
 
-std::string KaleiFile::getUniqueFileName(const std::string& folder, std::string_view name) {
+std::string KaleiFile::getUniqueFileName(const std::string& folder, std::string_view name,
+                                         const std::set<std::string>& given) {
   const std::string begin = safeFileName(std::string(name)) + "-";
-  return firstFree(folder, [&](int n) { return begin + std::to_string(n) + ".aiff"; });
+  return firstFree(
+      folder, [&](int n) { return begin + std::to_string(n) + ".aiff"; }, given);
 }
 
 std::string KaleiFile::getAudioSampleFileName(std::string_view name) const {
-  return getUniqueFileName(getAudioSamplesPath(), getProjectName() + "-" + std::string(name));
+  return getUniqueFileName(getAudioSamplesPath(), getProjectName() + "-" + std::string(name), keptSamples_);
 }
 
 std::string KaleiFile::getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer,

@@ -45,13 +45,16 @@ class KaleiFile : public Class<KaleiFile, Object> {
   std::string getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer, unsigned fileType,
                                         const std::set<std::string>& given) const;  // without folder
   std::string getAudioSampleFileName(std::string_view name) const;
-  static std::string getUniqueFileName(const std::string& folder, std::string_view name);
+  static std::string getUniqueFileName(const std::string& folder, std::string_view name,
+                                       const std::set<std::string>& given = {});
   bool audioFileIsFromMediaFolder(std::string_view path) const;
   // Answers the relative path of the copy; "": the stored path stays valid; nothing: the file could not be copied.
   std::optional<std::string> copyAudioFileToMediaFolder(const std::string& audioPath,
                                                         const std::string& previousProject) const;
   std::string autoRelateAudioFilePath(const std::string& path) const { return autoRelateAudioFilePath(path, path_); }
   static std::string autoRelateAudioFilePath(const std::string& path, const std::string& baseProject);
+  // No new sample of this project gets that name: what had it is lost, and may come back.
+  void keepSampleName(const std::string& name) { keptSamples_.insert(autoRelateAudioFilePath("./" + name)); }
 
   // Backups and auto-saves: auto_saves.cpp. Path "" stands for the projects that were never saved. Programs go by their
   // platform::processMark().
@@ -73,6 +76,7 @@ class KaleiFile : public Class<KaleiFile, Object> {
   std::string archiveFolder() const;
 
   std::string path_;
+  std::set<std::string> keptSamples_;  // with their folder
 };
 
 }  // namespace quarlo_model

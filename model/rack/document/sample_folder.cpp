@@ -11,11 +11,13 @@ namespace quarlo_model {
 namespace {
 // Copies a sample under its name, or, where another sample has that, under the next free one: Kick-1.aiff. Answers the
 // name; "": it failed.
-std::string copyBeside(const std::string& source, const std::string& folder, const std::string& name) {
+std::string copyBeside(const std::string& source, const std::string& folder, const std::string& name,
+                       const std::set<std::string>& given) {
   const std::string extension(extensionOf(name));
   const std::string stem(withoutExtension(name));
   std::string candidate = name;
-  for (int n = 1; platform::factsOf(folder + "/" + candidate).exists; ++n) {
+  const auto isTaken = [&](const std::string& path) { return given.contains(path) || platform::factsOf(path).exists; };
+  for (int n = 1; isTaken(folder + "/" + candidate); ++n) {
     if (platform::haveSameBytes(source, folder + "/" + candidate)) return candidate;
     candidate = stem + "-" + std::to_string(n) + (extension.empty() ? "" : "." + extension);
   }
@@ -44,10 +46,10 @@ std::optional<std::string> KaleiFile::copyAudioFileToMediaFolder(const std::stri
   if (local && previousProject.empty()) return "";
   const std::string samples = getAudioSamplesPath();
   const std::string name = local ? insideFolder(audioPath) : std::string(fileNameOf(audioPath));
-  const std::string copied =
-      samples.empty() || name.empty()
-          ? ""
-          : copyBeside(autoRelateAudioFilePath(local ? "./" + name : audioPath, previousProject), samples, name);
+  const std::string copied = samples.empty() || name.empty()
+                                 ? ""
+                                 : copyBeside(autoRelateAudioFilePath(local ? "./" + name : audioPath, previousProject),
+                                              samples, name, keptSamples_);
   if (copied.empty()) {
     error("KaleiFile.copyAudioFileToMediaFolder, error, audioPath: %s\n", audioPath.c_str());
     return {};

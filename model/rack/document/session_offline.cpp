@@ -140,17 +140,20 @@ bool Session::olh_autoSaveSession(Domain* domain, AskUnits askUnits) {
 
 bool Session::olh_saveSession(Domain* domain, const std::string& path, bool autoSave, AskUnits askUnits) {
   MemoryManager* mm = domain->getMemoryManager();
-  const KaleiFile* file = KaleiFile::newFile(mm, path);
+  KaleiFile* file = KaleiFile::newFile(mm, path);
   const Ref<String> oldName = name, oldPath = pathName_, oldPrevPath = prevPathName_;
   if (!autoSave) {
     if (platform::factsOf(path).exists) backUp(*file);
     if (const std::string newName = sessionNameForSessionBundle(path); !newName.empty())
       name = String::newFromCString(mm, newName);
     setPathName(String::newFromCString(mm, path));
+    for (unsigned g = 0; g < getNumGroups(); ++g)
+      for (unsigned m = 0; m < getGroup(g)->getNumModules(); ++m)
+        getGroup(g)->getModule(m)->keepNamesOfLostSamples(*file);
   }
 
   FileMessage* message = FileMessage::newFileMsg(mm, kFileWillBeSaved, getEntityId(), getEntityId());
-  message->setKaleiFile(KaleiFile::newFile(mm, path));
+  message->setKaleiFile(file);
   message->setCopyAudioFiles(!autoSave && copyAudioOnSave_);
   message->setPathName(cloneOf(pathName_));
   message->setPrevPathName(cloneOf(prevPathName_));

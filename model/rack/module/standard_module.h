@@ -35,6 +35,7 @@ class PropertyCommand;
 namespace quarlo_model {
 
 class GeneratorAlg;
+class KaleiFile;
 class MediaBufferAudio;
 class ModuleRemoteInfo;
 class PageRemote;
@@ -291,6 +292,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
   // project is saved, moved or copied to.
   using ManagePath = std::function<String*(String*)>;  // answers the path to keep; null for null
   virtual void manageAudioFilePaths(const ManagePath&) {}
+  void keepNamesOfLostSamples(KaleiFile&);  // before any module of the project is saved
   String* getPathName() const { return pathName_; }
   std::string audioFileFor(const String* path) const;  // where it lies now; "": there is none
   // By the dispatcher: kReadAudioFile comes back (see SampleEvent).

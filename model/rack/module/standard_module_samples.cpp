@@ -13,6 +13,12 @@ using namespace quarlo_event;
 
 namespace {
 bool isRelative(const String* path) { return path && path->view().starts_with("./"); }
+
+// A path is looked for beside the project from its last "./" on, with which a folder begins: "" for others.
+std::string nameBesideProject(const String* path) {
+  const size_t at = ("/" + textOf(path)).rfind("/./");
+  return at == std::string::npos ? "" : textOf(path).substr(at + 2);
+}
 }  // namespace
 
 std::string StandardModule::audioFileFor(const String* path) const {
@@ -39,14 +45,23 @@ void StandardModule::handleFileMessage(FileMessage& message) {
         const bool isElsewhere = message.getRecoveredFile() && exists(audioFileFor(path));
         if (isRelative(path) && !isBeside && !isElsewhere && !textOf(project).empty())
           isBeside = exists(KaleiFile::autoRelateAudioFilePath(path->str(), project->str()));
-        const size_t lost = textOf(path).rfind("/./");  // so audioFilesWillBeSaved() marks one that it can't find
-        if (lost == std::string::npos || textOf(project).empty() || exists(audioFileFor(path))) return path;
-        const std::string here = KaleiFile::autoRelateAudioFilePath("." + path->str().substr(lost), project->str());
+        const std::string name = nameBesideProject(path);  // audioFilesWillBeSaved() marks one that it can't find
+        if (name.empty() || isRelative(path) || textOf(project).empty() || exists(audioFileFor(path))) return path;
+        const std::string here = KaleiFile::autoRelateAudioFilePath("././" + name, project->str());
         return exists(here) ? String::newFromCString(mm(), here) : path;
       });
       if (isBeside) pathName_ = String::newFromCString(mm(), project->view());
     }
   }
+}
+
+void StandardModule::keepNamesOfLostSamples(KaleiFile& project) {
+  manageAudioFilePaths([&](String* path) {
+    if (const std::string name = nameBesideProject(path);
+        !name.empty() && !platform::factsOf(audioFileFor(path)).exists)
+      project.keepSampleName(name);
+    return path;
+  });
 }
 
 void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
@@ -58,7 +73,7 @@ void StandardModule::audioFilesWillBeSaved(FileMessage& message) {
     return path;
   });
   const bool moves = pathName_ && !pathName_->equals(target);
-  const KaleiFile* file = KaleiFile::newFile(mm(), target->view());
+  const auto* file = as<KaleiFile>(message.getKaleiFile());
   bool hasAny = false;
   manageAudioFilePaths([&](String* path) -> String* {
     if (!path) return path;

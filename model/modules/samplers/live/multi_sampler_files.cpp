@@ -25,9 +25,9 @@ double megabytesOf(const MediaBufferAudio* audio) {
 
 // Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,
 // in which a name is never given again, as some state may still hold it.
-RecordingFile fileForRecording(MemoryManager* mm, const String* projectPath, const std::string& name) {
-  if (projectPath) {
-    const KaleiFile* project = KaleiFile::newFile(mm, projectPath->view());
+RecordingFile fileForRecording(const FileMessage& message, const std::string& name) {
+  if (message.getPathName()) {
+    const auto* project = as<KaleiFile>(message.getKaleiFile());
     return {.folder = project->getAudioSamplesPath(), .name = project->getAudioSampleFileName(name)};
   }
   const std::string folder = KaleiFileUtils::getPathnameForPluginRecordings();
@@ -381,7 +381,7 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     const auto state = buffer.history.now();
     ArrayList* files = nullptr;
     if (!isCleared) {
-      RecordingFile file = fileForRecording(mm(), message.getPathName(), buffer.name ? buffer.name->str() : "");
+      RecordingFile file = fileForRecording(message, buffer.name ? buffer.name->str() : "");
       file.sampleRate = sampleRateOf(buffer);
       const unsigned frames =
           std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());

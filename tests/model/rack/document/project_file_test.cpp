@@ -314,6 +314,16 @@ TEST_F(ProjectFiles, ALostSampleStaysLostWhereAnotherHasItsName) {
   EXPECT_EQ(loaded("new/Song.kmp"), "/old/Song.media/AudioSamples/Kick.aiff (none)");
 }
 
+TEST_F(ProjectFiles, NoNewSampleGetsTheNameOfALostOne) {
+  addSample("Kick.aiff", "deep");
+  copyAudioOnSave(true);
+  ASSERT_TRUE(save("Song.kmp"));
+  ASSERT_FALSE(platform::moveFile(path("Song.media"), path("away")));
+  addSample("Kick.aiff", "high");
+  ASSERT_TRUE(save("Song.kmp"));
+  EXPECT_EQ(loaded("Song.kmp"), "/Song.media/AudioSamples/Kick-1.aiff high");
+}
+
 TEST_F(ProjectFiles, ASampleInTheCacheIsAlwaysCopied) {
   SampleHolder* holder = addSample("Kick.aiff", "deep");
   const std::string cached = platform::temporaryFolder() + "Kick.aiff";
