@@ -358,9 +358,9 @@ double GrooveClock::expectedBeat(unsigned controlFrame) const {
 }
 
 // To the buffer's end: what stands above the clock reads it in the next pass, which may be longer.
-static void holdBeat(double beat, double* groove, const RenderContext& context) {
+static void holdBeat(double beat, double* out, const RenderContext& context) {
   if (!context.isLastPart) return;
-  std::fill(groove + context.controlFrames, groove + context.controlBufferLength - context.controlFrameOffset, beat);
+  std::fill(out + context.controlFrames, out + context.controlBufferLength - context.controlFrameOffset, beat);
 }
 
 void GrooveClock::render(RenderContext* context) {
@@ -437,7 +437,7 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
     out.groove[i] = groove_.grooveBeat(beat, amount);
     out.gate[i] = 1;
   }
-  holdBeat(out.groove[frames - 1], out.groove, context);
+  for (double* beats : {out.groove, out.standard}) holdBeat(beats[frames - 1], beats, context);
   for (music::SyncSender& sender : senders_)
     sender.block(blockTime(), {out.standard, frames}, context.msPerControlFrame, getCurrentTempo());
   if (isMaster_) {

@@ -53,8 +53,8 @@ class KaleiFile : public Class<KaleiFile, Object> {
                                                         const std::string& previousProject) const;
   std::string autoRelateAudioFilePath(const std::string& path) const { return autoRelateAudioFilePath(path, path_); }
   static std::string autoRelateAudioFilePath(const std::string& path, const std::string& baseProject);
-  // No new sample of this project gets that name: what had it is lost, and may come back.
-  void keepSampleName(const std::string& name) { keptSamples_.insert(autoRelateAudioFilePath("./" + name)); }
+  // No new sample of this project gets that place: what had it is lost, and may come back.
+  void keepSampleName(const std::string& path) { keptSamples_.insert(autoRelateAudioFilePath(path)); }
 
   // Backups and auto-saves: auto_saves.cpp. Path "" stands for the projects that were never saved. Programs go by their
   // platform::processMark().

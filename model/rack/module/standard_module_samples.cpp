@@ -57,9 +57,10 @@ void StandardModule::handleFileMessage(FileMessage& message) {
 
 void StandardModule::keepNamesOfLostSamples(KaleiFile& project) {
   manageAudioFilePaths([&](String* path) {
-    if (const std::string name = nameBesideProject(path);
-        !name.empty() && !platform::factsOf(audioFileFor(path)).exists)
-      project.keepSampleName(name);
+    const std::string file = audioFileFor(path), name = nameBesideProject(path);
+    if (file.empty() || platform::factsOf(file).exists) return path;
+    project.keepSampleName(file);
+    if (!name.empty()) project.keepSampleName("./" + name);
     return path;
   });
 }

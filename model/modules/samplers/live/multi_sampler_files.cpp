@@ -23,12 +23,24 @@ double megabytesOf(const MediaBufferAudio* audio) {
   return audio ? double(audio->getRawNumElements()) * audio->getNumChannels() * sizeof(float) / kBytesInMegabyte : 0;
 }
 
+// Audio that is still as its lost file had it goes back under that name, by which others may know it, too. "": it needs
+// a new one.
+std::string nameOfLostFile(const BufferInfo& buffer, const std::string& folder) {
+  const ArrayList* files = buffer.isUnsaved() ? nullptr : buffer.fileNameList.get();
+  const std::string path = files && files->size() == 1 ? textOf(files->get<String>(0)) : "";
+  const std::string name = path.substr(path.rfind('/') + 1);
+  const bool isOfProject = path == "./" + name || path == folder + "/" + name;
+  return isOfProject && name.ends_with(".aiff") && !platform::factsOf(folder + "/" + name).exists ? name : "";
+}
+
 // Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,
 // in which a name is never given again, as some state may still hold it.
-RecordingFile fileForRecording(const FileMessage& message, const std::string& name) {
+RecordingFile fileForRecording(const FileMessage& message, const BufferInfo& buffer) {
+  const std::string name = textOf(buffer.name);
   if (message.getPathName()) {
     const auto* project = as<KaleiFile>(message.getKaleiFile());
-    return {.folder = project->getAudioSamplesPath(), .name = project->getAudioSampleFileName(name)};
+    const std::string samples = project->getAudioSamplesPath(), lost = nameOfLostFile(buffer, samples);
+    return {.folder = samples, .name = lost.empty() ? project->getAudioSampleFileName(name) : lost};
   }
   const std::string folder = KaleiFileUtils::getPathnameForPluginRecordings();
   const std::string dated = platform::localTime("%Y-%m-%d-%H%M%S") + "-" + name;
@@ -381,7 +393,7 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     const auto state = buffer.history.now();
     ArrayList* files = nullptr;
     if (!isCleared) {
-      RecordingFile file = fileForRecording(message, buffer.name ? buffer.name->str() : "");
+      RecordingFile file = fileForRecording(message, buffer);
       file.sampleRate = sampleRateOf(buffer);
       const unsigned frames =
           std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());

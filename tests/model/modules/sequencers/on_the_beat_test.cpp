@@ -25,13 +25,13 @@ class OnTheBeat : public SoundFixture {
     return module;
   }
   // On a Groove Clock of the stack. One that stands below it is heard a pass later.
-  MonoNote* addNotesWithClock(bool below) {
+  MonoNote* addNotesWithClock(bool below, unsigned output = GrooveClock::kGrooveOut) {
     auto* ownClock = below ? nullptr : add<GrooveClock>();
     auto* notes = addSequencer<MonoNote>("MonoNote");
     if (below) ownClock = add<GrooveClock>();
     notes->clearPortRefList(kSeqClockInPortID);
     notes->updateConnections(kSeqClockInPortID);
-    cable(ownClock, GrooveClock::kGrooveOut, notes, kSeqClockInPortID);
+    cable(ownClock, output, notes, kSeqClockInPortID);
     return notes;
   }
   void removeAll() {
@@ -236,14 +236,19 @@ TEST_F(OnTheBeat, APatternBeginsAnewInLongerBlocksOnAClockBelowIt) {
 
 TEST_F(OnTheBeat, APatternKeepsTimeOnAClockBelowItAlsoWhenBlocksVary) {
   constexpr unsigned kBeats = 16, kFramesInBeat = 3000, kLongest = 1024 / 8;
-  addNotesWithClock(true);
-  const long start = frames;
-  run(true);
-  for (unsigned n = 0; frames - start < long(kBeats * kFramesInBeat); ++n) pass(n % 1000 ? 64 : 1024);
-  const auto begun = listener->take(kNoteOn);
-  ASSERT_GE(begun.size(), kBeats);
-  for (unsigned beat = 0; beat < kBeats; ++beat)
-    EXPECT_NEAR(begun[beat].frame - start, beat * kFramesInBeat + kLongest / 2, kLongest / 2 + 2) << beat;
+  for (const unsigned output : {GrooveClock::kGrooveOut, GrooveClock::kStandardOut}) {
+    addNotesWithClock(true, output);
+    const long start = frames;
+    run(true);
+    for (unsigned n = 0; frames - start < long(kBeats * kFramesInBeat); ++n) pass(n % 1000 ? 64 : 1024);
+    const auto begun = listener->take(kNoteOn);
+    ASSERT_GE(begun.size(), kBeats) << output;
+    for (unsigned beat = 0; beat < kBeats; ++beat)
+      EXPECT_NEAR(begun[beat].frame - start, beat * kFramesInBeat + kLongest / 2, kLongest / 2 + 2) << output;
+    run(false);
+    pass();
+    removeAll();
+  }
 }
 
 TEST_F(OnTheBeat, ASequencerThatJoinsAtTheBarPlaysItWhole) {

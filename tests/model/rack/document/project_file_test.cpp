@@ -315,13 +315,19 @@ TEST_F(ProjectFiles, ALostSampleStaysLostWhereAnotherHasItsName) {
 }
 
 TEST_F(ProjectFiles, NoNewSampleGetsTheNameOfALostOne) {
-  addSample("Kick.aiff", "deep");
   copyAudioOnSave(true);
+  addSample("Kick.aiff", "deep");
+  SampleHolder* snare = addSample("Snare.aiff", "deep");
   ASSERT_TRUE(save("Song.kmp"));
+  snare->sample = String::newFromCString(mm(), snare->file());  // the whole path
   ASSERT_FALSE(platform::moveFile(path("Song.media"), path("away")));
-  addSample("Kick.aiff", "high");
+  for (const char* name : {"Kick.aiff", "Snare.aiff"}) addSample(name, "high");
   ASSERT_TRUE(save("Song.kmp"));
-  EXPECT_EQ(loaded("Song.kmp"), "/Song.media/AudioSamples/Kick-1.aiff high");
+  for (const char* name : {"Kick", "Snare"}) {
+    const std::string saved = path("Song.media/AudioSamples/") + name;
+    EXPECT_FALSE(platform::factsOf(saved + ".aiff").exists) << name;
+    EXPECT_EQ(contentOf(saved + "-1.aiff"), "high");
+  }
 }
 
 TEST_F(ProjectFiles, ASampleInTheCacheIsAlwaysCopied) {

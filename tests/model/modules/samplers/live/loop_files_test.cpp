@@ -266,6 +266,20 @@ TEST_F(LoopFiles, SavingElsewhereRescuesWhatALostStickHad) {
   EXPECT_TRUE(audioOf(0) == loop);
 }
 
+TEST_F(LoopFiles, AFolderThatComesBackReplacesNoLaterLoop) {
+  beginLooper(1);
+  take(0.5f);
+  save(song());
+  fs::rename(folder / "Song.media", folder / "away");
+  save(song());
+  const Sound later = take(0.25f);
+  save(song());
+  close();
+  fs::copy(folder / "away", folder / "Song.media", fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+  open(song());
+  EXPECT_TRUE(audioOf(0) == later);
+}
+
 TEST_F(LoopFiles, ASaveThatFailedHalfwayLeavesAllLoopsToTheNext) {
   beginLooper(2);
   command(kAddBuffer);
