@@ -1,6 +1,7 @@
 // Where a buffer's audio comes from, and where it is kept: undo files, and files of the project.
 #include <cerrno>
 
+#include "model/media/files/file_names.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/media/recordings/live_samples.h"
 #include "model/media/recordings/recording_file.h"
@@ -24,23 +25,26 @@ double megabytesOf(const MediaBufferAudio* audio) {
 }
 
 // Audio that is still as its lost file had it goes back under that name, by which others may know it, too. "": it needs
-// a new one.
-std::string nameOfLostFile(const BufferInfo& buffer, const std::string& folder) {
+// a new one, as does what came from another project.
+std::string nameOfLostFile(const BufferInfo& buffer, const String* home, const FileMessage& message) {
   const ArrayList* files = buffer.isUnsaved() ? nullptr : buffer.fileNameList.get();
-  const std::string path = files && files->size() == 1 ? textOf(files->get<String>(0)) : "";
-  const std::string name = path.substr(path.rfind('/') + 1);
-  const bool isOfProject = path == "./" + name || path == folder + "/" + name;
-  return isOfProject && name.ends_with(".aiff") && !platform::factsOf(folder + "/" + name).exists ? name : "";
+  if (!files || files->size() != 1) return "";
+  const std::string file = KaleiFile::autoRelateAudioFilePath(textOf(files->get<String>(0)), textOf(home));
+  const std::string name(fileNameOf(file)), beside = "./" + name;
+  const bool isOfProject = file == KaleiFile::autoRelateAudioFilePath(beside, textOf(message.getPrevPathName()));
+  const std::string target = KaleiFile::autoRelateAudioFilePath(beside, textOf(message.getPathName()));
+  return isOfProject && hasExtension(name, "AIFF") && !platform::factsOf(target).exists ? name : "";
 }
 
 // Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,
 // in which a name is never given again, as some state may still hold it.
-RecordingFile fileForRecording(const FileMessage& message, const BufferInfo& buffer) {
+RecordingFile fileForRecording(const BufferInfo& buffer, const String* home, const FileMessage& message) {
   const std::string name = textOf(buffer.name);
   if (message.getPathName()) {
     const auto* project = as<KaleiFile>(message.getKaleiFile());
-    const std::string samples = project->getAudioSamplesPath(), lost = nameOfLostFile(buffer, samples);
-    return {.folder = samples, .name = lost.empty() ? project->getAudioSampleFileName(name) : lost};
+    const std::string lost = nameOfLostFile(buffer, home, message);
+    return {.folder = project->getAudioSamplesPath(),
+            .name = lost.empty() ? project->getAudioSampleFileName(name) : lost};
   }
   const std::string folder = KaleiFileUtils::getPathnameForPluginRecordings();
   const std::string dated = platform::localTime("%Y-%m-%d-%H%M%S") + "-" + name;
@@ -393,7 +397,7 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     const auto state = buffer.history.now();
     ArrayList* files = nullptr;
     if (!isCleared) {
-      RecordingFile file = fileForRecording(message, buffer);
+      RecordingFile file = fileForRecording(buffer, getPathName(), message);
       file.sampleRate = sampleRateOf(buffer);
       const unsigned frames =
           std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());

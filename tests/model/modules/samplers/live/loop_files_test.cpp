@@ -280,6 +280,35 @@ TEST_F(LoopFiles, AFolderThatComesBackReplacesNoLaterLoop) {
   EXPECT_TRUE(audioOf(0) == later);
 }
 
+TEST_F(LoopFiles, AStackFromElsewhereTakesNoNameOfALostLoop) {
+  platform::makeFolders(folder / "old");
+  beginLooper(1);
+  const Sound other = take(0.25f);
+  save(folder / "old/Song.kmp");
+  const std::string exported = folder / "Stack.kstk";
+  post([&](MemoryManager* mm) {
+    return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlExportGroup,
+                                         listOf({text(exported)})(mm),
+                                         quarlo_base::EntityRef::newEntityRef(mm, stack()->getEntityId()));
+  });
+  settle();
+  take(0.5f);
+  save(song());
+  ASSERT_EQ(savedSamples("Stack"), savedSamples());
+  close();
+  fs::rename(folder / "Song.media", folder / "away");
+  open(song());
+  post([&](MemoryManager* mm) {
+    return ModelEditCommand::newImportStackFromLibraryCmd(mm, String::newFromCString(mm, exported), ui(), dispatcher(),
+                                                          session()->getEntityId(), 0);
+  });
+  settle();
+  fs::remove_all(folder / "Stack.media");
+  reopen();
+  EXPECT_EQ(savedSamples().size(), 1u);
+  EXPECT_FALSE(audioOf(0) == other);
+}
+
 TEST_F(LoopFiles, ASaveThatFailedHalfwayLeavesAllLoopsToTheNext) {
   beginLooper(2);
   command(kAddBuffer);
