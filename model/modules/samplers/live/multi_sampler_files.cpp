@@ -1,5 +1,6 @@
 // Where a buffer's audio comes from, and where it is kept: undo files, and files of the project.
 #include <cerrno>
+#include <filesystem>
 
 #include "model/media/files/file_names.h"
 #include "model/media/files/kalei_file_utils.h"
@@ -33,7 +34,11 @@ std::string nameOfLostFile(const BufferInfo& buffer, const String* home, const F
   const std::string name(fileNameOf(file)), beside = "./" + name;
   const bool isOfProject = file == KaleiFile::autoRelateAudioFilePath(beside, textOf(message.getPrevPathName()));
   const std::string target = KaleiFile::autoRelateAudioFilePath(beside, textOf(message.getPathName()));
-  return isOfProject && hasExtension(name, "AIFF") && !platform::factsOf(target).exists ? name : "";
+  // Else the project could not be saved: a link to a lost disk is in the way, and some disks refuse some names.
+  std::error_code none;
+  const bool canBeMade = !platform::factsOf(target).exists && !std::filesystem::is_symlink(target, none) &&
+                         name == safeFileName(name) && hasExtension(name, "AIFF");
+  return isOfProject && canBeMade ? name : "";
 }
 
 // Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,

@@ -280,6 +280,20 @@ TEST_F(LoopFiles, AFolderThatComesBackReplacesNoLaterLoop) {
   EXPECT_TRUE(audioOf(0) == later);
 }
 
+TEST_F(LoopFiles, AProjectIsSavedAlsoWhenItsSampleWasALinkToALostDisk) {
+  beginLooper(1);
+  const std::string samples = folder / "Song.media/AudioSamples/", disk = folder / "disk";
+  for (const std::string& place : {samples, disk}) platform::makeFolders(place);
+  fs::create_symlink(soundFile("disk/Kick.aiff", kLoop, [](long) { return 0.5f; }), samples + "Kick.aiff");
+  load(0, {samples + "Kick.aiff"});
+  const Sound kick = audioOf(0);
+  save(song());
+  fs::remove_all(disk);
+  reopen();
+  EXPECT_EQ(kick.size(), kLoop);
+  EXPECT_TRUE(audioOf(0) == kick);
+}
+
 TEST_F(LoopFiles, AStackFromElsewhereTakesNoNameOfALostLoop) {
   platform::makeFolders(folder / "old");
   beginLooper(1);
