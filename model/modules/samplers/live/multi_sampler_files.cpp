@@ -1,6 +1,5 @@
 // Where a buffer's audio comes from, and where it is kept: undo files, and files of the project.
 #include <cerrno>
-#include <filesystem>
 
 #include "model/media/files/file_names.h"
 #include "model/media/files/kalei_file_utils.h"
@@ -29,27 +28,19 @@ double megabytesOf(const MediaBufferAudio* audio) {
 // a new one, as does what came from another project.
 std::string nameOfLostFile(const BufferInfo& buffer, const String* home, const FileMessage& message) {
   const ArrayList* files = buffer.isUnsaved() ? nullptr : buffer.fileNameList.get();
-  if (!files || files->size() != 1) return "";
+  if (!message.getPathName() || !files || files->size() != 1) return "";
   const std::string file = KaleiFile::autoRelateAudioFilePath(textOf(files->get<String>(0)), textOf(home));
-  const std::string name(fileNameOf(file)), beside = "./" + name;
-  const bool isOfProject = file == KaleiFile::autoRelateAudioFilePath(beside, textOf(message.getPrevPathName()));
-  const std::string target = KaleiFile::autoRelateAudioFilePath(beside, textOf(message.getPathName()));
-  // Else the project could not be saved: a link to a lost disk is in the way, and some disks refuse some names.
-  std::error_code none;
-  const bool canBeMade = !platform::factsOf(target).exists && !std::filesystem::is_symlink(target, none) &&
-                         name == safeFileName(name) && hasExtension(name, "AIFF");
-  return isOfProject && canBeMade ? name : "";
+  const std::string name(fileNameOf(file));
+  const bool isOfProject = file == KaleiFile::autoRelateAudioFilePath("./" + name, textOf(message.getPrevPathName()));
+  return isOfProject && hasExtension(name, "AIFF") ? name : "";
 }
 
 // Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,
 // in which a name is never given again, as some state may still hold it.
-RecordingFile fileForRecording(const BufferInfo& buffer, const String* home, const FileMessage& message) {
-  const std::string name = textOf(buffer.name);
+RecordingFile fileForRecording(const FileMessage& message, const std::string& name) {
   if (message.getPathName()) {
     const auto* project = as<KaleiFile>(message.getKaleiFile());
-    const std::string lost = nameOfLostFile(buffer, home, message);
-    return {.folder = project->getAudioSamplesPath(),
-            .name = lost.empty() ? project->getAudioSampleFileName(name) : lost};
+    return {.folder = project->getAudioSamplesPath(), .name = project->getAudioSampleFileName(name)};
   }
   const std::string folder = KaleiFileUtils::getPathnameForPluginRecordings();
   const std::string dated = platform::localTime("%Y-%m-%d-%H%M%S") + "-" + name;
@@ -402,11 +393,18 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     const auto state = buffer.history.now();
     ArrayList* files = nullptr;
     if (!isCleared) {
-      RecordingFile file = fileForRecording(buffer, getPathName(), message);
+      RecordingFile file = fileForRecording(message, textOf(buffer.name));
       file.sampleRate = sampleRateOf(buffer);
       const unsigned frames =
           std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());
-      if (const int failure = file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames)) {
+      const auto writeAs = [&](const std::string& name) {
+        file.name = name;
+        return name.empty() || file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames);
+      };
+      const std::string newName = file.name;
+      int failure = writeAs(nameOfLostFile(buffer, getPathName(), message));
+      if (failure) failure = writeAs(newName);  // also where something has the old name, or the disk refuses it
+      if (failure) {
         message.setFailure(failure);
         continue;
       }
