@@ -93,8 +93,10 @@ std::string KaleiFile::getUniqueFileName(const std::string& folder, std::string_
       folder, [&](int n) { return begin + std::to_string(n) + ".aiff"; }, given);
 }
 
-std::string KaleiFile::getAudioSampleFileName(std::string_view name) const {
-  return getUniqueFileName(getAudioSamplesPath(), getProjectName() + "-" + std::string(name), keptSamples_);
+std::string KaleiFile::getAudioSampleFileName(std::string_view name, const std::string& lost) const {
+  std::set<std::string> kept = keptSamples_;
+  kept.erase(autoRelateAudioFilePath(lost));
+  return getUniqueFileName(getAudioSamplesPath(), getProjectName() + "-" + std::string(name), kept);
 }
 
 std::string KaleiFile::getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer,

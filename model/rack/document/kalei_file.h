@@ -44,7 +44,8 @@ class KaleiFile : public Class<KaleiFile, Object> {
   // Samples. A stored path that begins with "./" is relative to the project's samples.
   std::string getAutoSaveSampleFileName(std::string_view name, const std::string& folder, int buffer, unsigned fileType,
                                         const std::set<std::string>& given) const;  // without folder
-  std::string getAudioSampleFileName(std::string_view name) const;
+  // Of a new recording. It may have the place of a lost file that had the same audio; "": there was none.
+  std::string getAudioSampleFileName(std::string_view name, const std::string& lost) const;
   static std::string getUniqueFileName(const std::string& folder, std::string_view name,
                                        const std::set<std::string>& given = {});
   bool audioFileIsFromMediaFolder(std::string_view path) const;

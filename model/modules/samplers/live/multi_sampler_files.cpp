@@ -1,7 +1,6 @@
 // Where a buffer's audio comes from, and where it is kept: undo files, and files of the project.
 #include <cerrno>
 
-#include "model/media/files/file_names.h"
 #include "model/media/files/kalei_file_utils.h"
 #include "model/media/recordings/live_samples.h"
 #include "model/media/recordings/recording_file.h"
@@ -24,23 +23,12 @@ double megabytesOf(const MediaBufferAudio* audio) {
   return audio ? double(audio->getRawNumElements()) * audio->getNumChannels() * sizeof(float) / kBytesInMegabyte : 0;
 }
 
-// Audio that is still as its lost file had it goes back under that name, by which others may know it, too. "": it needs
-// a new one, as does what came from another project.
-std::string nameOfLostFile(const BufferInfo& buffer, const String* home, const FileMessage& message) {
-  const ArrayList* files = buffer.isUnsaved() ? nullptr : buffer.fileNameList.get();
-  if (!message.getPathName() || !files || files->size() != 1) return "";
-  const std::string file = KaleiFile::autoRelateAudioFilePath(textOf(files->get<String>(0)), textOf(home));
-  const std::string name(fileNameOf(file));
-  const bool isOfProject = file == KaleiFile::autoRelateAudioFilePath("./" + name, textOf(message.getPrevPathName()));
-  return isOfProject && hasExtension(name, "AIFF") ? name : "";
-}
-
 // Among the project's samples. A plug-in doesn't know where its host's project lies: all share a folder of the library,
 // in which a name is never given again, as some state may still hold it.
-RecordingFile fileForRecording(const FileMessage& message, const std::string& name) {
+RecordingFile fileForRecording(const FileMessage& message, const std::string& name, const std::string& lost) {
   if (message.getPathName()) {
     const auto* project = as<KaleiFile>(message.getKaleiFile());
-    return {.folder = project->getAudioSamplesPath(), .name = project->getAudioSampleFileName(name)};
+    return {.folder = project->getAudioSamplesPath(), .name = project->getAudioSampleFileName(name, lost)};
   }
   const std::string folder = KaleiFileUtils::getPathnameForPluginRecordings();
   const std::string dated = platform::localTime("%Y-%m-%d-%H%M%S") + "-" + name;
@@ -393,18 +381,15 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     const auto state = buffer.history.now();
     ArrayList* files = nullptr;
     if (!isCleared) {
-      RecordingFile file = fileForRecording(message, textOf(buffer.name));
+      // What only lacks its file may have that name again, which the next recording would get otherwise. Not what came
+      // from another project, where the same name is another file.
+      const bool isOfProject = textOf(getPathName()) == textOf(message.getPrevPathName());
+      const ArrayList* lost = isOfProject && !buffer.isUnsaved() ? buffer.fileNameList.get() : nullptr;
+      RecordingFile file = fileForRecording(message, textOf(buffer.name), lost ? textOf(lost->get<String>(0)) : "");
       file.sampleRate = sampleRateOf(buffer);
       const unsigned frames =
           std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());
-      const auto writeAs = [&](const std::string& name) {
-        file.name = name;
-        return name.empty() || file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames);
-      };
-      const std::string newName = file.name;
-      int failure = writeAs(nameOfLostFile(buffer, getPathName(), message));
-      if (failure) failure = writeAs(newName);  // also where something has the old name, or the disk refuses it
-      if (failure) {
+      if (const int failure = file.folder.empty() ? EACCES : file.write(*buffer.audio, 0, frames)) {
         message.setFailure(failure);
         continue;
       }
