@@ -56,6 +56,7 @@ class KaleiFile : public Class<KaleiFile, Object> {
   static std::string autoRelateAudioFilePath(const std::string& path, const std::string& baseProject);
   // No new sample of this project gets that place: what had it is lost, and may come back.
   void keepSampleName(const std::string& path) { keptSamples_.insert(autoRelateAudioFilePath(path)); }
+  const std::set<std::string>& keptSamples() const { return keptSamples_; }
 
   // Backups and auto-saves: auto_saves.cpp. Path "" stands for the projects that were never saved. Programs go by their
   // platform::processMark().

@@ -1,9 +1,12 @@
 #pragma once
 #include <atomic>
+#include <set>
+#include <string>
 
 #include "model/music/gain.h"
 #include "model/rack/document/data_table.h"
 #include "model/rack/document/group.h"
+#include "model/runtime/base/heap_held.h"
 #include "model/runtime/events/file_message.h"
 
 namespace quarlo_model {
@@ -126,6 +129,7 @@ class Session final : public Class<Session, KaleiModelObject> {
   int32_t currGroupOffset_ = 0;
 
   Ref<String> pathName_, prevPathName_;
+  quarlo_base::HeapHeld<std::set<std::string>> lostSamples_;  // no new one gets their names while the project is open
   uint32_t copyAudioOnSave_ = 0;
   std::atomic<bool> changed_{false};
   uint32_t takeNumber_ = 1;

@@ -147,9 +147,12 @@ bool Session::olh_saveSession(Domain* domain, const std::string& path, bool auto
     if (const std::string newName = sessionNameForSessionBundle(path); !newName.empty())
       name = String::newFromCString(mm, newName);
     setPathName(String::newFromCString(mm, path));
+    if (lostSamples_)
+      for (const std::string& lost : *lostSamples_) file->keepSampleName(lost);
     for (unsigned g = 0; g < getNumGroups(); ++g)
       for (unsigned m = 0; m < getGroup(g)->getNumModules(); ++m)
         getGroup(g)->getModule(m)->keepNamesOfLostSamples(*file);
+    lostSamples_.emplace(file->keptSamples());
   }
 
   FileMessage* message = FileMessage::newFileMsg(mm, kFileWillBeSaved, getEntityId(), getEntityId());

@@ -267,17 +267,25 @@ TEST_F(LoopFiles, SavingElsewhereRescuesWhatALostStickHad) {
 }
 
 TEST_F(LoopFiles, AFolderThatComesBackReplacesNoLaterLoop) {
-  beginLooper(1);
-  take(0.5f);
-  save(song());
-  fs::rename(folder / "Song.media", folder / "away");
-  save(song());
-  const Sound later = take(0.25f);
-  save(song());
-  close();
-  fs::copy(folder / "away", folder / "Song.media", fs::copy_options::recursive | fs::copy_options::overwrite_existing);
-  open(song());
-  EXPECT_TRUE(audioOf(0) == later);
+  for (const bool isSavedUnchanged : {true, false}) {
+    beginLooper(1);
+    take(0.5f);
+    save(song());
+    fs::rename(folder / "Song.media", folder / "away");
+    if (isSavedUnchanged) save(song());
+    Sound last;
+    for (const float level : {0.25f, 0.125f}) {
+      last = take(level);
+      save(song());
+    }
+    close();
+    fs::copy(folder / "away", folder / "Song.media",
+             fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+    open(song());
+    EXPECT_TRUE(audioOf(0) == last) << isSavedUnchanged;
+    close();
+    for (const char* name : {"away", "Song.media", "Song.kmp"}) fs::remove_all(folder / name);
+  }
 }
 
 TEST_F(LoopFiles, AProjectIsSavedAlsoWhenItsSampleWasALinkToALostDisk) {
