@@ -382,10 +382,11 @@ void MultiSampler::saveWithBuffers(FileMessage& message) {
     ArrayList* files = nullptr;
     if (!isCleared) {
       // What only lacks its file may have that name again, which the next recording would get otherwise. Not what came
-      // from another project, where the same name is another file.
+      // from another project, where the same name is another file, nor what was joined from several.
       const bool isOfProject = textOf(getPathName()) == textOf(message.getPrevPathName());
-      const ArrayList* lost = isOfProject && !buffer.isUnsaved() ? buffer.fileNameList.get() : nullptr;
-      RecordingFile file = fileForRecording(message, textOf(buffer.name), lost ? textOf(lost->get<String>(0)) : "");
+      const ArrayList* before = isOfProject && !buffer.isUnsaved() ? buffer.fileNameList.get() : nullptr;
+      const std::string lost = before && before->size() == 1 ? textOf(before->get<String>(0)) : "";
+      RecordingFile file = fileForRecording(message, textOf(buffer.name), lost);
       file.sampleRate = sampleRateOf(buffer);
       const unsigned frames =
           std::min(quarlo_base::currentValue(buffer.framesToSave), buffer.audio->getRawNumElements());

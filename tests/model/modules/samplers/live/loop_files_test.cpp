@@ -288,6 +288,21 @@ TEST_F(LoopFiles, AFolderThatComesBackReplacesNoLaterLoop) {
   }
 }
 
+TEST_F(LoopFiles, ALongerLoopDoesNotTakeTheNameOfItsFirstFile) {
+  beginLooper(1);
+  take(0.5f);
+  save(song());
+  load(0, {soundFile("Kick.aiff", kLoop, [](long) { return 0.25f; })}, quarlo_model::kAppendToBuffer);
+  const Sound both = audioOf(0);
+  EXPECT_EQ(both.size(), 2 * kLoop);
+  fs::rename(folder / "Song.media", folder / "away");
+  save(song());
+  close();
+  fs::copy(folder / "away", folder / "Song.media", fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+  open(song());
+  EXPECT_TRUE(audioOf(0) == both);
+}
+
 TEST_F(LoopFiles, AProjectIsSavedAlsoWhenItsSampleWasALinkToALostDisk) {
   beginLooper(1);
   const std::string samples = folder / "Song.media/AudioSamples/", disk = folder / "disk";
