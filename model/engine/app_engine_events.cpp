@@ -70,7 +70,10 @@ void disconnectStacks(const Patchbay& patchbay) {
 void AppEngine::closeSession(Session* session) {
   info("AppEngine.closeSession\n");
   finishClosing();
-  if (session == sessions_.front()) stopRecording();  // the takes of the mixes are its own
+  if (session == sessions_.front()) {  // the takes are its own
+    stopRecording();
+    getRenderContext()->endRta();
+  }
   if (sessions_.size() == 1) getRenderContext()->setTransportRunning(false);
   getRemotes().removeSession(session);
   if (starting_ == session) starting_ = nullptr;
@@ -216,16 +219,10 @@ void AppEngine::handleClockMessage(ClockMessage* message) {
 }
 
 void AppEngine::toggleRtaRecording() {
-  constexpr unsigned kRtaRecord = quarlo_module::GrooveClock::kRtaRecord;
-  for (const Ref<Session>& session : sessions_) {
-    StandardModule* clock = session->getMasterClock();
-    if (!clock) continue;
-    const bool starts = clock->getIntParamById(kRtaRecord) == 0;
-    clock->setIntParamById(kRtaRecord, starts);
-    if (!starts) continue;
-    sendMessage(StandardMessage::newStandardMsg(mm(), kRtaRecordQueued, getEntityId(), getDispatcherEid()));
-    notifyPropertyChanged(getEntityId(), kEngineRtaState, nullptr, Integer::newInteger(mm(), 1));
-  }
+  const bool starts = !getRenderContext()->rtaRecordsOrWill();
+  for (const Ref<Session>& session : sessions_)
+    if (StandardModule* clock = session->getMasterClock())
+      clock->setIntParamById(quarlo_module::GrooveClock::kRtaRecord, starts);
 }
 
 // Events --------------------------------------------------------------------------------------------------------------

@@ -108,6 +108,7 @@ void Engine::takeEvents() {
   do {
     handleAllEvents();
   } while (getNumEventsHandledLastCycle() > 0 && platform::hostTime() < end);
+  tellRtaState();
 }
 
 void Engine::introduce() {
@@ -159,15 +160,16 @@ void Engine::sendReflectedEvents() {
 
 // Automation ----------------------------------------------------------------------------------------------------------
 
-void Engine::renderRta() {
-  RenderContext& c = *context_;
-  if (c.renderRta()) {
-    const unsigned state = c.rtaQueuedState == kRtaStartQueued ? 1 : c.rtaRecState == kRtaRecording ? 2 : 0;
-    constexpr unsigned kTypes[] = {kRtaRecordEnded, kRtaRecordQueued, kRtaRecordStarted};
-    sendMessage(StandardMessage::newStandardMsg(mm(), kTypes[state], getEntityId(), dispatcher_));
-    notifyPropertyChanged(getEntityId(), kEngineRtaState, state ? Integer::newInteger(mm(), c.rtaBeatCounter) : nullptr,
-                          Integer::newInteger(mm(), int(state)));
-  }
+// To the windows and the controllers, also while the song stands.
+void Engine::tellRtaState() {
+  const RenderContext& c = *context_;
+  const unsigned state = c.rtaQueuedState == kRtaStartQueued ? 1 : c.rtaRecState == kRtaRecording ? 2 : 0;
+  const std::pair now(state, c.rtaBeatCounter);
+  if (std::exchange(toldRta_, now) == now) return;
+  constexpr unsigned kTypes[] = {kRtaRecordEnded, kRtaRecordQueued, kRtaRecordStarted};
+  sendMessage(StandardMessage::newStandardMsg(mm(), kTypes[state], getEntityId(), dispatcher_));
+  notifyPropertyChanged(getEntityId(), kEngineRtaState, state ? Integer::newInteger(mm(), c.rtaBeatCounter) : nullptr,
+                        Integer::newInteger(mm(), int(state)));
 }
 
 void Engine::checkRtaReportNeeded() {

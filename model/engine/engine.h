@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "model/engine/midi_schedule_command.h"
@@ -85,7 +86,6 @@ class Engine : public EngineDomain {
 
   void resetMidiScheduling();  // the transport has stopped
 
-  void renderRta() override;
   void updateRenderCtxRtaParam(unsigned paramId, int value);
 
   RemoteManagers& getRemotes() { return remotes_; }
@@ -100,7 +100,7 @@ class Engine : public EngineDomain {
   // The steps of a pass that every engine has. Each follows the one before it.
   void beginPass(uint64_t hostNs, unsigned frames, unsigned controlFrames);
   void beginHostPass(uint64_t hostNs, unsigned frames);  // the same for blocks of any length: no frame is lost
-  void introduce();  // before the events: once there is a link, the dispatcher hears that this engine runs
+  void introduce();             // before the events: once there is a link, the dispatcher hears that this engine runs
   uint64_t nsForEdits() const;  // so much of a pass may go to what changes the model
   virtual void takeEvents();
   void sendReflectedEvents();
@@ -126,6 +126,7 @@ class Engine : public EngineDomain {
   void sendOffline(OfflineCommand*);
   bool handleMessage(quarlo_event::StandardMessage*);  // false: none of ours
   void handlePreviewMessage(quarlo_event::StandardMessage*);
+  void tellRtaState();
   void tellSchedulerSettings();
   void tellScheduler(unsigned eventType, Object* arg = nullptr, Object* value = nullptr);
   void setLearnCommand(PropertyCommand*);
@@ -139,6 +140,7 @@ class Engine : public EngineDomain {
   RemoteManagers remotes_{*this};
   Ref<PropertyCommand> midiLearnCmd_, oscLearnCmd_;
 
+  std::pair<unsigned, int> toldRta_{0, -1};  // the state and its beat
   bool introduced_ = false;
   unsigned carriedFrames_ = 0;  // of the last pass, that did not fill a control frame
   unsigned commandsOut_ = 0;

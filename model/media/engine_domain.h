@@ -18,7 +18,6 @@ class EngineDomain : public KaleiDomain {
   using KaleiDomain::KaleiDomain;
 
   virtual quarlo_base::entityId getDispatcherEid() const = 0;
-  virtual void renderRta() = 0;  // the master clock, once a pass, after it has moved the context's beat
 
   // Assign what a controller sends to the parameter that waits for it, and tell those who listen. MIDI comes here from
   // the remote controllers, OSC from the dispatcher.

@@ -22,17 +22,24 @@ Object* RenderContext::clone() {
 
 double RenderContext::calcRtaTimeFor(double time, bool quantize) { return quantize ? std::round(time) : time; }
 
-bool RenderContext::renderRta() {
+bool RenderContext::rtaRecordsOrWill() const {
+  return rtaQueuedState == kRtaStartQueued || (rtaRecState == kRtaRecording && rtaQueuedState != kRtaStopQueued);
+}
+
+void RenderContext::setRtaRecording(bool on) {
+  if (on) return setRtaQueuedState(kRtaStartQueued);
+  if (rtaRecState != kRtaRecording) return endRta();
+  rtaQueuedState = kRtaStopQueued;  // until then its beats count on
+}
+
+void RenderContext::renderRta() {
   const bool newBeat = newBeatOffset >= 0;
   const bool onGrid = (rtaQuantizeMode == kRtaOnBeat && newBeat) || (rtaQuantizeMode == kRtaOnBar && newBar);
   const auto timeNow = [&] { return calcRtaTimeFor(passBeat, rtaQuantizeMode != kRtaImmediate); };
-  bool changed = false;
 
   if (rtaQueuedState == kRtaStartQueued) {
-    if (newBeat && rtaQuantizeMode == kRtaOnBar && beatsPerBar) {
+    if (newBeat && rtaQuantizeMode == kRtaOnBar && beatsPerBar)
       rtaBeatCounter = int(beatsPerBar) - int(std::fmod(std::floor(passBeat), beatsPerBar)) - 1;
-      changed = true;
-    }
     if (rtaQuantizeMode == kRtaImmediate || onGrid) {
       rtaRecState = kRtaRecording;
       rtaStartTime = timeNow();
@@ -40,18 +47,11 @@ bool RenderContext::renderRta() {
       ++rtaRecNumber;
       rtaQueuedState = kRtaNothingQueued;
       rtaStopOnBeat_ = false;
-      changed = true;
     }
   }
-  if (rtaRecState == kRtaEnded) {
-    rtaRecState = kRtaIdle;
-    changed = true;
-  }
+  if (rtaRecState == kRtaEnded) rtaRecState = kRtaIdle;
   if (rtaRecState == kRtaRecording) {
-    if (newBeat) {
-      rtaBeatCounter = int(passBeat - rtaStartTime) + 1;
-      changed = true;
-    }
+    if (newBeat) rtaBeatCounter = int(passBeat - rtaStartTime) + 1;
     if (passBeat - rtaStartTime >= rtaAutoRecordLength && rtaQueuedState != kRtaStopQueued) {
       rtaQueuedState = kRtaStopQueued;
       rtaStopOnBeat_ = true;
@@ -63,9 +63,7 @@ bool RenderContext::renderRta() {
     rtaQueuedState = kRtaNothingQueued;
     rtaBeatCounter = -1;
     rtaStopOnBeat_ = false;
-    changed = true;
   }
-  return changed;
 }
 
 void RenderContext::endRta() {

@@ -63,7 +63,7 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   unsigned rtaRecNumber = 0;
   unsigned rtaQuantizeMode = kRtaImmediate;
   unsigned rtaAutoRecordLength = kDefaultRtaBeats;
-  unsigned rtaPlayCounter = 0;       // tracks that play in this pass
+  unsigned rtaPlayCounter = 0;  // tracks that play in this pass
   bool rtaOverload = false;
   unsigned maxRtaTracksAllowed = 12;
   void setRtaQueuedState(unsigned state) {
@@ -71,8 +71,10 @@ class RenderContext : public Class<RenderContext, EngineContext> {
     rtaBeatCounter = -1;
   }
   static double calcRtaTimeFor(double time, bool quantize);
-  bool renderRta();  // once a pass; true when there is something to report
-  void endRta();     // a take that runs ends here; one that waits for its beat doesn't begin
+  bool rtaRecordsOrWill() const;
+  void setRtaRecording(bool on);  // from the next beat or bar, as the musician has chosen
+  void renderRta();               // once a pass, while the song runs
+  void endRta();                  // a take that runs ends here; one that waits for its beat doesn't begin
 
  private:
   bool rtaStopOnBeat_ = false;

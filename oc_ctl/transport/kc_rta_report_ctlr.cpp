@@ -88,7 +88,7 @@ void KCRtaReportCtlr::updateRtaReportData(const quarlo_base::ArrayList& rows) {
 void KCRtaReportCtlr::updateRtaState(int state, int beatCount) {
   out<KVButton>("recordBtn")->setIntValue(state != RtaIdle);
   out<ui::TextField>("stateField")
-      ->setText(state == RtaRecording ? "Recording, beat " + std::to_string(std::max(beatCount, 0) + 1)
+      ->setText(state == RtaRecording ? "Recording, beat " + std::to_string(std::max(beatCount, 1))
                 : state == RtaQueued  ? "Recording begins soon"
                                       : "Records what controllers change while the transport runs");
 }

@@ -103,9 +103,6 @@ class AuEngine final : public Engine, private PluginMidi {
   void checkParamChangedTimer() override;
   void notifyLevels(unsigned propertyId, void (Group::*collect)(ParamValueArray*));
   void toggleRtaRecording() override;
-  void stopRtaRecording();
-  bool rtaRecordsOrWill() const;
-  void tellRtaState(unsigned eventType, int state);
 
   const quarlo_plugin::PluginBuild& build_;
   const platform::Settings settings_;

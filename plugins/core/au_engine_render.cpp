@@ -112,7 +112,7 @@ void AuEngine::followTransport(const Transport::Block& now) {
   if (now.stops) {
     if (group) group->allNotesOff();
     sendClockMessage(kClockStop, now.beat);
-    stopRtaRecording();
+    getRenderContext()->endRta();
   }
   if (now.starts) sendClockMessage(kClockStart, now.beat);
 }
@@ -131,7 +131,7 @@ void AuEngine::suspend() {
   if (Group* group = playingGroup()) group->allNotesOff();
   if (std::exchange(context.transportRunning, false)) {
     sendClockMessage(kClockStop, context.currentBeat);
-    stopRtaRecording();
+    context.endRta();
   }
   transport_.startAfresh();
   endAllNotes();
@@ -147,7 +147,7 @@ void AuEngine::renderPass(const HostBlock& block, Part part, const Transport::Pa
   hostMidi_.beginPass(tickFrame, context.controlRate, context.controlFrames, end < block.frames ? end : ~0u);
   sendReflectedEvents();
   getRemotes().render(&context);
-  if (context.transportRunning) renderRta();
+  if (context.transportRunning) context.renderRta();
   if (Group* group = playingGroup()) {
     readAudio(block, part);
     group->render(&context);
@@ -255,29 +255,9 @@ void AuEngine::notifyLevels(unsigned propertyId, void (Group::*collect)(ParamVal
 
 // Automation ----------------------------------------------------------------------------------------------------------
 
-bool AuEngine::rtaRecordsOrWill() const {
-  const RenderContext& context = *getRenderContext();
-  return context.rtaQueuedState == kRtaStartQueued ||
-         (context.rtaRecState == kRtaRecording && context.rtaQueuedState != kRtaStopQueued);
-}
-
-void AuEngine::tellRtaState(unsigned eventType, int state) {
-  sendMessage(StandardMessage::newStandardMsg(mm(), eventType, getEntityId(), getDispatcherEid()));
-  notifyPropertyChanged(getEntityId(), kEngineRtaState, nullptr, Integer::newInteger(mm(), state));
-}
-
 void AuEngine::toggleRtaRecording() {
   RenderContext& context = *getRenderContext();
-  if (!rtaRecordsOrWill()) {
-    context.setRtaQueuedState(kRtaStartQueued);
-    return tellRtaState(kRtaRecordQueued, 1);
-  }
-  context.rtaRecState == kRtaRecording ? context.setRtaQueuedState(kRtaStopQueued) : stopRtaRecording();
-}
-
-void AuEngine::stopRtaRecording() {
-  getRenderContext()->endRta();
-  tellRtaState(kRtaRecordEnded, 0);
+  context.setRtaRecording(!context.rtaRecordsOrWill());
 }
 
 }  // namespace quarlo_model

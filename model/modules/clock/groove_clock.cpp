@@ -33,8 +33,9 @@ void GrooveClock::fields(Fields& f) {
 void GrooveClock::fileWasLoaded() {
   ModuleType::fileWasLoaded();
   for (unsigned n = 0; n < numPresets(); ++n) {
-    setParamByIdForPreset(kRunState, 0, n, 0);  // nothing runs in a project that was just opened
-    setParamByIdForPreset(kExtSyncStatus, 0, n, int(kLeads));
+    // Nothing runs in a project that was just opened, and it stands at its start.
+    for (const unsigned id : {kRunState, kRtaRecord, kExtSyncStatus, kCurrBar, kCurrBeat, kRawBeat})
+      setParamByIdForPreset(id, 0, n, getModuleMeta()->getParamMetaForParamId(id)->initialValue);
     const float scale = getParamByIdForPreset(kGrooveScale, 0, n).asFloat();
     if (scale == 0 || getParamByIdForPreset(kGrooveAmount, 0, n).asFloat() != 0) continue;
     setParamByIdForPreset(kGrooveAmount, 0, n, scale * 100);  // what older projects called it
@@ -135,7 +136,7 @@ void GrooveClock::paramWasSet(unsigned id, int index, ParamValue oldValue, Param
       return newValue.asInt() ? start() : stop();
     case kRtaRecord:
       debug("GC: rta Record: %d currBeat: %f\n", newValue.asInt(), currBeat_);
-      rtaQueuedState_ = newValue.asInt() ? kRtaStartQueued : kRtaStopQueued;
+      if (auto* context = dynamic_cast<RenderContext*>(engineContext_)) context->setRtaRecording(newValue.asInt());
       return;
     case kSyncModeIn:
     case kSyncEnable:
@@ -228,10 +229,9 @@ void GrooveClock::stop() {
   stopSyncTransmission();
   if (isMaster_) {
     sendEventToEngine(kClockStop);
+    if (auto* context = dynamic_cast<RenderContext*>(engineContext_)) context->endRta();
     if (intValue(kRtaRecord)) {
-      setIntParamById(kRtaRecord, 0);
-      rtaQueuedState_ = 0;
-      if (auto* context = dynamic_cast<RenderContext*>(engineContext_)) context->endRta();
+      store(kRtaRecord, 0);
       sendEventToEngine(kRtaRecordEnded);
     }
   }
@@ -443,7 +443,9 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
   if (isMaster_) {
     if (!context.controlFrameOffset) context.currentBeat = out.groove[0];
     context.passBeat = beatBegan ? beat : out.groove[0];
-    renderRta(context);
+    context.renderRta();
+    if (const bool records = context.rtaRecordsOrWill(); records != bool(intValue(kRtaRecord)))
+      store(kRtaRecord, records);
   }
   endBlock(beat);
 }
@@ -476,14 +478,6 @@ double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
   }
   showPosition(beat);
   return beat;
-}
-
-void GrooveClock::renderRta(RenderContext& context) {
-  if (rtaQueuedState_) context.setRtaQueuedState(std::exchange(rtaQueuedState_, 0));
-  if (!context.engine || context.engine->getDomainId() != quarlo_base::kEngineDomain) return;
-  const unsigned before = context.rtaRecState;
-  context.engine->renderRta();
-  if (context.rtaRecState != before) store(kRtaRecord, int(context.rtaRecState == kRtaRecording));
 }
 
 void GrooveClock::endBlock(double beat) {

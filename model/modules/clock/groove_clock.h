@@ -157,7 +157,6 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   void renderRunning(RenderContext&, const Buffers&);
   music::BlockBeats blockBeats(const RenderContext&);
   double beginBeat(RenderContext&, unsigned frame, double beat);
-  void renderRta(RenderContext&);
   void endBlock(double beat);
 
   bool loops() const { return transLoopMode_ == 1 && transLoopEnd_ > transLoopStart_; }
@@ -193,7 +192,6 @@ class GrooveClock final : public ModuleType<GrooveClock>, public MasterClock {
   double beatsPerFrame_ = 0.1;
   int currBar_ = 0;
   enum Join { kNot, kAtItsBeat, kWithinItsBeat } joinsMaster_ = kNot;  // with the next block
-  unsigned rtaQueuedState_ = 0;
   int32_t transLoopMode_ = 0;
   double transLoopStart_ = 0, transLoopEnd_ = 16;  // bars, counted from 0
 

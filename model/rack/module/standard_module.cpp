@@ -207,6 +207,7 @@ void StandardModule::reinitializeBuffers(EngineContext* context) {
 }
 
 void StandardModule::willBeDeleted() {
+  if (engineContext_ && currPreset_->hasRtaTracks()) engineContext_->rtaReportUpdateNeeded = true;
   willBeMoved();
   if (const std::optional<InsertPorts> ports = insertPorts(); ports && getIsAutoRouted())  // it closes the chain
     disconnectPortsAsInsertFX(ports->inParamId, ports->outParamId, true);

@@ -16,6 +16,9 @@ void StandardModule::setCurrPreset(unsigned n, bool copy) {
   Preset *old = getPreset(currPresetNum_), *target = getPreset(n);
   if (!copy && currPreset_) presetWillBeSet(n);
   if (!copy) rtaMoves_.clear();
+  if (const auto* context = dynamic_cast<RenderContext*>(engineContext_);
+      old && context && context->rtaRecState == kRtaEnded)
+    old->rtaEndRecordings(context->rtaEndTime);  // its take ended with the song
   const bool hadTracks = old && (old->cancelAnyRtaRecordings() || old->hasRtaTracks());
   if (copy && old && target) {
     target->copyValuesFrom(old);

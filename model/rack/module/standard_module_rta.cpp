@@ -18,7 +18,8 @@ void StandardModule::rtaCheckParam(unsigned id, unsigned index, ParamValue value
 void StandardModule::rtaRecordMoves() {
   if (rtaMoves_.empty() || mm()->isHeld()) return;
   for (const RtaMove& move : rtaMoves_) {
-    if (!currPreset_->getRtaTrack(move.id, move.index)) {  // a track begins with the value that there was
+    const RtaEventTrack* track = currPreset_->getRtaTrack(move.id, move.index);
+    if (!track || track->getRecNumber() != int(move.recNumber)) {  // a take begins with the value that there was
       currPreset_->rtaRecordParamChange(move.start, move.start, move.recNumber, move.id, move.index, move.before);
       engineContext_->rtaReportUpdateNeeded = true;
     }

@@ -1,7 +1,9 @@
 // The transport's dialogs against the real engine.
 #include "model/modules/clock/groove_clock.h"
+#include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/studio.h"
 #include "oc_ctl/transport/kc_rta_report_ctlr.h"
+#include "platform/ui/text_field.h"
 #include "support/stored_setup.h"
 #include "views/kv_button.h"
 #include "views/kv_knob.h"
@@ -56,15 +58,27 @@ TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
   const auto buttons = allIn<KVButton>(*window->contentView());
   hand.click(*buttons.at(0));  // "Record"
   bool recorded = false;
-  for (int i = 0; i < 20; ++i) {
-    play({0xB0, kKnob, uint8_t(i * 6)});
+  std::string beats;
+  for (int i = 0; i < 25; ++i) {
+    play({0xB0, kKnob, uint8_t(i * 5)});
     recorded |= status.label() == "RTA REC";
+    const std::string state = allIn<ui::TextField>(*window->contentView()).back()->text();
+    if (state.starts_with("Recording, beat") && !beats.ends_with(state.back())) beats += state.back();
   }
   EXPECT_TRUE(recorded);
+  EXPECT_EQ(beats, "1234");
   run(3);
   EXPECT_EQ(status.label(), "RTA: 1 tr");
   savePicture(*window, "automation");
   savePicture("automation-bar");
+  rack().duplicateGroup();
+  settle();
+  run(1);
+  EXPECT_EQ(status.label(), "RTA: 2 tr");
+  hand.pressInDialog("OK");
+  rack().confirmDeleteGroup();
+  settle();
+  EXPECT_EQ(status.label(), "RTA: 1 tr");
 
   const auto rows = allIn<KVListItem>(*window->contentView());
   ASSERT_EQ(rows.size(), 1u);
@@ -73,6 +87,33 @@ TEST_F(Transport, AutomationIsRecordedPlayedAndThrownAway) {
   hand.click(*inRow[1]);
   settle();
   EXPECT_EQ(status.label(), "");
+}
+
+TEST_F(Transport, ATakeOfAutomationEndsWithTheSongAndWithItsProject) {
+  const auto shown = [&] { return bar().out<KVButton>("_rtaCountBtn").label(); };
+  const auto command = [&](int item) {
+    program->menuChosen(item);
+    settle();
+  };
+  command(kAutomation);
+  KVButton& record = *allIn<KVButton>(*hand.window("Real-Time Automation")->contentView()).at(0);
+  for (const char* state : {"RTA Q'd", "", "RTA Q'd"}) {
+    hand.click(record);
+    EXPECT_EQ(shown(), state) << "the song stands";
+  }
+  command(kStartStop);
+  EXPECT_EQ(shown(), "RTA REC");
+  command(kStartStop);
+  EXPECT_EQ(shown(), "");
+  EXPECT_FALSE(record.intValue());
+
+  hand.click(record);
+  command(kStartStop);
+  EXPECT_EQ(shown(), "RTA REC");
+  command(kNewProject);
+  command(kStartStop);
+  run(0.6);
+  EXPECT_EQ(shown(), "");
 }
 
 }  // namespace

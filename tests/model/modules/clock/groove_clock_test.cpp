@@ -214,6 +214,21 @@ TEST_F(GrooveClockModule, TakesOverOlderProjects) {
   copy->removeFromDomain();
 }
 
+TEST_F(GrooveClockModule, AProjectThatWasSavedWhileItPlayedRestsAtItsStart) {
+  run(true);
+  passUntil(10.5);
+  clock->setIntParamById(GrooveClock::kRtaRecord, 1);
+  const Ref<GrooveClock> copy = fromFile(clock);
+  ASSERT_TRUE(copy);
+  for (const auto& [id, value] : {std::pair(GrooveClock::kRunState, 0),
+                                  {GrooveClock::kRtaRecord, 0},
+                                  {GrooveClock::kCurrBar, 1},
+                                  {GrooveClock::kCurrBeat, 1},
+                                  {GrooveClock::kRawBeat, 0}})
+    EXPECT_EQ(copy->getParamById(id).asFloat(), float(value)) << id;
+  copy->removeFromDomain();
+}
+
 TEST_F(GrooveClockModule, SurvivesDamagedNumbers) {
   for (int length : {0, 9, -5}) clock->setIntParamById(GrooveClock::kGrooveLength, length);
   clock->setIntParamById(GrooveClock::kBeatsPerBar, 0);

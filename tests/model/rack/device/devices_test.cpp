@@ -22,7 +22,6 @@ namespace {
 struct SchedulingEngine : EngineDomain {
   using EngineDomain::EngineDomain;
   entityId getDispatcherEid() const override { return {}; }
-  void renderRta() override {}
   void domainHandleMidiLearnEvent(MidiEvent*) override {}
   void handleOscEvent(quarlo_event::OscEvent*) override {}
   bool getForwardMidiToScheduler() const override { return true; }

@@ -121,33 +121,35 @@ TEST(AutoEvolveTest, CountsBeatsAndBars) {
   EXPECT_EQ(due[2], "8 ");
 }
 
-// A track begins with the value that there was before the controller moved it.
+// A track begins with the value that there was before the controller moved it, also when it takes the place of another.
 TEST_F(ModulePresets, ControllersAreRecorded) {
   context->clockBuffer = MediaBuffer::newBuffer(mm(), kClockPort, 8, 8);
-  context->rtaRecState = kRtaRecording;
-  context->rtaStartTime = 4;
-  context->rtaRecNumber = 1;
   const auto move = [&](double beat, float position) {
     context->clockBuffer->beats()[0] = beat;
     module->handleMidiCcAssign(Values::kLevel, 0, position);
   };
-  module->setFloatParamById(Values::kLevel, 0.9f);  // by hand in the window: not recorded
-  EXPECT_FALSE(module->currPreset()->hasRtaTracks());
-  move(5, 0.2f);
-  move(6, 0.3f);
-  RtaEventTrack* track = module->currPreset()->getRtaTrack(Values::kLevel, 0);
-  ASSERT_TRUE(track);
-  EXPECT_EQ(track->getNumberOfEvents(), 3u);
-  context->rtaRecState = kRtaEnded;
-  context->rtaEndTime = 8;
-  context->transportRunning = true;
-  render();
-  context->rtaRecState = 0;
-  for (const auto& [beat, level] :
-       {std::pair(12.5, 0.9f), std::pair(13.5, 0.2f), std::pair(14.5, 0.3f), std::pair(16.5, 0.9f)}) {
-    for (unsigned i = 0; i < context->controlFrames; ++i) context->clockBuffer->beats()[i] = beat;
+  for (const unsigned take : {1u, 2u}) {
+    context->rtaRecState = kRtaRecording;
+    context->rtaStartTime = 4;
+    context->rtaRecNumber = take;
+    module->setFloatParamById(Values::kLevel, 0.9f);  // by hand in the window: not recorded
+    EXPECT_EQ(module->currPreset()->hasRtaTracks(), take == 2);
+    move(5, 0.2f);
+    move(6, 0.3f);
+    RtaEventTrack* track = module->currPreset()->getRtaTrack(Values::kLevel, 0);
+    ASSERT_TRUE(track);
+    EXPECT_EQ(track->getNumberOfEvents(), 3u);
+    context->rtaRecState = kRtaEnded;
+    context->rtaEndTime = 8;
+    context->transportRunning = true;
     render();
-    EXPECT_FLOAT_EQ(module->getFloatParamById(Values::kLevel), level) << beat;
+    context->rtaRecState = 0;
+    for (const auto& [beat, level] :
+         {std::pair(12.5, 0.9f), std::pair(13.5, 0.2f), std::pair(14.5, 0.3f), std::pair(16.5, 0.9f)}) {
+      for (unsigned i = 0; i < context->controlFrames; ++i) context->clockBuffer->beats()[i] = beat;
+      render();
+      EXPECT_FLOAT_EQ(module->getFloatParamById(Values::kLevel), level) << take << ", " << beat;
+    }
   }
 }
 

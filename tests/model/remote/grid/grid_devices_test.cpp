@@ -193,6 +193,25 @@ TEST_F(Grids, MovesOnTheMixerAreRecordedAsAutomation) {
     EXPECT_TRUE(mix()->currPreset()->hasRtaTrackForParam(id, 0)) << id;
 }
 
+TEST_F(Grids, TheEditButtonTellsOfAutomationWhetherTheSongRunsOrStands) {
+  edit("Qz05_MonoNote");
+  const auto light = [&] { return wait(10), pads->top()[6]; };
+  const auto pressRecord = [&] {
+    send([&](auto* mm) {
+      return quarlo_event::StandardCommand::newStandardCmd(mm, ui(), app->getEngine().getEntityId(),
+                                                           kToggleRtaRecording, nullptr, nullptr);
+    });
+    return light();
+  };
+  EXPECT_EQ(pressRecord(), 'A');
+  EXPECT_EQ(pressRecord(), 'G');
+  pressRecord();
+  setRunning(true);
+  EXPECT_EQ(light(), 'R');
+  setRunning(false);
+  EXPECT_EQ(light(), 'G');
+}
+
 TEST_F(Grids, PresetsAndMixerOfNineStacks) {
   for (int i = 2; i <= 9; ++i) addStack(std::to_string(i).c_str());
   addPresets(9, 2);
