@@ -125,3 +125,15 @@ void KVTimingScale::mouseDragged(const ui::Event& event) {
   setNeedsDisplay();
   _delegate->viewChangedIndexFloatValueModFlags(_tag, _baseIndex + _trackingDiamond, offset, 0);
 }
+
+void KVTimingScale::rightMouseDown(const ui::Event& event) {
+  _contextStep = subItemIndexAt(convert(event));
+  KVView::rightMouseDown(event);
+}
+
+// Whose diamond is there, wherever it was dragged; between them the column counts.
+int KVTimingScale::subItemIndexAt(Point at) const {
+  for (int step = _numTimeDivisions - 1; step >= 0; --step)
+    if (at.x >= _diamondXLocations[step] && at.x <= _diamondXLocations[step] + kDiamond) return step;
+  return limitIntValue(int(at.x / stepWidth()), 0, _numTimeDivisions - 1);
+}

@@ -36,6 +36,11 @@ class KVTimingScale : public KVView {
   void mouseDown(const ui::Event&) override;
   void mouseDragged(const ui::Event&) override;
   void mouseUp(const ui::Event&) override {}
+  void rightMouseDown(const ui::Event&) override;
+  int subItemIndexAt(ui::Point) const override;  // the step
+
+ protected:
+  int contextIndex() const override { return _baseIndex + _contextStep; }
 
  private:
   enum Mark { Down, Mid, Up, Off };
@@ -47,6 +52,6 @@ class KVTimingScale : public KVView {
   std::array<double, kMaxSteps> _diamondXLocations;  // left edges as last drawn
   double _horizonY = 0, _mouseDownX = 0;
   int _numTimeDivisions = kMaxSteps, _baseIndex = 0, _startingStepLabelNum = 1, _grooveLength = 1, _grooveLenTag = 0;
-  int _trackingDiamond = -1;
+  int _trackingDiamond = -1, _contextStep = 0;
   bool _firstStepFixed = false;
 };

@@ -33,7 +33,7 @@ bool ControllerLearn::handleMidiLearn(Dispatcher& dispatcher, const MidiEndpoint
   const String* device = getMidiDevice();
   const auto* channel = argument<Integer>(*midi_, kLearnChannel);
   const bool anyChannel = !channel || channel->getIntValue() == -1;
-  if ((type == kNoteOn || type == kControlChange || type == kProgramChange) && device &&
+  if ((event->isNoteOnEquivalent() || type == kControlChange || type == kProgramChange) && device &&
       device->equals(source.portName) && (anyChannel || unsigned(channel->getIntValue()) == event->getChannel()))
     answer(dispatcher, midi_, event);
   return true;

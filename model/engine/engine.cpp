@@ -193,7 +193,16 @@ void Engine::updateRenderCtxRtaParam(unsigned paramId, int value) {
 
 void Engine::setLearnCommand(PropertyCommand* command) {
   const unsigned type = command->getEventType();
-  (type == kOscLearnForParam ? oscLearnCmd_ : midiLearnCmd_) = command;
+  Ref<PropertyCommand>& waiting =
+      type == kOscLearnForParam || type == kOscUnlearnForParam ? oscLearnCmd_ : midiLearnCmd_;
+  if (type == kMidiUnlearnForParam || type == kOscUnlearnForParam) {
+    if (waiting && waiting->getTargetEid() == command->getTargetEid() && waiting->propertyId == command->propertyId &&
+        integerOr(waiting->getArg(), 0) == integerOr(command->getArg(), 0))
+      waiting = nullptr;
+    return;
+  }
+  waiting = command;
+  if (context_->pluginMidi && type == kMidiLearnForParam) return;  // the host's MIDI teaches
   if (!remotes_.teach(type)) userWarn("Add your controller in the menu's Controller Setup first.\n");
 }
 
@@ -211,7 +220,7 @@ StandardModule* Engine::moduleToLearn(Ref<PropertyCommand>& command, unsigned& p
 void Engine::domainHandleMidiLearnEvent(MidiEvent* event) {
   unsigned paramId = 0;
   int index = 0;
-  if (event->getEventType() == kNoteOn || event->getEventType() == kControlChange)
+  if (event->isNoteOnEquivalent() || event->getEventType() == kControlChange)
     if (StandardModule* module = moduleToLearn(midiLearnCmd_, paramId, index))
       module->learnMidiAssignForParam(event, paramId, unsigned(index));
   getNotificationManager().notifyEventLocal(event, getEntityId());

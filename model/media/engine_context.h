@@ -71,7 +71,8 @@ class EngineContext : public Class<EngineContext, Object> {
     return portType == kMidiPort || portType == kClockPort ? 8 : 4;
   }
 
-  // Takes a command to learn a controller or address for a parameter; the next one that moves is it.
+  // Takes a command to learn a controller or address for a parameter; the next one that moves is it. A command to
+  // unlearn takes back the one that waits.
   std::function<void(PropertyCommand*)> learnHandler;
 
   // What modules want to send back to the controllers that they learned; the engine sends it after the pass.

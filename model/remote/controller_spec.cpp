@@ -115,7 +115,7 @@ float ControllerSpec::valueForEvent(const Event& event, int key) {
   if (const auto* osc = dynamic_cast<const OscEvent*>(&event))  // whatever a host on the network sends
     return std::isfinite(osc->getNumericArgument1()) ? osc->getNumericArgument1() : 0;
   const auto* midi = dynamic_cast<const MidiEvent*>(&event);
-  if (!midi || event.getEventType() == kNoteOff) return 0;
+  if (!midi || midi->isNoteOffEquivalent()) return 0;
   return event.getEventType() == kControlChange ? midi->getData3() : pressValue(event, key);
 }
 

@@ -85,9 +85,11 @@ class VfRemoteDispatch final : public Class<VfRemoteDispatch, RemoteDispatch> {
 
  protected:
   void controlMoved(int key, const Event& event) override {
-    const bool released = isRelease(event);
-    if (key == VelmoraFootCtlrSpec::kNextModule) return released ? void() : findNextMSampModule();
-    const float value = released ? 0 : getControllerSpec()->valueForEvent(event, key);
+    using enum VelmoraFootCtlrSpec::Key;
+    for (int other = kRecord; key < kRecord && other <= kCutoff; ++other)  // what plays the loop goes first
+      if (getControllerSpec()->metaMatch(other, event)) key = other;
+    if (key == kNextModule) return isRelease(event) ? void() : findNextMSampModule();
+    const float value = getControllerSpec()->valueForEvent(event, key);
     sendMessageToRemoteManager(getCurrManagerIndex(), kRmFootKey, Integer::newInteger(mm(), key),
                                Float::newFloat(mm(), value));
   }

@@ -226,7 +226,7 @@ void PerfRemoteManager::playKeyboard(const Control& control) {
       if (note) sequencer->addPerfCtlrEvent(event);
       return;
     case PerfKey::kModeTranspose:
-      if (type != kNoteOn) return;
+      if (!event->isNoteOnEquivalent()) return;
       sequencer->setIntParamById(kNsSemitoneOffsetID,
                                  std::clamp(int(control.thirdWord) - midi::kMiddleC, -kMostSemitones, kMostSemitones));
       return sequencer->setSessionChanged();

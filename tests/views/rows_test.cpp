@@ -135,6 +135,21 @@ TEST(KVTimingScale, MovesDiamonds) {
   EXPECT_THAT(ui::RecordCanvas::of(*scale.row).texts(), Contains("Fixed"));
 }
 
+TEST(KVTimingScale, ItsMenuActsOnTheStepUnderTheMouse) {
+  Rows<KVTimingScale> scale({0, 0, 200, 100});
+  scale.row->setBaseIndex(8);
+  const auto menu = std::make_shared<KVMenu>();
+  menu->addItemWithTitle("Learn", 7);
+  scale.row->setContextualMenu(menu);
+  scale.row->setTimingOffsetAtIndex(50, 2);
+  ui::RecordCanvas::of(*scale.row);
+  for (const double x : {12, 78, 90, 187}) {  // the second and third: a diamond that was moved, and its neighbour
+    scale.test.rightClick(*scale.row, {x, 50});
+    scale.test.surface->choose({0});
+  }
+  EXPECT_THAT(scale.log.take(), ElementsAre("1[8] menu  7", "1[10] menu  7", "1[11] menu  7", "1[15] menu  7"));
+}
+
 TEST(RowBackgrounds, StandWhereTheSlidersAre) {
   const auto drawn = [](RowBackground row, ui::Size size) {
     ui::RecordCanvas canvas;

@@ -115,16 +115,14 @@ void NoteSequencer::paramWasSet(unsigned id, int index, ParamValue oldValue, Par
     case kNsEvolveXID:
     case kNsEvolveYID:
     case kNsEvolveZID:
-      return evolveOnce(int(id - kNsEvolveXID), newValue.asInt());
+      return evolveOnce(int(id - kNsEvolveXID), oldValue.asInt(), newValue.asInt());
   }
 }
 
 // A control that sends a value and goes back to 0 evolves once.
-void NoteSequencer::evolveOnce(int dimension, int value) {
-  bool& armed = evolveArmed_[dimension];
-  if (value > 0 && armed) evolve(dimension, unsigned(std::min(value, 100)));
+void NoteSequencer::evolveOnce(int dimension, int before, int value) {
+  if (value > 0 && before <= 0) evolve(dimension, unsigned(std::min(value, 100)));
   if (value < 0) devolve(dimension, unsigned(-std::max(value, -100)));
-  armed = value == 0 || (armed && value < 0);
 }
 
 void NoteSequencer::handleEvent(Event* event) {

@@ -249,9 +249,8 @@ class NoteSequencer : public Declared<NoteSequencer, Class<NoteSequencer, Sequen
   void followRecordingSwitches();
   void askForExport(String* path);
   void importSteps(const sequencer::ImportedSteps&);
-  void evolveOnce(int dimension, int value);
+  void evolveOnce(int dimension, int before, int value);
 
-  bool evolveArmed_[3] = {true, true, true};
   bool recordedSteps_ = false, recordedRealtime_ = false;  // in the last block
 };
 

@@ -175,6 +175,7 @@ bool Group::setPresetDetail(PresetDetail* detail, int n) {
 
 void Group::handleMidiEvent(MidiEvent* event) {
   constexpr int kLeaveLoopProgram = 127;
+  if (event->isNoteOffEquivalent()) return;
   if (const auto* learn = dynamic_cast<PropertyCommand*>(midiLearnCmd_.get())) {
     PresetDetail* detail = getPresetDetail(learn->propertyId);
     if (!detail) error("Group.handleMidiLearn, invalid preset num: %u\n", learn->propertyId);

@@ -52,6 +52,8 @@ class ParamMeta : public Class<ParamMeta, Object> {
   // Whether it plays or records, or where: neither an edit nor a setting. What the live sampler's zones and buffers
   // hold outside presets has the flag too.
   bool isRunState() const { return has(kPfRunState) && !has(kPfNoPreset); }
+  // Carried out when it is set. The live sampler's buffers hold states that have the flag too.
+  bool isOrder() const { return has(kPfAction) && !has(kPfNoPreset) && type == kIntParam; }
   uint32_t getNumIndexedItems() const { return numIndexedItems; }
   bool isIndexed() const { return numIndexedItems != 0; }
   int getOffset() const { return offset; }

@@ -225,6 +225,7 @@ void StandardModule::handleMidiCcEvent(MidiEvent* event) {
 }
 
 void StandardModule::handleMidiNoteEvent(MidiEvent* event) {
+  if (!event->isNoteOnEquivalent()) return;
   for (const ParamDetail* detail : assignmentsFor(event)) handleMidiNoteAssign(detail->paramId, detail->index);
 }
 
@@ -255,6 +256,7 @@ void StandardModule::handleMidiNoteAssign(unsigned id, unsigned index) {
   const bool low = (min + max) * 0.5f > getFloatParamById(id, index);
   const bool toMax = meta->type == kIntParam ? low : !low;
   setFromRange(id, index, toMax ? 1 : 0, min, max);
+  if (meta->isOrder()) setParamById(id, index, int(min), {.notify = false});  // so that each note-on gives it
   setSessionChanged();
 }
 

@@ -143,12 +143,12 @@ void StandardModule::handlePropertyCommand(PropertyCommand* command) {
       return;
     case kMidiLearnForParam:
     case kOscLearnForParam:
-      if (engineContext_ && engineContext_->learnHandler) engineContext_->learnHandler(command);
-      return;
     case kMidiUnlearnForParam:
-      return unlearnMidiAssignForParam(command->propertyId, itemIndex());
     case kOscUnlearnForParam:
-      return unlearnOscAssignForParam(command->propertyId, itemIndex());
+      if (engineContext_ && engineContext_->learnHandler) engineContext_->learnHandler(command);
+      if (command->getEventType() == kMidiUnlearnForParam) unlearnMidiAssignForParam(command->propertyId, itemIndex());
+      if (command->getEventType() == kOscUnlearnForParam) unlearnOscAssignForParam(command->propertyId, itemIndex());
+      return;
   }
 }
 

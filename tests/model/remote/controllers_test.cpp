@@ -48,9 +48,9 @@ class StoredSetups {
 
 class Controllers : public StoredSetups, public ControllerFixture {
  protected:
-  static constexpr unsigned kVolume = 437;
-  void learn(unsigned type, unsigned paramId = kVolume) {
-    const entityId id = mix()->getEntityId();
+  static constexpr unsigned kVolume = 437, kMute = 58;
+  void learn(unsigned type, unsigned paramId = kVolume, StandardModule* module = nullptr) {
+    const entityId id = (module ? module : mix())->getEntityId();
     send([&](MemoryManager* mm) { return PropertyCommand::newLearnCmd(mm, type, ui(), id, paramId); });
   }
   void showMix() {  // in a window
@@ -69,16 +69,17 @@ TEST_F(Controllers, AreFoundWhenTheirDeviceAppears) {
   plugIn();
   EXPECT_TRUE(dispatch("Box")->getEnabled());
   learn(kMidiLearnForParam);
+  play({0x90, 36, 0});  // a button that is let go
   play({0xB2, 21, 0x40});
   play({0xB2, 22, 0x7F});  // not a control of the set-up
   play({0xB2, 21, 0x7F});
   EXPECT_FLOAT_EQ(volume(), 110);
-  constexpr unsigned kMute = 58;
   learn(kMidiLearnForParam, kMute);
-  for (const int muted : {1, 0, 1}) {  // the press that is learned counts too
+  int muted = 0;
+  for (const uint8_t release : {0x80, 0x90, 0x80}) {  // the press that is learned counts too
     play({0x90, 36, 100});
-    play({0x80, 36, 0});
-    EXPECT_EQ(mix()->getIntParamById(kMute), muted);
+    play({release, 36, 0});
+    EXPECT_EQ(mix()->getIntParamById(kMute), muted = !muted);
   }
 
   unplug();
@@ -86,6 +87,40 @@ TEST_F(Controllers, AreFoundWhenTheirDeviceAppears) {
   plugIn();
   play({0xB2, 21, 0});
   EXPECT_FLOAT_EQ(volume(), 0);
+}
+
+TEST_F(Controllers, GatesThatTheyDrawAreToBeSaved) {
+  send(createCommand("Qz05_GateSeq", kAfterInput, 1));
+  run(16);
+  plugIn();
+  StandardModule* gates = session()->getGroup(1)->getModule(1);
+  learn(kMidiLearnForParam, quarlo_module::kSeqStepValueID, gates);
+  EXPECT_TRUE(edits({0xB0, 21, 127}));
+  EXPECT_EQ(gates->getFloatParamById(quarlo_module::kSeqStepValueID), 1);
+
+  learn(kOscLearnForParam, quarlo_module::kSeqStepValueID, gates);
+  session()->setChanged(false);
+  UdpPeer().send(oscPort, oscMessage("/1/fader", 0.25f));
+  run();
+  EXPECT_TRUE(session()->getChanged());
+  EXPECT_EQ(gates->getFloatParamById(quarlo_module::kSeqStepValueID), 0.25f);
+}
+
+TEST_F(Controllers, UnlearningTakesBackWhatStillWaits) {
+  plugIn();
+  const float before = volume();
+  const auto turn = [&] {
+    for (const uint8_t value : {0x20, 0x40}) play({0xB2, 21, value});
+  };
+  learn(kMidiLearnForParam);
+  learn(kMidiUnlearnForParam);
+  turn();
+  EXPECT_EQ(volume(), before);
+  learn(kMidiLearnForParam);
+  learn(kOscUnlearnForParam);
+  learn(kMidiUnlearnForParam, kMute);
+  turn();
+  EXPECT_NE(volume(), before) << "others were taken back";
 }
 
 TEST_F(Controllers, GetTheirValuesBack) {

@@ -167,6 +167,18 @@ TEST_F(FootControllers, EachPedalReachesItsParameter) {
   EXPECT_EQ(sampler()->currentBuffer(), 1);
 }
 
+TEST_F(FootControllers, APedalThatWasLearnedTwicePlaysTheLoop) {
+  beginWithPedals();
+  saveSetup([](MemoryManager* mm) {
+    ControllerSpec* spec = newControllerSpec(mm, kFootSetup);
+    for (const int key : {Foot::kNextBuffer, Foot::kCutoff})
+      spec->setEventMeta(key, MidiEventMeta::newMidiCcMeta(mm, 3, 0));
+    return spec;
+  });
+  step({0xB0, 3, 64});
+  EXPECT_NEAR(get(kFilterCutoff, 0), 64, 0.01);
+}
+
 TEST_F(FootControllers, NextModuleGoesRightRoundAndPassesKits) {
   begin();
   StandardModule* second = sampler();

@@ -27,9 +27,9 @@ class MixerControllers : public ControllerFixture {
       return spec;
     });
   }
-  void press(uint8_t note) {
+  void press(uint8_t note, uint8_t release = 0x80) {
     play({0x90, note, 100});
-    play({0x80, note, 0});
+    play({release, note, 0});
   }
 };
 
@@ -55,6 +55,8 @@ TEST_F(MixerControllers, FadersAndButtonsMoveTheMix) {
   EXPECT_NEAR(property(kMainVolume), 110, 1e-4);
   press(50);
   EXPECT_EQ(property(kMainMute), 1);
+  press(50, 0x90);  // with a velocity of 0
+  EXPECT_EQ(property(kMainMute), 0);
 
   play({0xB0, 41, 127});  // there is no next preset
   EXPECT_EQ(session()->getGroup(1)->getCurrPresetNum(), 0u);

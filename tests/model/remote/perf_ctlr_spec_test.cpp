@@ -74,7 +74,7 @@ TEST_F(PerformanceControllers, KeysWorkTheSequencerInFocus) {
   press(Key::kModeTranspose);
   EXPECT_EQ(sentTo(lights), (std::vector<Bytes>{{0x90, 1, 0}, {0x90, 4, 0x7F}}));
   EXPECT_EQ(value(kInputMode), 3);
-  playKeyboard({0x90, 72, 100});
+  for (const Bytes& message : {Bytes{0x90, 60, 100}, {0x90, 72, 100}, {0x90, 60, 0}}) playKeyboard(message);
   EXPECT_EQ(value(kSemitones), 12);
   playKeyboard({0x90, 20, 100});
   EXPECT_EQ(value(kSemitones), -24);

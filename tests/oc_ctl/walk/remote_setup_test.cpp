@@ -165,6 +165,7 @@ TEST_F(RemoteSetup, AllControlsAreLearnedOneAfterTheOther) {
   play({0x90, 36, 100});
   play({0x80, 36, 0});
   play({0xC0, 5});
+  play({0x90, 36, 0});  // another way to let it go
   hand.click(control<KVButton>(kAuto));
   play({0xB0, 9, 1});
   EXPECT_EQ(typeOf(row(1)) + typeOf(row(2)) + typeOf(row(3)) + typeOf(row(4)), "MIDI CCMIDI NoteMIDI Prog ChgNone");

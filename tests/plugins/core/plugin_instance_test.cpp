@@ -348,11 +348,9 @@ TEST_F(PluginInstanceTest, TheGrooveDelaysTheOffBeats) {
   });
 }
 
-void askToLearn(EditedInstance& plugin, entityId module, unsigned paramId) {
+void askToLearn(EditedInstance& plugin, entityId module, unsigned paramId, unsigned type = kMidiLearnForParam) {
   plugin.send([&](MemoryManager* mm, entityId from) {
-    auto* learn = PropertyCommand::newSetPropertyCmd(mm, from, module, paramId, nullptr, nullptr);
-    learn->setEventType(kMidiLearnForParam);
-    return learn;
+    return PropertyCommand::newLearnCmd(mm, type, from, module, paramId, 0);
   });
 }
 
@@ -361,9 +359,11 @@ TEST_F(PluginInstanceTest, LearnsAKnobOfTheHostRecordsItAndPlaysItAgain) {
   plugin.open();
   entityId sequencer;
   plugin.edit([&](Group& stack) { sequencer = stack.getModule(1)->getEntityId(); });
-  askToLearn(plugin, sequencer, kNsBasePitchNoteID);
+  for (const unsigned type : {kMidiLearnForParam, kOscLearnForParam})
+    askToLearn(plugin, sequencer, kNsBasePitchNoteID, type);
   plugin.tell(kToggleRtaRecording);
   settle(plugin);
+  EXPECT_EQ(timesTold(plugin, kUserWarning), 1) << "OSC needs a set-up, the host's MIDI none";
   plugin.play();
   for (const uint8_t position : {0, 24, 47}) {  // C, D, E
     plugin.run(12000);

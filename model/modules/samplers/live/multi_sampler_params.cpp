@@ -211,7 +211,7 @@ void MultiSampler::moduleParamWasSet(unsigned id, ParamValue value) {
     const auto index = unsigned(isZoneParam(target) ? currZone_ : currBuffer_);
     if (recordFor(target, index)) newValue ? setParamById(target, index, *newValue) : toggleParam(target, index);
   };
-  // A learned key switches its parameter over: left at 1, these would work at every second stroke only.
+  // Controllers send only the stroke: left at 1, these would miss the next one.
   constexpr unsigned kMomentary[] = {kCurrBufferUndo, kCurrBufferRedo, kPrevBuffer, kNextBuffer, kPrevZone, kNextZone};
   if (std::ranges::count(kMomentary, id)) setParamById(id, 0, 0, {.notify = false});
   for (const CurrentItemParam::Row& row : CurrentItemParam::kRows)

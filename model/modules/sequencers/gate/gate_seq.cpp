@@ -35,12 +35,8 @@ void GateSeq::getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMe
   *max = 1;
 }
 
-void GateSeq::handleMidiCcAssign(unsigned id, unsigned index, float value) {
-  id == kSeqStepValueID ? setFromRange(id, index, value, 0, 1) : ModuleType::handleMidiCcAssign(id, index, value);
-}
-
 void GateSeq::handleOscAssign(unsigned id, unsigned index, float value) {
-  id == kSeqStepValueID ? setFromRange(id, index, value, 0, 1) : ModuleType::handleOscAssign(id, index, value);
+  id == kSeqStepValueID ? handleMidiCcAssign(id, index, value) : ModuleType::handleOscAssign(id, index, value);
 }
 
 // Playing -------------------------------------------------------------------------------------------------------------

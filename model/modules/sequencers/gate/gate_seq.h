@@ -27,7 +27,6 @@ class GateSeq final : public ModuleType<GateSeq, Sequencer> {
   void paramWasSet(unsigned id, int index, ParamValue oldValue, ParamValue newValue) override;
   void randomizeParam(unsigned id, unsigned index, RandomNumber*) override;
   void getMinMaxValuesForParam(unsigned id, unsigned index, const ParamMeta*, float* min, float* max) const override;
-  void handleMidiCcAssign(unsigned id, unsigned index, float value) override;
   void handleOscAssign(unsigned id, unsigned index, float value) override;
 
   void render(RenderContext*) override;

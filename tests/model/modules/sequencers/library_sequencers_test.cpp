@@ -270,6 +270,17 @@ TEST_F(Sequencers, TheArpeggiatorStopsWhenItsKeysAreLost) {
   EXPECT_FALSE(playsOn()) << "panic";
 }
 
+TEST_F(Sequencers, EveryStrokeOfALearnedKeyShifts) {
+  auto* sequence = fromLibrary("MonoNote");
+  MidiEvent* key = MidiEvent::newNoteOnEvent(mm(), 0, 60, 1);
+  sequence->learnMidiAssignForParam(key, kSeqShiftLeftID, 0);
+  sequence->setFloatParamById(kSeqStepValueID, 3, 7);
+  for (const unsigned step : {2, 1, 0}) {
+    sequence->handleEvent(key);
+    EXPECT_EQ(sequence->getFloatParamById(kSeqStepValueID, step), 7) << step;
+  }
+}
+
 TEST_F(Sequencers, GatesDriveANoteGenerator) {
   StandardModule* divider = fromLibrary<StandardModule>("CtlSeq");
   GateSeq* gates = fromLibrary<GateSeq>("GateSeq");

@@ -131,10 +131,14 @@ TEST_F(Stacks, ProgramChangesChoosePresets) {
 
   stack->handleEvent(
       quarlo_event::PropertyCommand::newLearnCmd(mm(), quarlo_event::kMidiLearnForPreset, {}, stack->getEntityId(), 1));
-  stack->handleMidiEvent(MidiEvent::newCcEvent(mm(), 0, 7, 1));  // not learned: waits on
+  stack->handleMidiEvent(MidiEvent::newCcEvent(mm(), 0, 7, 1));       // not learned: waits on
+  stack->handleMidiEvent(MidiEvent::newNoteOnEvent(mm(), 3, 62, 0));  // nor is a key that is let go
   stack->handleMidiEvent(MidiEvent::newNoteOnEvent(mm(), 3, 60, 1));
   stack->handleMidiEvent(MidiEvent::newNoteOnEvent(mm(), 3, 60, 1));
   EXPECT_EQ(stack->getCurrPresetNum(), 1u);
+  stack->handleMidiEvent(MidiEvent::newProgChangeEvent(mm(), 0, 3));
+  stack->handleMidiEvent(MidiEvent::newNoteOnEvent(mm(), 3, 60, 0));
+  EXPECT_EQ(stack->getCurrPresetNum(), 2u);
 }
 
 TEST_F(Stacks, AnnounceWhatChanges) {
