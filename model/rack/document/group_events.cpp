@@ -110,6 +110,8 @@ void Group::handleClockEvent(Event* event) {
   switch (event->getEventType()) {
     case kClockStart:
       timing_.restart();
+      if (arrangeMode_ == kPlaylistMode && playlist_.getTime() <= 0 && nextPresetNum_ != playlist_.getIndex())
+        setIntProperty(kGroupCurrPreset, int(playlist_.getIndex()));
       [[fallthrough]];
     case kClockStop:
       return checkStartOrStopRecording(event->getEventType() == kClockStart);
@@ -119,11 +121,14 @@ void Group::handleClockEvent(Event* event) {
     case kClockReset:
       sendEventToAllModules(event, true);
       presetTimeline_->reset();
+      timing_.songReset();
       return playlist_.reset();
   }
   auto* message = ClockMessage::cast(event);
   if (!message) return;
-  if (groupOut_) groupOut_->cancelClipRecording();
+  const PresetDetail* preset = getPresetDetail(currPresetNum_);
+  const bool clipIsWhole = preset && timing_.endsPreset(preset->lengthInBeats);  // the song loops with its preset
+  if (groupOut_ && !clipIsWhole) groupOut_->cancelClipRecording();
   if (message->getCvOffset() > 0 && !hasMasterClock()) {  // inside the pass, which the clock's own stack is through
     pending_.frame = int(message->getCvOffset());
     pending_.locateBeat = message->getBeatTime();

@@ -46,7 +46,8 @@ void Group::setNextPresetNum(unsigned n) {
   if (!getPresetDetail(n)) return error("Group.setPreset: %u invalid preset num!\n", n);
   nextPresetNum_ = n;
   if (isTransportRunning() && presetSyncMode_ != kSyncAtOnce) return;  // render() does it
-  changePresetNow(n);
+  // At rest, what the timeline silences stays silent: the song may begin with a rest.
+  isTransportRunning() ? changePresetAt(0) : changePresetNow(n);
   notifyProperty(kGroupCurrPreset, Integer::newInteger(mm(), int(currPresetNum_)));
 }
 
@@ -78,6 +79,7 @@ PresetDetail* Group::appendCopyOfCurrentPreset() {
 }
 
 void Group::presetListChanged() {
+  playlist_.listChanged(*presetDetails_);
   renumberPresets();
   numbering_.apply(*presetDetails_);
   playlistCalcTotal();
@@ -102,6 +104,7 @@ void Group::dupPresetAndNotify() {
   Integer* number = Integer::newInteger(mm(), int(currPresetNum_));
   notifyProperty(kGroupPresetDuplicated, getPresetDetail(currPresetNum_)->clone(), number);
   notifyProperty(kGroupCurrPreset, number);
+  notifyProperty(kGroupClipState, Integer::newInteger(mm(), getPresetDetail(currPresetNum_)->clipState));
   setSessionChanged();
 }
 
@@ -166,8 +169,7 @@ bool Group::setPresetDetail(PresetDetail* detail, int n) {
   }
   presetDetails_->set(size_t(n), detail);
   forEachModule([this](StandardModule* module) { module->setMinNumPresets(getNumPresets()); });
-  renumberPresets();
-  if (numbering_.on) numbering_.apply(*presetDetails_);
+  presetListChanged();
   return true;
 }
 

@@ -158,7 +158,11 @@ void Group::playlistLocate(double beat) {
 }
 
 void Group::changePresetAt(unsigned controlFrame) {
-  if (controlFrame == 0) return changePresetNow(nextPresetNum_);
+  if (controlFrame == 0) {
+    if (pending_.frame == 0) handleTimelineAndPresetEvents();  // first what the timeline says of this beat
+    setTimelineMute(false);
+    return changePresetNow(nextPresetNum_);
+  }
   pending_.presetDue = true;
   if (!pending_.locates()) pending_.frame = int(controlFrame);  // else with the jump, whose beat it is
 }
@@ -303,8 +307,9 @@ void Group::deInitProductionData() {
 
 void Group::setupPresetBoundaryReference() {
   masterSeqModule_ = nullptr;
-  forEachModule([this](StandardModule* module) {
-    if (!masterSeqModule_ && module->isSequencer()) masterSeqModule_ = module;
+  forEachModule([this](StandardModule* module) {  // those that play notes tell of their rounds
+    const bool isFirst = !masterSeqModule_ || (module->isNoteSequencer() && !masterSeqModule_->isNoteSequencer());
+    if (module->isSequencer() && isFirst) masterSeqModule_ = module;
   });
 }
 

@@ -1,5 +1,7 @@
 #include "model/rack/document/playlist.h"
 
+#include <algorithm>
+
 namespace quarlo_model {
 
 Playlist::Step Playlist::run(const ArrayList& details, double beats) {
@@ -23,6 +25,17 @@ Playlist::Step Playlist::run(const ArrayList& details, double beats) {
   time_ = target;
   step.entryChanged = index_ != before;
   return step;
+}
+
+void Playlist::listChanged(const ArrayList& details) {
+  if (time_ <= 0) return;  // it begins with whatever is first
+  const auto placeNow = [&](int number, int ifGone) {
+    for (size_t i = 0; i < details.size(); ++i)
+      if (details.get<PresetDetail>(i)->presetNum == number) return int(i);
+    return ifGone;
+  };
+  index_ = unsigned(placeNow(int(index_), std::min(int(index_), int(details.size()) - 1)));
+  loopEnd_ = placeNow(loopEnd_, -1);
 }
 
 Playlist::Move Playlist::moveToNext(const ArrayList& details, Step& step) {

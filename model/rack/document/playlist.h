@@ -17,6 +17,8 @@ class Playlist {
     *this = {};
     exitLoop = exit;
   }
+  // After presets came, went or moved, while they still have their old numbers: what plays goes on at its new place.
+  void listChanged(const ArrayList& details);
 
   bool isAtEnd(const ArrayList& details) const { return index_ + 1 >= details.size() && loopRemaining_ <= 0; }
   double getTime() const { return time_; }              // beats played

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <utility>
 
 namespace quarlo_model {
 
@@ -18,6 +19,10 @@ class PresetTiming {
     frame_ = controlFrame;
   }
   void barBegan() { newBar_ = true; }
+  void songReset() {  // to its start: what waits for a beat begins there
+    reset_ = true;
+    frame_ = 0;
+  }
   unsigned clockFrame() const { return frame_; }  // of the last beat, within its pass
 
   // Counts a beat of the current preset; true when it ends a round of the preset's length.
@@ -32,6 +37,10 @@ class PresetTiming {
     return syncMode == kSyncBar                    ? beginsBar
            : syncMode == kGroupPresetSyncPresetLen ? beats_ >= 0 && lengthInBeats > 0 && !((beats_ + 1) % lengthInBeats)
                                                    : true;
+  }
+  // On a beat that has just begun, and is not counted yet.
+  bool endsPreset(int lengthInBeats) const {
+    return newBeat_ && isDueNext(kGroupPresetSyncPresetLen, false, lengthInBeats);
   }
   bool presetEnded() const { return ended_; }  // on a beat that takeDue has not seen yet
   // Counting starts where the master sequencer begins anew, or at a bar line in a stack without one.
@@ -48,6 +57,7 @@ class PresetTiming {
   bool takeDue(int syncMode) {
     const bool news = newBeat_ || newBar_, bar = newBar_, ended = ended_;
     newBeat_ = newBar_ = ended_ = false;
+    if (std::exchange(reset_, false)) return true;
     return syncMode == kSyncBeat                   ? news
            : syncMode == kSyncBar                  ? bar
            : syncMode == kGroupPresetSyncPresetLen ? news && ended
@@ -57,7 +67,7 @@ class PresetTiming {
  private:
   int beats_ = -1;  // since the preset began; -1: not counting yet
   unsigned frame_ = 0;
-  bool newBeat_ = false, newBar_ = false, ended_ = false;
+  bool newBeat_ = false, newBar_ = false, ended_ = false, reset_ = false;
 };
 
 }  // namespace quarlo_model

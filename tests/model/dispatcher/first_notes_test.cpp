@@ -58,6 +58,35 @@ TEST_F(FirstNotes, ANewProjectPlaysASequencerFromTheLibrary) {
   expectBeat(heard(), begin);
 }
 
+// At 120 BPM the loop begins with a block, else mostly inside one.
+TEST_F(FirstNotes, APresetsNotesCanBeTakenAwayWhereTheSongLoopsWithIt) {
+  app->createSession("Song");
+  run();
+  addSequencer();
+  const auto setLoop = [&](unsigned id, int value) {
+    inEngine([&] { clock()->setProperty(id, 0, Integer::newInteger(clock()->mm(), value), nullptr); });
+  };
+  setLoop(GrooveClock::kTransLoopMode, 1);
+  setLoop(GrooveClock::kTransLoopEnd, 2);
+  for (const float tempo : {120.f, 173.f}) {
+    SCOPED_TRACE(tempo);
+    inEngine([&] {
+      session()->getGroup(1)->getPresetDetail(0)->midiClip = nullptr;
+      clock()->setFloatParamById(GrooveClock::kTempo, tempo);
+    });
+    set(clock(), GrooveClock::kRunState, 1);
+    run(4600);
+    set(clock(), GrooveClock::kRunState, 0);
+    run();
+    const MidiClip* clip = session()->getGroup(1)->getPresetDetail(0)->midiClip;
+    ASSERT_TRUE(clip);
+    ASSERT_EQ(clip->size(), 8u);
+    double lastEnd = 0;
+    clip->read(7, lastEnd);
+    EXPECT_NEAR(lastEnd, 3.125, 0.01);
+  }
+}
+
 TEST_F(FirstNotes, PatternsAreGenerated) {
   app->createSession("Song");
   run();

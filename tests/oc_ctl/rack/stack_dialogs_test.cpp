@@ -80,6 +80,7 @@ TEST_F(StackDialogs, ADialogEditsThePresetItWasOpenedFor) {
   settle();
   EXPECT_EQ(textOf(preset(0).name), "Intro");
   EXPECT_EQ(preset(0).lengthInBeats, 8);
+  EXPECT_EQ(panel.out<KVLabel>("_playCountLbl").stringValue(), "(3:0)") << "with the four beats of the other";
   EXPECT_EQ(preset(0).rating, 4);
   EXPECT_EQ(preset(0).keyAssn, 'q');
   ASSERT_TRUE(preset(0).color);
@@ -361,6 +362,10 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   hand.release();
   ui::dragForTests = nullptr;
   EXPECT_GT(dropped, 80u);
+  stack().dupPreset();
+  program->finishPass();
+  settle();
+  EXPECT_EQ(well.state(), KVMidiClipWell::Empty) << "the copy has not played yet";
 
   // The stack is switched off and grey.
   auto& input = *editor("Qz05_GroupIn");

@@ -331,6 +331,7 @@ TEST_F(PluginInstanceTest, ThePlaylistFollowsTheHost) {
     stack.setArrangeMode(kPlaylistMode);
   });
   for (int again = 0; again < 2; ++again) {
+    plugin.edit([](Group& stack) { stack.setNextPresetNum(1); });  // to look at it
     plugin.play();
     plugin.run(90000);
     EXPECT_THAT(notesOf(plugin), ElementsAre(60, 60, 67, 67));

@@ -174,6 +174,22 @@ TEST_F(PlayingStack, SoDoThoseOfTheClocksOwnStack) {
   }
 }
 
+TEST_F(PlayingStack, AChosenPresetComesAtTheLatestWhenTheSongIsReset) {
+  clock->setResetOnStop(true);
+  for (const int mode : {kSyncBar, kGroupPresetSyncPresetLen}) {
+    stack->setPresetSyncMode(mode);
+    run(true);
+    pass();
+    const unsigned next = playing() + 1;
+    stack->setNextPresetNum(next);
+    pass();
+    EXPECT_EQ(playing(), next - 1);
+    run(false);
+    pass();
+    EXPECT_EQ(playing(), next);
+  }
+}
+
 TEST_F(PlayingStack, AChosenPresetOutlivesTheDeletionOfAnother) {
   run(true);
   passUntil(1);
@@ -182,6 +198,20 @@ TEST_F(PlayingStack, AChosenPresetOutlivesTheDeletionOfAnother) {
   ASSERT_TRUE(stack->deletePreset(1));
   passUntil(4.1);
   EXPECT_EQ(stack->getPresetDetail(playing()), chosen);
+}
+
+TEST_F(PlayingStack, APlaylistBeginsWithItsFirstPresetWhateverWasChosenMeanwhile) {
+  for (size_t n = 0; n < 3; ++n) stack->getPresetDetail(n)->lengthInBeats = 2;
+  set(stack, kGroupArrangeMode, kPlaylistMode);
+  for (const unsigned preset : {0, 1}) {  // later on, what was chosen in a pause plays until the next entry
+    passUntil(2.5 * preset);
+    run(false);
+    pass();
+    stack->setNextPresetNum(preset + 1);
+    run(true);
+    pass();
+    EXPECT_EQ(playing(), preset ? 2u : 0u);
+  }
 }
 
 TEST_F(PlayingStack, TheWishToLeaveALoopOutlivesALocate) {

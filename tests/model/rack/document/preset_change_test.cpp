@@ -87,6 +87,29 @@ TEST_F(PresetChanges, FollowTheTimeline) {
   }
 }
 
+TEST_F(PresetChanges, AreHeardInARestOfTheTimeline) {
+  setUp();
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kArrangement), nullptr);
+  stack->getPresetTimeline()->addPresetBlock(stack->getPresetDetail(1)->presetId, 0, 8, false);
+  const struct {
+    int mode;
+    double chosenAt, changesAt;
+  } kCases[] = {{kSyncAtOnce, 9, 12}, {kSyncBar, 9, 12}, {kSyncBar, 7, 8}};
+  for (const auto& [mode, chosenAt, changesAt] : kCases) {
+    stack->setIntProperty(kGroupPresetSyncMode, mode);
+    for (unsigned frame = 0; frame < 64; ++frame) {
+      clock->tell(quarlo_event::kClockLocate, 0, chosenAt);
+      clock->beat = chosenAt;
+      render();
+      EXPECT_EQ(witness(stack)->getTimelineMute(), chosenAt > 8);
+      stack->setNextPresetNum((stack->getCurrPresetNum() + 1) % 3);
+      reachAt(changesAt, frame);
+      render();
+      EXPECT_FALSE(witness(stack)->getTimelineMute()) << mode << ", chosen at " << chosenAt << ", frame " << frame;
+    }
+  }
+}
+
 TEST_F(PresetChanges, FollowThePlaylist) {
   setUp();
   for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
@@ -100,6 +123,26 @@ TEST_F(PresetChanges, FollowThePlaylist) {
     render();
     EXPECT_EQ(witness(stack)->take(), split(0, 1, frame));
   }
+}
+
+TEST_F(PresetChanges, FollowAPlaylistThatIsEditedMeanwhile) {
+  setUp();
+  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
+  stack->getPresetDetail(0)->loopFlags = kLoopStart;
+  stack->getPresetDetail(1)->loopFlags = kLoopEnd;
+  stack->getPresetDetail(1)->loopCount = 2;
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  const PresetDetail *first = stack->getPresetDetail(0), *second = stack->getPresetDetail(1);
+  std::string played;
+  for (int beat = 0; beat < 24; ++beat) {
+    reachAt(beat, 10);
+    render();
+    const PresetDetail* playing = stack->getPresetDetail(stack->getCurrPresetNum());
+    if (beat % 4 == 2) played += playing == first ? '1' : playing == second ? '2' : '3';
+    if (beat == 1) stack->movePreset(2, 0);
+    if (beat == 9) stack->deletePreset(0);
+  }
+  EXPECT_EQ(played, "121222");
 }
 
 TEST_F(PresetChanges, LocateInsideAPass) {
