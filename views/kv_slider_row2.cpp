@@ -137,7 +137,8 @@ double KVSliderRow2::yOfValue(float value) const {
 std::string KVSliderRow2::labelFor(float value) const {
   char text[24];
   if ((_drawGateLabels && value == 0) || (_minLabelIsOff && value <= _minValue)) return "  --";
-  const int whole = toInt(value);
+  const float base = float(_baseNoteNum);
+  const int whole = toInt(std::floor(base + value) - base);  // what sounds: the note is cut, not its interval
   switch (_labelMode) {
     case IntervalNumerals:
       return quarlo_model::K2IntervalINameFromNum(whole);

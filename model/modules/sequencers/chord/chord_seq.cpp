@@ -114,16 +114,16 @@ int ChordSeq::numChordsInCurrFamily(int step) const {
   return family ? int(family->chords.size()) : 0;
 }
 
-int ChordSeq::findChordWithBestFit(int family, int degree, int scaleType) const {
-  if (!intValue(kAutoFit)) return 0;
-  const ChordFamilyRow* row = familyAt(family);
+int ChordSeq::findChordWithBestFit(const Preset& preset, int step) const {
+  const auto read = [&](unsigned id, int index = 0) { return preset.getParamById(id, unsigned(index)).asInt(); };
+  if (!read(kAutoFit)) return 0;
+  const ChordFamilyRow* row = familyAt(read(kFamily, step));
   if (!row) {
-    warn("ChordSeq.findChordWithBestFit, no chordfam at: %d\n", family);
+    warn("ChordSeq.findChordWithBestFit, no chordfam at: %d\n", read(kFamily, step));
     return -1;
   }
-  const auto score = [&](const ChordRow& chord) {
-    return music::scaleScoreForChord(chord.semitones(), degree, scaleType);
-  };
+  const int degree = degreeFromOne(read(kDegree, step)), scale = read(kMnQuantizeModeID);
+  const auto score = [&](const ChordRow& chord) { return music::scaleScoreForChord(chord.semitones(), degree, scale); };
   return int(std::ranges::min_element(row->chords, {}, score) - row->chords.begin());
 }
 
@@ -166,13 +166,13 @@ void ChordSeq::reload(int step) {
 }
 
 // Where no chord fits, the step takes the fallback, or keeps its own.
-void ChordSeq::fitChord(int step, int fallback) {
-  const int best = findChordWithBestFit(intValue(kFamily, step), degreeFromOne(intValue(kDegree, step)),
-                                        intValue(kMnQuantizeModeID));
-  const int type = best < 0 ? fallback : best;
-  if (type < 0) return updateAdjustedNoteOffsets(step);
-  setStep(kType, step, type);
-  reload(step);
+void ChordSeq::fitChord(Preset& preset, int step, int fallback) {
+  const int best = findChordWithBestFit(preset, step), type = best < 0 ? fallback : best;
+  if (type >= 0) {
+    write(preset, kType, step, type);
+    loadChord(preset, preset.getParamById(kFamily, unsigned(step)).asInt(), type, step);
+  }
+  voice(preset, step);
 }
 
 // Parameters and events -----------------------------------------------------------------------------------------------
@@ -222,17 +222,30 @@ void ChordSeq::paramWasSet(unsigned id, int step, ParamValue oldValue, ParamValu
 
 // The other presets play what they now show.
 void ChordSeq::copyParamValueToAllPreset(unsigned id, unsigned index) {
+  if (id == kMnQuantizeModeID) return copyScaleToAllPresets();
   ModuleType::copyParamValueToAllPreset(id, index);
   const bool isChord = id == kFamily || id == kType;  // one means nothing without the other
   if (isChord) ModuleType::copyParamValueToAllPreset(id == kType ? kFamily : kType, index);
-  if (id != kMnQuantizeModeID && std::ranges::find(kChosenLanes, id) == std::end(kChosenLanes)) return;
+  if (std::ranges::find(kChosenLanes, id) == std::end(kChosenLanes)) return;
   for (unsigned n = 0; n < numPresets(); ++n) {
     Preset* preset = getPreset(n);
     if (!preset || preset == currPreset()) continue;
     const int step = int(index);
     if (isChord) loadChord(*preset, intValue(kFamily, step), intValue(kType, step), step);
-    const int count = id == kMnQuantizeModeID ? int(preset->getNumItems(kDegree)) : 1;
-    for (int i = 0; i < count; ++i) voice(*preset, step + i);
+    voice(*preset, step);
+  }
+}
+
+// Where it is new, the chords are fitted to it as after a choice by hand; without Auto-Fit they keep their types.
+void ChordSeq::copyScaleToAllPresets() {
+  const int scale = intValue(kMnQuantizeModeID);
+  for (unsigned n = 0; n < numPresets(); ++n) {
+    Preset* preset = getPreset(n);
+    if (!preset || preset->getParamById(kMnQuantizeModeID, 0).asInt() == scale) continue;
+    setParamByIdForPreset(kMnQuantizeModeID, 0, n, scale);
+    const bool fits = preset->getParamById(kAutoFit, 0).asInt();
+    for (int step = 0; step < int(preset->getNumItems(kDegree)); ++step)
+      fits ? fitChord(*preset, step) : voice(*preset, step);
   }
 }
 

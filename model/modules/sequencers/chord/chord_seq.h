@@ -72,7 +72,6 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   float adjustedNote(int step, int index) const;
   int numChordsInCurrFamily(int step) const;
   int numChordFamilies() const;
-  int findChordWithBestFit(int family, int degree, int scaleType) const;  // degree 1 to 7; -1: none fits
   void loadChordByFamilyAndName(int family, int type, int step) { loadChord(*currPreset(), family, type, step); }
   void updateAdjustedNoteOffsets(int step) { voice(*currPreset(), step); }
 
@@ -99,7 +98,10 @@ class ChordSeq final : public ModuleType<ChordSeq, MonoNote> {
   void voice(Preset&, int step);
   void write(Preset&, unsigned lane, int step, ParamValue);
   void reload(int step);
-  void fitChord(int step, int fallback = -1);
+  int findChordWithBestFit(const Preset&, int step) const;  // -1: none fits
+  void fitChord(Preset&, int step, int fallback = -1);
+  void fitChord(int step, int fallback = -1) { fitChord(*currPreset(), step, fallback); }
+  void copyScaleToAllPresets();
   void moveVoicing(unsigned lane, int step, int delta);
   void nudgeVoicing(unsigned lane);
   void zeroAllChords();

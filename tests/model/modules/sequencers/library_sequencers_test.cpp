@@ -873,6 +873,33 @@ TEST_F(Sequencers, WhatFollowsFromACopiedValueFollowsInAllPresets) {
   EXPECT_EQ(notes->getPreset(1)->getNumItems(kSeqStepValueID), 32u);
 }
 
+TEST_F(Sequencers, AScaleThatIsCopiedToAllPresetsFitsTheirChords) {
+  ChordSeq* chords = fromLibrary<ChordSeq>("ChordSeq");
+  chords->setIntParamById(kSeqClockDivModeID, music::kOneBeatDiv);
+  chords->setIntParamById(kMnQuantizeModeID, 1);  // major
+  for (int degree = 0; degree < music::kNumDegrees; ++degree)
+    chords->setIntParamById(ChordSeq::kDegree, unsigned(degree), degree);
+  pass();
+  for (int i = 0; i < 2; ++i) stack->snapshotPreset();
+  chords->setParamByIdForPreset(ChordSeq::kAutoFit, 0, 2, 0);
+  const auto played = [&](unsigned preset) {
+    chords->setCurrPreset(preset);
+    return begun(play(music::kNumDegrees - 0.1));
+  };
+  const std::vector<int> major = played(0);
+  chords->setIntParamById(kMnQuantizeModeID, 2);  // minor
+  const std::vector<int> minor = played(0);
+  chords->copyParamValueToAllPreset(kMnQuantizeModeID, 0);
+  EXPECT_EQ(played(1), minor);
+  EXPECT_THAT(played(2), testing::AllOf(testing::Ne(major), testing::Ne(minor))) << "its own chords on the new degrees";
+
+  chords->setIntParamById(ChordSeq::kType, 0, 3);
+  const std::vector<int> own = played(2);
+  chords->setCurrPreset(0);
+  chords->copyParamValueToAllPreset(kMnQuantizeModeID, 0);
+  EXPECT_EQ(played(2), own) << "the scale was there already";
+}
+
 TEST_F(Sequencers, AKeyThatIsUndoneInAnotherPresetPlaysThere) {
   numPresets = 2;
   fromLibrary<GateSeq>("GateSeq");
