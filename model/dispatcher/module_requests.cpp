@@ -4,6 +4,7 @@
 #include "model/dispatcher/document_reader.h"
 #include "model/dispatcher/entity_handover.h"
 #include "model/modules/cv/param_modulation.h"
+#include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/events/property.h"
 
 namespace quarlo_model {
@@ -129,7 +130,7 @@ StandardModule* readFor(Dispatcher& dispatcher, ModelEditCommand* command, bool 
 void importModule(Dispatcher& dispatcher, ModelEditCommand* command) {
   StandardModule* module = readFor(dispatcher, command, true);
   if (!module) return;
-  command->setIndex(-1);
+  command->setIndex(quarlo_module::kWhereItBelongs);
   command->setFlags(0);
   command->setRefNum(0);
   prepAndAddModule(dispatcher, module, command);

@@ -242,7 +242,9 @@ bool isForSlot(const StandardModule& module, uint32_t placeholderType) {
 
 // What sends notes looks down the stack for whom to play. With nobody below the chosen place, it stands before the
 // first module that plays them, or the hint that asks for one. An instrument that takes the place of another is heard
-// through the effects there. The end of the stack: no place was chosen.
+// through the effects there. The end of the stack: no place was chosen. What gives control values in time with a clock
+// then stands before the first module that sends notes, which would hear it a block late from below; but not above
+// another clock of the stack.
 unsigned placeByType(const Group& group, const StandardModule& added, unsigned chosen) {
   using quarlo_module::kEffectSlot, quarlo_module::kSoundSourceSlot;
   const auto offers = [](const StandardModule& module, PortType type, PortMode mode) {
@@ -251,10 +253,14 @@ unsigned placeByType(const Group& group, const StandardModule& added, unsigned c
   const auto sendsNotes = [&](const StandardModule& module) {
     return offers(module, kMidiPort, kOutputPort) && !offers(module, kAudioPort, kOutputPort);
   };
+  const auto asksFor = [](const StandardModule& module, uint32_t slot) {
+    const auto* hint = dynamic_cast<const Placeholder*>(&module);
+    return hint && hint->placeholderType == slot;
+  };
   const auto playsNotes = [&](const StandardModule& module) {
-    if (const auto* hint = dynamic_cast<const Placeholder*>(&module)) return hint->placeholderType == kSoundSourceSlot;
-    return &module != group.getGroupInModule() && &module != group.getGroupOutModule() &&
-           offers(module, kMidiPort, kInputPort) && !sendsNotes(module) && !isForSlot(module, kEffectSlot);
+    return asksFor(module, kSoundSourceSlot) ||
+           (&module != group.getGroupInModule() && &module != group.getGroupOutModule() &&
+            offers(module, kMidiPort, kInputPort) && !sendsNotes(module) && !isForSlot(module, kEffectSlot));
   };
   const unsigned end = group.getNumModules();
   const auto firstFrom = [&](unsigned place, const auto& isIt) {
@@ -262,6 +268,13 @@ unsigned placeByType(const Group& group, const StandardModule& added, unsigned c
     return place;
   };
   if (sendsNotes(added) && firstFrom(chosen, playsNotes) == end) return std::min(chosen, firstFrom(0, playsNotes));
+  if (chosen == end && offers(added, kClockPort, kInputPort) && offers(added, kCvPort, kOutputPort)) {
+    const unsigned notes = firstFrom(0, [&](const StandardModule& module) {
+      return sendsNotes(module) || asksFor(module, quarlo_module::kNoteSequencerSlot);
+    });
+    const auto givesClock = [&](const StandardModule& module) { return offers(module, kClockPort, kOutputPort); };
+    return firstFrom(notes, givesClock) == end ? notes : end;
+  }
   if (chosen < end || !isForSlot(added, kSoundSourceSlot)) return chosen;
   unsigned afterSenders = 0;
   for (unsigned i = 0; i < end; ++i) {

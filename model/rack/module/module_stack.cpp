@@ -25,10 +25,24 @@ Port* ModuleStack::search(const StandardModule* from, int step, Ask ask) const {
   return nullptr;
 }
 
+namespace {
+
+// The one makes notes of control values, the other makes control values of notes.
+bool wouldHearItself(const ModuleMeta& sender, const ModuleMeta& listener) {
+  return sender.offersPort(kCvPort, kInputPort) && !sender.offersPort(kMidiPort, kInputPort) &&
+         listener.offersPort(kCvPort, kOutputPort) && !listener.offersPort(kMidiPort, kOutputPort) &&
+         !listener.offersPort(kAudioPort, kOutputPort);
+}
+
+}  // namespace
+
 Port* ModuleStack::searchForPort(const StandardModule* from, PortType type, unsigned subType, PortMode mode,
                                  const char* refString) const {
   return search(from, mode == kOutputPort ? -1 : 1, [&](const StandardModule& module, bool& blocked) -> Port* {
     if (refString && !module.getRefString()->equals(refString)) return nullptr;
+    const ModuleMeta &own = *from->getModuleMeta(), &other = *module.getModuleMeta();
+    if (type == kMidiPort && (mode == kOutputPort ? wouldHearItself(other, own) : wouldHearItself(own, other)))
+      return nullptr;
     blocked = module.isBlockerForPortSearch(type, subType, mode);
     return module.searchForPort(type, subType, mode);
   });

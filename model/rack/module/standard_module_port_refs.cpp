@@ -4,6 +4,11 @@ namespace quarlo_model {
 
 namespace {
 constexpr ParamValue emptied(PortRef ref) { return PortRef{ref.portType, ref.portMode, 0, 0}; }
+
+// Else the other has a cable between them in all of its presets or in none: theirs have nothing to do with each other.
+bool changesPresetsWith(const StandardModule& module, const StandardModule& other) {
+  return !module.moduleIsStatic() && module.getGroup() == other.getGroup();
+}
 }  // namespace
 
 // The port at the other end, where a module has it: the engine's ports keep no lists.
@@ -56,7 +61,10 @@ void StandardModule::removePortRefParamForPreset(unsigned paramId, PortRef ref, 
   if (!own || !partner) return;
   StandardModule* other = partner->getModule();
   const unsigned otherParam = partner->getPortMeta()->paramId;
-  if (!moduleIsStatic()) return other->removePortRefParamForPreset(otherParam, own->getPortRef(), presetNum, false);
+  if (changesPresetsWith(*this, *other))
+    return other->removePortRefParamForPreset(otherParam, own->getPortRef(), presetNum, false);
+  for (unsigned n = numPresets(); n-- > 0;)
+    if (const Preset* left = getPreset(n); left && left->getParamValueArrayById(paramId)->contains(ref)) return;
   for (unsigned n = 0; n < other->numPresets(); ++n)
     other->removePortRefParamForPreset(otherParam, own->getPortRef(), n, false);
 }
@@ -71,9 +79,8 @@ void StandardModule::addPortRefParam(unsigned paramId, PortRef ref) {
   if (!namesPort(ref)) return;
   for (unsigned n = 0; n < numPresets(); ++n) addPortRefParamForPreset(paramId, ref, n, true);
   const Port* own = getPortByParamId(paramId);
-  const Port* partner = moduleIsStatic() ? partnerOf(ref, paramId, "addPortRefParamForAllPresets") : nullptr;
-  if (!own || !partner) return;
-  // The one preset of a static module counts for all of the other's.
+  const Port* partner = partnerOf(ref, paramId, "addPortRefParamForAllPresets");
+  if (!own || !partner || changesPresetsWith(*this, *partner->getModule())) return;
   for (unsigned n = 0; n < partner->getModule()->numPresets(); ++n)
     partner->getModule()->addPortRefParamForPreset(partner->getPortMeta()->paramId, own->getPortRef(), n, false);
 }

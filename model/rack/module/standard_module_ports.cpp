@@ -191,7 +191,9 @@ void StandardModule::portWasConnected(Port* own, Port* other) {
   if (!refs) return error("StdMod: unexpected null pRefArray, paramId: %u\n", paramId);
   if (refs->contains(other->getPortRef())) return;
   warn("StdMod.portWasConnected, mod: %u paramId: %u port param NOT set, manually updating!\n", getModuleId(), paramId);
-  addPortRefParamForPreset(paramId, other->getPortRef(), currPresetNum(), false);
+  const bool toOtherStack = other->getModule() && other->getModule()->getGroup() != getGroup();
+  for (unsigned n = 0; n < numPresets(); ++n)
+    if (toOtherStack || n == currPresetNum()) addPortRefParamForPreset(paramId, other->getPortRef(), n, false);
 }
 
 void StandardModule::printConnections() const {

@@ -205,12 +205,12 @@ TEST_F(HostedUnits, AFileOfAModuleKeepsTheStateOfItsUnit) {
     const quarlo_base::DomainScope scope(app->getDispatcher());
     ASSERT_TRUE(last()->olh_exportModule(&app->getDispatcher(), path, false));
   }
-  const unsigned before = modules();
+  send(deleteCommand(last()));
   send([&](MemoryManager* mm) {
     return ModelEditCommand::newImportModuleCmd(mm, String::newFromCString(mm, path), ui(), dispatcher(),
                                                 session()->getGroup(1)->getEntityId(), 0);
   });
-  ASSERT_EQ(modules(), before + 1);
+  ASSERT_TRUE(last());
   const AuPresetMeta* preset = last()->getAuPresetMetaForTag(3);
   ASSERT_TRUE(preset && preset->getClassInfo());
   EXPECT_EQ(*preset->getClassInfo(), state);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "model/modules/cv/processors/signal_shapers.h"
+#include "model/modules/midi/note_gen.h"
 #include "oc_ctl/app/main_menu.h"
 #include "oc_ctl/support/studio.h"
 #include "platform/ui/text_field.h"
@@ -48,6 +49,26 @@ TEST_F(CvAndMidiPanels, LettersPlayTheKeyboardOnceItHasTheKeys) {
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F}));
   const ui::ModalScope menu;  // it has the keyboard when the letter goes up, and the windows' timers rest
   EXPECT_THAT(notes(), ElementsAre(Bytes{0x80, 0x3C, 0x5F}));
+}
+
+TEST_F(CvAndMidiPanels, AKeyOpensAndClosesAGateWhicheverModuleIsAddedFirst) {
+  using namespace quarlo_primitive;
+  const char *const cv = "Qz05_MidiToCtl", *const generator = "Qz05_NoteGen";
+  hand.choose(editor("Qz05_GroupIn")->out<KVMenuButton>("_midiInMenu"), "Keys");
+  for (const auto& order : {std::pair{cv, generator}, {generator, cv}}) {
+    for (const char* type : {order.first, order.second}) addModule(type);
+    const PortRef gate{kCvPort, kOutputPort, 1, int16_t(editor(cv)->moduleId())};
+    program->sendCommand(quarlo_event::ParamChangeCommand::newParamChangeCmd(
+        program->mm(), quarlo_event::kAddPortRef, program->eid(), editor(generator)->moduleEid(),
+        quarlo_module::NoteGen::kGateIn, 0, gate, 0));
+    settle();
+    play({0x90, 60, 100});
+    EXPECT_THAT(notes(), ElementsAre(Bytes{0x90, 0x3C, 0x5F})) << order.first << " first";
+    play({0x80, 60, 0});
+    EXPECT_THAT(notes(), ElementsAre(Bytes{0x80, 0x3C, 0x5F})) << order.first << " first";
+    for (const char* type : {cv, generator}) stack().deleteModule(editor(type)->moduleEid());
+    settle();
+  }
 }
 
 // The letters of a chord go up in the steps of those that came later.

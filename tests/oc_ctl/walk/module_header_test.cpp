@@ -205,6 +205,21 @@ TEST_F(ModuleHeader, SettingsAreStoredUnderANameAndLoadedAgain) {
   EXPECT_FLOAT_EQ(other->out<KVKnob>("_levelAKnob").floatValue(), dragged);
 }
 
+TEST_F(ModuleHeader, AStoredSequencerIsImportedToWhereItIsHeard) {
+  const std::string file = folder / "Riff.kmod";
+  KCModuleCtlr& sequencer = addModule("Qz05_MonoNote");
+  sequencer.startExportPresetToPath(file);
+  settle();
+  stack().deleteModule(sequencer.moduleEid());
+  const entityId instrument = addModule("Qz05_DrumKit").moduleEid();
+  hand.nameFileInDialog(file);
+  stack().importModule();
+  run(0.3);
+  ASSERT_TRUE(editor("Qz05_MonoNote"));
+  EXPECT_LT(stack().stackCtlr().positionOf(editor("Qz05_MonoNote")->moduleEid()),
+            stack().stackCtlr().positionOf(instrument));
+}
+
 TEST_F(ModuleHeader, ItsWindowsTakeTheProjectsKeys) {
   auto& level = panel->out<KVKnob>("_levelAKnob");
   const float before = level.floatValue();

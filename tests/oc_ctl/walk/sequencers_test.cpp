@@ -7,6 +7,7 @@
 #include "model/modules/sequencers/drum/drum_seq.h"
 #include "model/modules/sequencers/matrix/matrix_seq.h"
 #include "model/modules/sequencers/poly/note_set_sequencer.h"
+#include "model/runtime/notes.h"
 #include "oc_ctl/editors/sequencers/chord/kc_chord_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/poly/kc_grid_seq_ctlr.h"
 #include "oc_ctl/editors/sequencers/poly/kc_poly_note_ctlr.h"
@@ -15,6 +16,7 @@
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
 #include "support/other_programs.h"
+#include "support/record_canvas.h"
 #include "views/kv_button.h"
 #include "views/kv_module_bg_view.h"
 #include "views/kv_multi_button.h"
@@ -68,6 +70,12 @@ class SequencerPanels : public Studio {
     run(seconds);
     const Heard notes = heard();
     hand.key(session().window(), "Space");
+    return notes;
+  }
+  static std::vector<int> notesOf(const Heard& heard) {  // as they begin
+    std::vector<int> notes;
+    for (const auto& [frame, bytes] : heard)
+      if (bytes[0] == '9') notes.push_back(std::stoi(bytes.substr(3), nullptr, 16));
     return notes;
   }
   static std::string at(const Heard& notes, int frame) {
@@ -211,8 +219,7 @@ TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
     return notes;
   };
   const auto firstChord = [&] {
-    std::vector<int> notes;
-    for (const auto& [frame, bytes] : playFor(0.1)) notes.push_back(std::stoi(bytes.substr(3), nullptr, 16));
+    std::vector<int> notes = notesOf(playFor(0.1));
     std::ranges::sort(notes);
     return notes;
   };
@@ -252,6 +259,45 @@ TEST_F(SequencerPanels, ChordsSoundAsTheirMenusAndLabelsSay) {
   hand.choose(panel.out<KVMenuButton>("_semitoneMenu"), "1");
   EXPECT_THAT(firstChord(), ElementsAre(61, 65, 68));
   EXPECT_NE(panel.stepCtlr(0).voiceLabel(0).stringValue(), natural);
+}
+
+TEST_F(SequencerPanels, AStepsLabelIsTheNoteThatSounds) {
+  startProgram();
+  KCModuleCtlr& panel = addModule("Qz05_MonoNote");
+  panel.setParam(int(KVSliderRow2::NoteNames), kSeqLabelModeID);
+  for (const float interval : {3.4f, -3.4f, -7.0000005f}) {  // such come from Randomize, and from moving those
+    panel.setParam(interval, kSeqStepValueID);
+    settle();
+    const auto notes = notesOf(playFor(0.1));
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_EQ(ui::RecordCanvas::of(panel.out<KVSliderRow2>("_pitchRow")).texts().at(0),
+              quarlo_model::K2NoteNameFromNum(notes[0]))
+        << interval;
+  }
+}
+
+TEST_F(SequencerPanels, IntervalsAreHeardInTimeWhicheverModuleIsAddedFirst) {
+  startProgram();
+  const char *const intervals = "Qz05_PtchSeq", *const notes = "Qz05_MonoNote", *const clock = "Qz05_GrvClk";
+  const auto placeOf = [&](const char* type) { return stack().stackCtlr().positionOf(editor(type)->moduleEid()); };
+  for (const auto& order : {std::pair{intervals, notes}, {notes, intervals}}) {
+    for (const char* type : {order.first, order.second}) addModule(type);
+    const quarlo_primitive::PortRef source{quarlo_primitive::kCvPort, quarlo_primitive::kOutputPort, 0,
+                                           int16_t(editor(intervals)->moduleId())};
+    program->sendCommand(quarlo_event::ParamChangeCommand::newParamChangeCmd(program->mm(), quarlo_event::kAddPortRef,
+                                                                             program->eid(), editor(notes)->moduleEid(),
+                                                                             kMnPitchInPortID, 0, source, 0));
+    for (unsigned step = 0; step < 4; ++step) {
+      editor(intervals)->setParam(float(2 * step), kSeqStepValueID, step);
+      editor(notes)->setParam(0.5f, kNsGateLenID, step);
+    }
+    settle();
+    EXPECT_THAT(notesOf(playFor(0.4)), ElementsAre(60, 62, 64, 66)) << order.first << " first";
+    for (const char* type : {intervals, notes}) stack().deleteModule(editor(type)->moduleEid());
+    settle();
+  }
+  for (const char* type : {notes, clock, intervals}) addModule(type);
+  EXPECT_GT(placeOf(intervals), placeOf(clock)) << "whose beat it takes";
 }
 
 TEST_F(SequencerPanels, SlowALongRowOfChordsShowsWhatEachPresetHolds) {

@@ -121,11 +121,11 @@ TEST_F(Lv2Units, TheStateSurvivesCopiesFilesAndBadPresets) {
   }
   send([&](MemoryManager* mm) {
     return ModelEditCommand::newImportModuleCmd(mm, text(mm, folder / "Dx.kmod"), ui(), dispatcher(),
-                                                stack()->getEntityId(), 0);
+                                                stack(0)->getEntityId(), 0);
   });
-  ASSERT_TRUE(runUntil([&] { return hostedIn() != dx; }));
-  EXPECT_EQ(hostedIn()->getFloatParamById(kDecay), 0.5f);
-  remove(hostedIn());
+  ASSERT_TRUE(runUntil([&] { return hostedIn(0) != nullptr; }));
+  EXPECT_EQ(hostedIn(0)->getFloatParamById(kDecay), 0.5f);
+  remove(hostedIn(0));
 
   save(folder / "Song.kmp");
   reopen(folder / "Song.kmp");

@@ -291,6 +291,37 @@ TEST_F(JoinedStacks, KeepNoNoteWhenOneIsMoved) {
   }
 }
 
+// Their presets have nothing to do with each other.
+TEST_F(JoinedStacks, AreJoinedInAllPresetsOrInNone) {
+  Link *hand = add(stack, "a"), *synth = add(other, "b");
+  start();
+  for (int n = 0; n < 2; ++n) stack->snapshotPreset();
+  const auto wired = [&] {
+    std::string text;
+    for (const unsigned n : {0, 1, 2}) {
+      stack->setPreset(n);
+      text +=
+          hand->getPort(kMidiPort, kOutputPort, 0)->isConnectedTo(synth->getPort(kMidiPort, kInputPort, 0)) ? "x" : "-";
+    }
+    return text;
+  };
+  const struct End {
+    Link* link;
+    unsigned list;
+    PortRef other;
+  } ends[] = {{hand, Link::kMidiOut, synth->getPort(kMidiPort, kInputPort, 0)->getPortRef()},
+              {synth, Link::kMidiIn, hand->getPort(kMidiPort, kOutputPort, 0)->getPortRef()}};
+  for (const End& from : ends)
+    for (const End& at : ends) {
+      from.link->addPortRefParam(from.list, from.other);
+      from.link->updateConnections(from.list);
+      EXPECT_EQ(wired(), "xxx") << from.link->nameText();
+      at.link->removePortRefParam(at.list, at.other);
+      at.link->updateConnections(at.list);
+      EXPECT_EQ(wired(), "---") << from.link->nameText() << at.link->nameText();
+    }
+}
+
 // What is done to the effect f, and to the cables: "af" leads from a to f. The stack is "i", its input, the letters in
 // their order (w has no sound) and "o", its output. x and y stand in another stack, and m is the main mix.
 struct EffectCase {

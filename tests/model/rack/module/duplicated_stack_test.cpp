@@ -79,5 +79,30 @@ TEST_F(DuplicatedStack, IsHeardOnWithoutAnEffect) {
   }
 }
 
+TEST_F(DuplicatedStack, HearsTheOtherStackInAllItsPresets) {
+  app->createSession("Song");
+  run();
+  StandardModule* synth = addModule("Qz05_AudioPlayer");
+  send([&](MemoryManager* mm) {
+    return ModelEditCommand::newCreateGroupCmd(mm, String::newFromCString(mm, "Notes"), ui(), dispatcher(),
+                                               session()->getEntityId(), -1, kStandardStack, 0);
+  });
+  send(createCommand("Qz05_MonoNote", kAfterInput, 2));
+  Group* other = session()->getGroup(2);
+  const Port* notes = other->getModule(1)->getPort(kMidiPort, kOutputPort, 0);
+  inEngine([&] {
+    other->snapshotPreset();
+    synth->addPortRefParam(synth->getPort(kMidiPort, kInputPort, 0)->getPortMeta()->paramId, notes->getPortRef());
+    synth->updateConnections();
+  });
+  duplicate();
+  ASSERT_EQ(session()->getNumGroups(), 4u);
+  const Port* copy = session()->getGroup(3)->getModule(1)->getPort(kMidiPort, kInputPort, 0);
+  for (const unsigned preset : {0, 1, 0}) {
+    inEngine([&] { other->setPreset(preset); });
+    EXPECT_TRUE(notes->isConnectedTo(copy)) << preset;
+  }
+}
+
 }  // namespace
 }  // namespace quarlo_model
