@@ -44,7 +44,7 @@ float lfoShapeAt(int shape, float phase, float pulseWidthDegrees) {
 float LfoSettings::pulseWidthDegrees() const { return limitValue(pulseWidth * 3.6f, 1, 359); }
 
 bool LfoVoice::advance(const LfoSettings& settings, const LfoTime& time, double beat) {
-  previous_ = phase_;
+  const double previous = phase_;
   if (settings.isClockLocked()) {
     const double cycles = cyclesAt(settings, time, beat);
     clockPhase_ = (cycles - std::trunc(cycles)) * 360;
@@ -53,8 +53,8 @@ bool LfoVoice::advance(const LfoSettings& settings, const LfoTime& time, double 
     const auto next = static_cast<float>(phase_ + increment_);
     phase_ = next < 360 ? next : 0;
   }
-  shown_ = phase_;
-  return (previous_ < 180 && phase_ >= 180) || previous_ + increment_ >= 360;
+  shownBefore_ = std::exchange(shown_, phase_);
+  return (previous < 180 && phase_ >= 180) || previous + increment_ >= 360;
 }
 
 void LfoVoice::recalcValueIncrements(const LfoSettings& settings, const LfoTime& time) {
@@ -74,7 +74,7 @@ void LfoVoice::hardSync(const LfoSettings& settings) {
 
 bool LfoVoice::takesSample(const LfoSettings& settings) const {
   const double width = settings.pulseWidthDegrees();
-  return (previous_ <= width && shown_ > width) || previous_ + increment_ >= 360;
+  return shown_ < shownBefore_ || (shownBefore_ <= width && shown_ > width);
 }
 
 }  // namespace music

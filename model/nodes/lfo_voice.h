@@ -48,7 +48,7 @@ class LfoVoice {
  private:
   bool takesSample(const LfoSettings& settings) const;
 
-  double phase_ = 0, previous_ = 0, shown_ = 0;
+  double phase_ = 0, shown_ = 0, shownBefore_ = 0;
   double increment_ = 0.5;
   double clockPhase_ = 0, adjustment_ = 0;
   float held_ = 0.5f;

@@ -356,13 +356,14 @@ enum ParamMenuItem { LearnMidi, UnlearnMidi, LearnOsc, UnlearnOsc, AddModulation
 
 // It acts on one parameter. Views without that, such as a sample's waveform, get none, nor do buttons that send events.
 void KCBindingCtlr::setupParamDetailMenus() {
-  const auto forParams = KVViewManager::instance().getMenu("ParamDetailMenu");
+  const auto forParams = KVViewManager::instance().getMenu("ParamDetailMenu"),
+             forActions = KVViewManager::instance().getMenu("EventParamDetailMenu");
   for (const auto& [tag, binding] : byTag_) {
     const auto view = boundView(*binding);
     if (!view || view->contextualMenu() || binding->getType() != Binding::kParam) continue;
     if (tag != view->paramTagForCtxMenu()) continue;
     const ParamMeta* meta = paramMetaForParamId(int(as<ParamBinding>(binding.get())->getParamId()));
-    if (meta && meta->has(kPfAssignable)) view->setContextualMenu(forParams);
+    if (meta && meta->has(kPfAssignable)) view->setContextualMenu(meta->has(kPfAction) ? forActions : forParams);
   }
 }
 

@@ -100,6 +100,7 @@ void DualLfo::presetWillBeSet(unsigned n) {
 void DualLfo::presetWasSet(unsigned n) {
   ModuleType::presetWasSet(n);
   recalcNeeded_ = true;
+  hasRun_ = false;
   if (paramMod_) updateModulationTargets(*this, *paramMod_);
 }
 

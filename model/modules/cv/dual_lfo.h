@@ -112,7 +112,7 @@ class DualLfo final : public ModuleType<DualLfo> {
 
   uint32_t numVoices_ = kMaxVoices;
   bool running_ = false, recalcNeeded_ = true;
-  bool hasRun_ = false;  // until then it has no value for its target
+  bool hasRun_ = false;  // in this preset; until then it has no value for its target
   std::array<Voice, kMaxVoices> voices_;
   float scopeTimer_ = 0;  // ms
   Ref<quarlo_node::ParamModNode> paramMod_;

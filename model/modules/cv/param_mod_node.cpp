@@ -78,7 +78,6 @@ void ParamModNode::renderFloatPM(RenderContext* context, const float* cv) {
 void ParamModNode::moduleWillBeDeleted(const StandardModule* module) {
   if (!module || module->getModuleId() != moduleId_) return;
   moduleId_ = paramId_ = 0;
-  paramIndex_ = 0;
   lastSent_ = 0;
   target_ = nullptr;
 }

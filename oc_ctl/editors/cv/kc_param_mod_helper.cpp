@@ -78,7 +78,8 @@ KCParamModHelper ModTarget::helper() {
 void ModTarget::showParam(int paramId, KCParamModHelper::Range range) {
   const auto controls = views();
   if (boxes_.ofTarget) range = KCParamModHelper::SetMinAndMax;
-  const bool hasElements = helper().updateViewsForParamId(paramId, 0, controls, range);
+  const int item = std::max(editor_.knownValue(quarlo_module::kModTargetIndex, channel_).asInt() - 1, 0);
+  const bool hasElements = helper().updateViewsForParamId(paramId, item, controls, range);
   if (!paramId && !boxes_.ofTarget)  // without a target the modulator still has its own range
     for (const KVNumberBox* box : {&controls.min, &controls.max}) editor_.showKnownValues(box->tag());
   controls.index.setHidden(paramId && !hasElements);
@@ -95,6 +96,8 @@ void ModTarget::paramChanged(int id, int index, quarlo_primitive::ParamValue val
   } else if (id == quarlo_module::kModTargetParam) {
     // Only the user's own choice sets the range: a stored one stays.
     showParam(value.asInt(), ignoreTag ? KCParamModHelper::SetMinAndMax : KCParamModHelper::KeepValues);
+  } else if (id == quarlo_module::kModTargetIndex) {  // faders have a range each
+    if (const int param = views().param.selectedItemTag()) showParam(param, KCParamModHelper::KeepValues);
   }
 }
 

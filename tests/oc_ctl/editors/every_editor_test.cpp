@@ -123,7 +123,8 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
     const ViewSpec* spec = binding->getViewSpec();
     EXPECT_TRUE(!spec || spec->getView()) << "tag " << tag << " has no control in the interface file";
     const auto* control = spec ? static_cast<const KVView*>(spec->getView().get()) : nullptr;
-    if (control && control->contextualMenu() && control->contextualMenu()->menuKey() == "ParamDetailMenu")
+    const std::string menu = control && control->contextualMenu() ? control->contextualMenu()->menuKey() : "";
+    if (menu.ends_with("ParamDetailMenu"))
       EXPECT_TRUE(editor->bindings().contains(control->paramTagForCtxMenu())) << "a menu without effect, tag " << tag;
     if (binding->getType() != Binding::kParam) continue;
     const auto& param = as<const ParamBinding>(*binding);
@@ -135,6 +136,8 @@ TEST_P(EveryEditor, FitsItsModuleAndItsFile) {
     } else if (param.getParamIndex() > 0) {
       EXPECT_LT(unsigned(param.getParamIndex()), known->numIndexedItems) << param.getParamId();
     }
+    if (known && known->has(kPfAction))
+      EXPECT_NE(menu, "ParamDetailMenu") << textOf(known->displayName) << " has no value to copy to all presets";
     // Else undo, a reset or stored settings would start and stop the song.
     if (known && (known->paramId == kRunStateParam || isPlayOrRecordButton(control)))
       EXPECT_TRUE(known->isRunState()) << textOf(known->displayName);

@@ -1,13 +1,14 @@
 // A parameter that another module moves.
 #include <set>
 
+#include "model/modules/cv/sources/fader_box.h"
 #include "oc_ctl/editors/sequencers/kc_control_seq_ctlr.h"
+#include "oc_ctl/support/studio.h"
 #include "views/kv_knob.h"
 #include "views/kv_label.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_number_box.h"
 #include "views/kv_slider_row2.h"
-#include "oc_ctl/support/studio.h"
 
 namespace {
 
@@ -48,6 +49,27 @@ TEST_F(Modulation, ASequenceTurnsAKnob) {
   }
   EXPECT_GT(turned.size(), 3u);
   savePicture("modulation-sequence");
+}
+
+TEST_F(Modulation, AFaderBringsItsOwnRange) {
+  startProgram();
+  session().window().setSize({1280, 1400});  // all panels are in reach
+  addModule("Qz05_FaderBox").setParam(127.f, quarlo_module::FaderBox::kMax, 2);
+  for (const auto& [type, highest] : {std::pair{"Qz05_Lfo", "_maxValueNumBox"},
+                                      {"Qz05_ParamMod", "_maxValue1NBox"},
+                                      {"Qz05_ModSeq", "_maxValue1NBox"}}) {
+    KCModuleCtlr& panel = addModule(type);
+    panel.setDetailVisible(true);
+    hand.choose(panel.out<KVMenuButton>("_module1Menu"), "FaderBox");
+    settle();
+    hand.choose(panel.out<KVMenuButton>("_param1Menu"), "Targ Value");
+    hand.click(panel.out<KVNumberBox>("_paramIndex1NBox"));
+    for (const char* key : {"3", "Return"}) hand.key(session().window(), key);
+    settle();
+    const auto& box = panel.out<KVNumberBox>(highest);
+    EXPECT_EQ(box.floatValue(), 127) << type;
+    EXPECT_EQ(box.maxValue(), 127) << type << ", what can be typed";
+  }
 }
 
 }  // namespace

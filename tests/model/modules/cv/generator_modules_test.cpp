@@ -70,14 +70,36 @@ TEST_F(Generators, AModulatedParameterBringsItsRange) {
 }
 
 TEST_F(Generators, AnLfoMovesNothingBeforeItRuns) {
+  numPresets = 2;
   auto* lfo = add<DualLfo>();
+  const auto tempo = [&](unsigned preset, bool plays) {
+    run(plays);
+    lfo->setCurrPreset(preset);
+    for (int i = 0; i < 12; ++i) pass();
+    return clock->getFloatParamById(GrooveClock::kTempo);
+  };
+  lfo->setCurrPreset(1);
   lfo->setIntParamById(kModTargetModule, int(clock->getModuleId()));
   lfo->setIntParamById(kModTargetParam, GrooveClock::kTempo);
-  for (int i = 0; i < 12; ++i) pass();
-  EXPECT_EQ(clock->getFloatParamById(GrooveClock::kTempo), 120);
+  EXPECT_EQ(tempo(1, false), 120);
+  EXPECT_EQ(tempo(0, true), 120);
+  EXPECT_EQ(tempo(1, false), 120) << "it ran in another preset";
+  EXPECT_NE(tempo(1, true), 120);
+}
+
+TEST_F(Generators, AnLfoMovesTheItemThatItNamesAlsoOfItsNextTarget) {
+  auto* lfo = add<DualLfo>();
+  lfo->setIntParamById(kModTargetIndex, 3);
   run(true);
-  for (int i = 0; i < 12; ++i) pass();
-  EXPECT_NE(clock->getFloatParamById(GrooveClock::kTempo), 120);
+  for (int again = 0; again < 2; ++again) {
+    auto* seq = add<ControlSeq>();
+    lfo->setIntParamById(kModTargetModule, int(seq->getModuleId()));
+    lfo->setIntParamById(kModTargetParam, int(kSeqStepValueID));
+    for (int i = 0; i < 12; ++i) pass();
+    EXPECT_EQ(seq->getFloatParamById(kSeqStepValueID, 0), 0);
+    EXPECT_NE(seq->getFloatParamById(kSeqStepValueID, 2), 0);
+    remove(seq);
+  }
 }
 
 TEST_F(Generators, LfosStayWithTheBeat) {
@@ -104,6 +126,40 @@ TEST_F(Generators, LfosStayWithTheBeat) {
   pass();
   pass();
   EXPECT_EQ(cv(lfo, 0)[0], held);
+}
+
+TEST_F(Generators, SampleAndHoldTakesTwoValuesInACycle) {
+  constexpr double kFramesInBeat = 44100 / 2. / 8;
+  constexpr int kCycles = 8;
+  const struct {
+    music::LfoUnit unit;
+    float frequency, beatsInCycle, pulseWidth;
+    int hardSync, barsInLoop;
+  } cases[] = {{music::kBeats, 1, 1, 50, 0, 0},
+               {music::kBeats, 4, 4, 90, 0, 1},
+               {music::kBeats, 4, 4, 50, 4, 0},
+               {music::kHertz, 2, 1, 75, 0, 0},
+               {music::kSixteenths, 1, 0.25f, 10, 0, 0}};
+  auto* lfo = add<DualLfo>();
+  lfo->setIntParamById(DualLfo::kWaveform, 0, music::kLfoSampleAndHold);
+  for (const auto& c : cases) {
+    lfo->setIntParamById(DualLfo::kBaseUnit, 0, c.unit);
+    lfo->setFloatParamById(DualLfo::kFrequency, 0, c.frequency);
+    lfo->setFloatParamById(DualLfo::kPulseWidth, 0, c.pulseWidth);
+    lfo->setIntParamById(DualLfo::kHardSync, 0, c.hardSync);
+    clock->setProperty(GrooveClock::kTransLoopMode, 0, Integer::newInteger(mm(), c.barsInLoop > 0), nullptr);
+    clock->setProperty(GrooveClock::kTransLoopEnd, 0, Integer::newInteger(mm(), c.barsInLoop + 1), nullptr);
+    clock->locate(0);
+    run(true);
+    int changes = -1;  // the first value is the one that it has held
+    float held = NAN;
+    for (const double end = double(frames) + (kCycles + 0.05) * c.beatsInCycle * kFramesInBeat; double(frames) < end;) {
+      pass();
+      for (unsigned i = 0; i < context->controlFrames; ++i) changes += std::exchange(held, cv(lfo, 0)[i]) != held;
+    }
+    run(false);
+    EXPECT_EQ(changes, 2 * kCycles) << "case " << &c - cases;
+  }
 }
 
 TEST_F(Generators, ControlSignalsBecomeNotes) {
