@@ -119,7 +119,8 @@ void AuEngine::endPass() {
   }
   finishPass();
   arrivedState_.store(currState_, std::memory_order_release);
-  if (playingGroup()) playingState_.store(currState_, std::memory_order_release);
+  if (const Group* group = playingState_ < currState_ ? playingGroup() : nullptr; group && !group->awaitsSamples())
+    playingState_.store(currState_, std::memory_order_release);
   uiClosingDone_.store(uiClosing_, std::memory_order_release);
 }
 

@@ -39,7 +39,7 @@ class AuEngine final : public Engine, private PluginMidi {
   void requestState() { stateWanted_ = true; }
   void expectState(int64_t number) { expectedState_ = number; }  // the request with that number brings a stack
   bool hasExpectedState() const { return arrivedState_ >= expectedState_; }
-  bool playsExpectedState() const { return playingState_ >= expectedState_; }
+  bool playsExpectedState() const { return playingState_ >= expectedState_; }  // with its samples
   int64_t getLastUiClosing() const { return uiClosingDone_; }  // its number; all answers to that editor are sent
   bool hostStands() const;                                     // no block has come for some time
 

@@ -126,7 +126,8 @@ void AudioSampleNode::updateCurrFreq(float tuneOffset, float crossFadeOffset) {
   const double semitones =
       music::limitValue(note_ - baseNote_ + coarseTune_ + tuneOffset, -kWidestInterval, kWidestInterval);
   modulatedCrossFade_ = music::limitValue(crossFade_ + crossFadeOffset, 0, 1);
-  const double keepsLap = looping_ && constLoopPitch_ ? 1 - 0.5 * modulatedCrossFade_ : 1;  // the seam shortens it
+  const bool isInLoop = looping_ && playbackIndex() >= float(loop().start);
+  const double keepsLap = isInLoop && constLoopPitch_ ? 1 - 0.5 * modulatedCrossFade_ : 1;  // the seam shortens it
   const double increment = direction_ * std::exp2(semitones / 12) * keepsLap * fileRate_ / engineRate_;
   for (VarTapNode& head : heads_) {
     head.setPhaseIncAndSemitoneTune(increment, semitones);

@@ -43,7 +43,7 @@ unsigned SynthNode::addSynthTailSubNode(Node* node) { return addSubNode(tail_ = 
 void SynthNode::reset() {
   hasSounded_ = released_ = aborted_ = false;
   flags_ = startSlot_ = 0;
-  for (ModBus& bus : busses_) bus.lastValue = 0;  // a new note has its own bounds again
+  for (ModBus& bus : busses_) bus.lastValue.reset();  // a new note has its own bounds again
 }
 
 // A note that ends where it begins still gets one control frame: released from a level of 0 it would stay silent.

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "model/nodes/envelope_node.h"
 
 namespace quarlo_node {
@@ -80,7 +82,8 @@ class SynthNode : public Class<SynthNode, Node>, public EnvelopeListener {
  private:
   struct ModBus {
     unsigned sourceId = 0, subNode = 0, destination = 0;
-    float amount = 0, lastValue = 0;
+    float amount = 0;
+    std::optional<float> lastValue;
   };
   template <class T>
   using List = std::vector<T*, PoolAllocator<T*>>;

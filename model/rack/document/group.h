@@ -98,10 +98,11 @@ class Group final : public Class<Group, ModuleStack> {
   void render(RenderContext*);
   void setInRenderLoop(bool) override;
   void preProdSetup(EngineContext*);
-  bool needsUiInit() const;  // these four as for a module: of any of the stack's, or for all
+  bool needsUiInit() const;  // these five as for a module: of any of the stack's, or for all
   void preProdUISetup();
   void postPreProdSetup();
   bool moduleMetaUpdated() const;
+  bool awaitsSamples() const;
   void setEngineContext(EngineContext* context) { engineContext_ = context; }
   EngineContext* getEngineContext() const { return engineContext_; }
   void setModuleEngineContext(EngineContext*);

@@ -234,6 +234,10 @@ bool Group::moduleMetaUpdated() const {
   return anyModule([](const StandardModule* module) { return module->moduleMetaUpdated(); });
 }
 
+bool Group::awaitsSamples() const {
+  return anyModule([](const StandardModule* module) { return module->awaitsSamples(); });
+}
+
 void Group::setModuleEngineContext(EngineContext* context) {
   forEachModule([context](StandardModule* module) { module->setEngineContext(context); });
 }

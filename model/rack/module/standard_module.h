@@ -305,6 +305,7 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
     bool forSampler = false;
   };
   void haveAudioFilesRead(ArrayList* paths, const AudioFileRequest&, MediaBufferAudio* current = nullptr);
+  virtual bool awaitsSamples() const { return false; }  // that it was saved with
 
   // Automation -------------------------------------------------------------------------------------------------------
   virtual bool rtaSupported(unsigned paramId) const { return true; }

@@ -245,18 +245,23 @@ TEST_F(SamplerEditor, SlowSlicesABuffer) {
   hand.release();
   EXPECT_EQ(engine(kPlay, 2), 0);
 
-  std::string clip;
-  ui::dragForTests = [&](const ui::Pasteboard& data, ui::View&) {
-    clip = data.files.at(0);
-    return ui::DragOp::Copy;
+  const auto draggedClip = [&] {
+    std::string clip;
+    ui::dragForTests = [&](const ui::Pasteboard& data, ui::View&) {
+      clip = data.files.at(0);
+      return ui::DragOp::Copy;
+    };
+    drag(inSight(buffer(0), "midiClipWell"), {5, 5}, {0, 12});
+    ui::dragForTests = nullptr;
+    return clip;
   };
-  drag(inSight(buffer(0), "midiClipWell"), {5, 5}, {0, 12});
-  ui::dragForTests = nullptr;
+  const std::string clip = draggedClip();
   ASSERT_TRUE(std::filesystem::exists(clip));
   if (!pictures().empty())
     std::filesystem::copy_file(clip, pictures() + "/slices.mid", std::filesystem::copy_options::overwrite_existing);
 
   saveAndReopen();
+  EXPECT_TRUE(std::filesystem::exists(draggedClip()));
   ASSERT_EQ(sampler().numZones(), 6);
   const ui::View& fader = inSight(zone(5), "volumeSlider");
   drag(fader, {9, fader.bounds().h * 0.88}, {0, -40});
@@ -347,6 +352,52 @@ TEST_F(SamplerEditor, SlowMapsKeysAndSetsOneParameterOfAllZones) {
   finish();
   hand.key(session().window(), "Ctrl+Z");
   EXPECT_EQ(engine(kFilterCutoff, 1), 127);
+}
+
+TEST_F(SamplerEditor, SlowUndoBringsBackTheBoundsThatOneHasPushed) {
+  start();
+  drop(0, {squareFile()});
+  click(zone(0), "showSampleChBtn");
+  const auto bounds = [this] {
+    return std::array{engine(kBoundsMode), engine(kSampleStart), engine(kLoopStart), engine(kLoopEnd),
+                      engine(kLoopLength)};
+  };
+  const auto press = [this](const std::string& keys) {
+    hand.key(session().window(), keys);
+    finish();
+  };
+  const auto expectUndone = [&](const char* what, const std::function<void()>& change) {
+    const auto before = bounds();
+    change();
+    finish();
+    const auto after = bounds();
+    EXPECT_NE(after, before) << what;
+    press("Ctrl+Z");
+    EXPECT_EQ(bounds(), before) << what;
+    press("Ctrl+Shift+Z");
+    EXPECT_EQ(bounds(), after) << what;
+    press("Ctrl+Z");
+  };
+  expectUndone("marker", [&] {
+    const ui::Point from = at(waveOf(0), 0.2f);
+    hand.press(waveOf(0), from);
+    for (const float percent : {70.f, 50.f}) {
+      hand.moveTo(waveOf(0), at(waveOf(0), percent));
+      finish();
+    }
+    hand.release();
+  });
+  for (const auto& [id, value] :
+       {std::pair(kBoundsMode, float(kFreeBounds)), {kSampleStart, 10}, {kLoopStart, 20}, {kLoopEnd, 60}})
+    set(id, 0, value);
+  for (const auto& [box, typed] : {std::pair("startNumBox", "90"), {"loopStartNumBox", "80"}, {"loopEndNumBox", "5"}})
+    expectUndone(box, [&] {
+      click(zone(0), box);
+      for (const char key : std::string(typed)) press({key});
+      press("Return");
+    });
+  clickSegment(zone(0), "synthPanelTabs", 4);
+  expectUndone("mode", [&] { choose(zone(0), "boundsModeMenu", "LL"); });
 }
 
 TEST_F(SamplerEditor, SlowFollowsSettingsThatAreLoaded) {

@@ -316,9 +316,8 @@ TEST_F(PluginInstanceTest, ALoopComesBackWithTheStateAndIsWrittenOnce) {
 
   plugin.instance->getState(0);
   ASSERT_TRUE(plugin.instance->setState(plugin.instance->getState(0)));
+  EXPECT_TRUE(loop() == recorded) << "the host may render at once";
   settle(plugin);
-  ASSERT_TRUE(within(20, hasAudio));
-  EXPECT_TRUE(loop() == recorded);
   EXPECT_FALSE(plugin.instance->getStack().takeEdited());
   EXPECT_EQ(platform::entriesOf(KaleiFileUtils::getPathnameForPluginRecordings()).size(), 1u);
 }

@@ -43,6 +43,7 @@ class MultiSampler : public ModuleType<MultiSampler>, public SamplerIds {
   void reinitializeBuffers(EngineContext*) override;
   void loadPropertiesFromModule(StandardModule*) override;
   void manageAudioFilePaths(const ManagePath&) override;
+  bool awaitsSamples() const override;
   void handleEvent(Event*) override;
   void render(RenderContext*) override;
 

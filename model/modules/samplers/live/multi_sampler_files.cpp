@@ -42,17 +42,24 @@ std::optional<unsigned> MultiSampler::findBuffer(int serial) const {
   return {};
 }
 
+bool MultiSampler::awaitsSamples() const {
+  for (unsigned i = 0; i < numBuffers(); ++i)
+    if (getBufferInfo(i)->awaitsFiles) return true;
+  return false;
+}
+
 // Requests ------------------------------------------------------------------------------------------------------------
 
 void MultiSampler::createSampleBuffersForBuffer(unsigned index) {
   constexpr double kLongestRecordable = 1 << 27;  // frames; the sample memory has no more
-  const BufferInfo& buffer = *getBufferInfo(index);
+  BufferInfo& buffer = *getBufferInfo(index);
   if (buffer.audio) return notifyDispatcherOfSampleAllocationChange();
   if (buffer.bufferType == BufferInfo::kBlank)
     return createBlankAudioBuffer(index, buffer.lengthInSeconds, std::clamp(buffer.numChannels, 1u, 2u));
   if (buffer.bufferType != BufferInfo::kFromFiles) return;
   if (!buffer.fileNameList)
     return error("MSamp.createSampleBuffersForBuffer, bi: %u buffType: %u NO FILE LIST!\n", index, buffer.bufferType);
+  buffer.awaitsFiles = true;
   const double room = buffer.isRecordable() ? buffer.lengthInSeconds * sampleRateOf(buffer) : 0;
   haveAudioFileRead(index, kStoredBuffer, cloneOf(buffer.fileNameList),
                     room > 0 && room < kLongestRecordable ? unsigned(room) : 0);
@@ -195,6 +202,7 @@ void MultiSampler::audioFilesArrived(const Payload& answer) {
   const float rate = request->get(kReadSampleRate).asFloat();  // that of the files
   if (request->get(kReadIsUndo).asInt()) return undoAudioArrived(*index, audio, rate, paths->get<String>(0));
   BufferInfo& buffer = *getBufferInfo(*index);
+  buffer.awaitsFiles = false;
   const int action = request->get(kReadAction).asInt();
   if (!audio) {  // the project keeps the names of its files, and the musician can record
     if (action == kStoredBuffer && buffer.isRecordable() && !buffer.audio)

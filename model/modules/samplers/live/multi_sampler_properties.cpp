@@ -53,7 +53,9 @@ std::optional<Object*> MultiSampler::getBufferProperty(unsigned id, unsigned ind
     case kPropCleared:
       return integer(buffer->isCleared);
     case kPropMidiClipPath:
-      return cloneOf(buffer->midiClipPath);
+      if (buffer->midiClipPath) return cloneOf(buffer->midiClipPath);
+      updateMidiClip(index);  // stored slices come without it
+      break;
     case kPropAudioFile:
       return text(buffer->fileName ? buffer->fileName->view() : "");
     case kPropBufferLabel:

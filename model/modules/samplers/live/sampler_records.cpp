@@ -135,6 +135,7 @@ Object* BufferInfo::clone() {
   BufferInfo* buffer = make(mm());
   buffer->takeOver(*this);
   buffer->releaseButtons();
+  buffer->enableFlags = buffer->intValue(kRecTapDirection) ? 0u : kMultiplyEnabled;
   buffer->fileName = cloneOf(fileName);
   buffer->fileNameList = cloneOf(fileNameList);
   buffer->sliceInfoList = cloneOf(sliceInfoList);

@@ -107,9 +107,10 @@ class BufferInfo : public Class<BufferInfo, SamplerRecord> {
   Ref<String> midiClipPath;
   Ref<ArrayList> filesBeforeSave;
   bool isBeingSaved = false, voicesArePlaying = false, isCleared = false;
-  bool isFresh = false;     // a loop that was opened or copied rests until it has joined its song
-  bool awaitsSong = false;  // it joins as soon as the song plays
-  bool lacksFiles = false;  // some could not be read, so the list is worth more than the audio
+  bool isFresh = false;      // a loop that was opened or copied rests until it has joined its song
+  bool awaitsSong = false;   // it joins as soon as the song plays
+  bool awaitsFiles = false;  // that it was saved with: they are being read
+  bool lacksFiles = false;   // some could not be read, so the list is worth more than the audio
 
  protected:
   void initSelf() override { initValues(kFirstBufferParam, kLastBufferParam); }

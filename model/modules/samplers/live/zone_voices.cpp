@@ -178,7 +178,8 @@ void ZoneVoices::applyModulation(unsigned bus) {
           knowsSource ? "DEST" : "SRC", route.source, route.destination, bus);
   for (Voice& voice : voices_) {
     voice.setModulation(bus, route);
-    const bool movesStart = route.destination == kToSampleStart && voice.sourceFor(route.source, bus);
+    const bool movesStart =
+        route.destination == kToSampleStart && route.amount != 0 && voice.sourceFor(route.source, bus);
     const unsigned source = route.source == kFromLfo              ? voice.lfoIndex
                             : route.source == kFromAmpEnvelope    ? voice.gainIndex
                             : route.source == kFromFilterEnvelope ? voice.secondEnvelopeIndex

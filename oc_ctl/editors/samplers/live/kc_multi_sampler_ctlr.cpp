@@ -1,6 +1,7 @@
 #include "oc_ctl/editors/samplers/live/kc_multi_sampler_ctlr.h"
 
 #include "model/runtime/events/engine_ids.h"
+#include "model/runtime/events/param_change.h"
 #include "model/runtime/primitive/param_value_array.h"
 #include "oc_ctl/base/kc_main_ctlr.h"
 #include "oc_ctl/dialogs/sampler_dialogs.h"
@@ -162,6 +163,25 @@ void KCMultiSamplerCtlr::buttonPressed(int tag) {
     case PrevZoneTag:
       return out<KVKeymap>("keymap").prevKeymapZone();
   }
+}
+
+// The module moves other bounds out of the way of one, and its step of undo has them too. They come first in it: taken
+// back last, they find room again.
+void KCMultiSamplerCtlr::registerUndoableCommand(const UndoableEdit& edit, const std::string& description) {
+  static constexpr std::pair<unsigned, unsigned> kPushes[] = {{kSampleStart, kLoopEnd}, {kSampleStart, kLoopLength},
+                                                              {kLoopStart, kLoopEnd},   {kLoopEnd, kSampleStart},
+                                                              {kLoopEnd, kLoopStart},   {kBoundsMode, kLoopStart}};
+  const auto* change = dynamic_cast<const ParamChangeCommand*>(edit.command.get());
+  for (const auto& [bound, pushed] : kPushes) {
+    if (!change || change->paramId != bound) continue;
+    const unsigned zone = change->index;
+    if (pushed == kLoopLength && knownValue(kBoundsMode, int(zone)).asInt() == kFreeBounds) continue;  // it stays
+    const ParamValue before = knownValue(pushed, int(zone));
+    auto* kept = ParamChangeCommand::newSetParamCmd(mm(), eid(), modelEid(), pushed, zone, before, 0);
+    kept->setPrevValue(before);
+    KCModuleCtlr::registerUndoableCommand({kept}, description);
+  }
+  KCModuleCtlr::registerUndoableCommand(edit, description);
 }
 
 // Major modes ---------------------------------------------------------------------------------------------------------

@@ -32,6 +32,7 @@ class KCMultiSamplerCtlr : public KCModuleCtlr, public quarlo_module::SamplerIds
   void updateParamId(int id, int index, ParamValue value, int ignoreTag) override;
   void propertyChanged(quarlo_event::PropertyChangedMessage&) override;
   bool samplerPropertyChanged(const quarlo_event::PropertyChangedMessage&);  // false: it is none of the sampler's
+  void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;  // also of its panels
 
   MajorMode majorMode() const { return majorMode_; }
   void tryChangeMajorModeTo(MajorMode);

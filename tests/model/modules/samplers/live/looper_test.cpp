@@ -765,6 +765,11 @@ TEST_F(LiveLooper, ALoopThatIsSavedWhileItRecordsComesBack) {
   EXPECT_NEAR(listen(9600).back(), 0.2412f, 1e-4);
   save(folder / "Song.kmp");
   EXPECT_EQ(platform::entriesOf(samples).size(), 1u) << "nothing has changed";
+  listenTo(kPropBufferEnableFlags);
+  set(kDirection, kZone, 1);
+  settle();
+  ASSERT_TRUE(lastNotice(kPropBufferEnableFlags));
+  EXPECT_EQ(as<Integer>(lastNotice(kPropBufferEnableFlags))->getIntValue(), 0) << "no multiply backwards";
   hold(kMultiply, kLoop);
   play(kLoop);
   EXPECT_EQ(audioOf(0).size(), 2 * kLoop);

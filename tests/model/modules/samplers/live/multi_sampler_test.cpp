@@ -52,6 +52,18 @@ TEST_F(LiveSampler, NotesHaveTheirPitchAndLevel) {
   EXPECT_EQ(faults.total(), 0);
 }
 
+TEST_F(LiveSampler, OnlyTheLoopIsSlowedToKeepItsLap) {
+  begin();
+  load(0, {sine()});
+  const std::pair<unsigned, ParamValue> settings[] = {
+      {kBoundsMode, kFreeBounds}, {kLoopStart, 50.f}, {kLoopMode, 1}, {kCrossFade, 0.5f}, {kConstLoopPitch, 1}};
+  for (const auto& [id, value] : settings) set(id, 0, value);
+  soundOfNote(60);
+  EXPECT_NEAR(pitchOf(listen(kRate / 2), kRate), 440, 0.01);
+  play(kRate / 2);
+  EXPECT_NEAR(pitchOf(listen(kRate / 4), kRate), 330, 0.01);
+}
+
 TEST_F(LiveSampler, PlaysAnM4aFile) {
   begin();
   load(0, {testData("aac.m4a")});
@@ -204,6 +216,21 @@ TEST_F(LiveSampler, NewVoicesGetAllOfTheirZone) {
   set(kZoneNumVoices, 0, 4);
   settle();
   EXPECT_NEAR(soundOfNote(60), 0, 1e-6);
+}
+
+TEST_F(LiveSampler, EveryNoteNumberMovesTheStart) {
+  begin();
+  load(0, {ramp()});
+  set(kTrackPitch, 0, 0);
+  set(kModSource1, 0, kFromNoteNumber);
+  set(kModDestination1, 0, kToSampleStart);
+  for (const float amount : {0.f, 0.01f}) {
+    set(kModAmount1, 0, amount);
+    for (const float note : {59, 60, 61}) {
+      EXPECT_NEAR(soundOfNote(note), (amount > 0 ? 0.5 : 0) + 2047. / kRate, 1e-3) << note;
+      soundOfNote(note, 0);
+    }
+  }
 }
 
 TEST_F(LiveSampler, NoChangeUnderAHeldNoteLeavesItHanging) {
