@@ -16,6 +16,7 @@ EngineLinks::EngineLinks(Dispatcher& dispatcher, Domain& engine, const Peers& pe
   link(&engine, peers.midiScheduler, kWithBackdoor);
   if (peers.ui) peers.ui->setLogLevel(dispatcher.getLogLevel());
   engine.setForceAllEventsToDispatcher(!peers.ui);
+  if (peers.takeRecorder) peers.takeRecorder->setForceAllEventsToDispatcher(!peers.ui);
 
   // The first request can come before the engine's own word.
   const quarlo_base::DomainScope scope(dispatcher);

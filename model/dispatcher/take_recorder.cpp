@@ -94,8 +94,8 @@ Ref<KAudioFile> TakeRecorder::newAudioFile(const std::string& projectPath, const
   const UserPrefs& prefs = *getUserPrefs();
   const KaleiFile* project = KaleiFile::newFile(mm(), projectPath);
   const auto type = KAudioFileType(prefs.audioRecordFormat);
-  const std::string folder = project->getAudioRecordingPath(),
-                    name = project->getAudioRecFileName(recName.view(), take, type);
+  const std::string folder = project->basicGetAudioRecordingPath(),
+                    name = project->getAudioRecFileName(recName.view(), take, type);  // makes the folder, if it can
   KAudioFile* file = KAudioFile::newAudioFile(mm(), String::newFromCString(mm(), folder));
   int failure = file->createNew(String::newFromCString(mm(), folder), String::newFromCString(mm(), name), type, 2,
                                 unsigned(prefs.audioRecordDepth), sampleRate_);

@@ -9,6 +9,7 @@
 #include "model/media/files/kalei_file_utils.h"
 #include "model/modules/audio/sine_osc.h"
 #include "model/rack/device/audio_device_info_for_rewire.h"
+#include "model/rack/document/document_events.h"
 #include "model/rack/stack_io/group_out.h"
 #include "model/runtime/base/binary_stream.h"
 #include "model/runtime/base/domain.h"
@@ -16,6 +17,7 @@
 #include "model/runtime/events/dispatcher_ids.h"
 #include "model/runtime/events/engine_ids.h"
 #include "model/runtime/events/model_edit.h"
+#include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/param_change.h"
 #include "model/runtime/events/property.h"
 #include "platform/files.h"
@@ -179,6 +181,37 @@ void playProjectOfPanel() {
   REQUIRE(nextBlockHas(0x80) && host.events[0].bus == 2 && !nextBlockHas(0x80));
 }
 TEST(ReWireDevice, PlaysTheProjectOfItsPanel) { EXPECT_EQ(exitCodeOf(playProjectOfPanel), 0); }
+
+// The engine and the recorder have no link to the windows.
+void failInFrontOfPanel() {
+  MixingHost host;
+  Panel panel(host);
+  const auto engine = quarlo_primitive::domainEntity(2), ui = panel.domain.getEntityId();
+  const auto text = [&](const std::string& s) { return quarlo_base::String::newFromCString(&panel.memory, s); };
+  const auto hears = [&](unsigned type, const char* part) {
+    return panel.find<StandardMessage>(type,
+                                       [&](auto* m) { return textOf(m->getValue()).find(part) != std::string::npos; });
+  };
+  panel.say(
+      ModelEditCommand::newCreateSessionCmd(&panel.memory, text("Song"), ui, quarlo_primitive::domainEntity(1), 0));
+  const auto* output = panel.find<ModelEditedMessage>(
+      kModuleAdded, [](auto* m) { return m->getItemTitle() && m->getItemTitle()->equals("Stack Output"); });
+  REQUIRE(output);
+  panel.say(PropertyCommand::newLearnCmd(&panel.memory, kMidiLearnForParam, ui, output->getItemEid(),
+                                         quarlo_module::GroupOut::kVolume, 0));
+  REQUIRE(hears(kUserWarning, "Add your controller"));
+
+  const std::string media = platform::temporaryFolder() + "Song.media";
+  panel.say(OfflineCommand::newOfflineCmd(&panel.memory, ui, engine, {}, kOlSaveSession,
+                                          text(platform::temporaryFolder() + "Song.kmp"), nullptr));
+  REQUIRE(platform::makeFolders(media) && !platform::writeFile(media + "/Recordings", "in the way"));
+  panel.say(PropertyCommand::newSetPropertyCmd(&panel.memory, ui, engine, kMainRecEnable, nullptr,
+                                               quarlo_base::Integer::newInteger(&panel.memory, 1)));
+  host.input.playing = 1;
+  for (int i = 0; i < 20; ++i) panel.turn();
+  REQUIRE(hears(kUserError, "could not make the audio file"));
+}
+TEST(ReWireDevice, TellsItsPanelWhatFails) { EXPECT_EQ(exitCodeOf(failInFrontOfPanel), 0); }
 
 // Standard output and error are the host's: a scanner answers through them.
 void playWithStreamsInAFile() {

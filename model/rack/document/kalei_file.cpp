@@ -54,7 +54,7 @@ uint64_t KaleiFile::freeDiskSpaceInBytes() const { return platform::freeBytesAt(
 
 int KaleiFile::getHighestRecTakeNumber() const {
   int highest = -1;
-  for (const std::string& file : platform::filesBelow(basicGetMediaPath() + "/Recordings")) {
+  for (const std::string& file : platform::filesBelow(basicGetAudioRecordingPath())) {
     static constexpr const char* kRecorded[] = {"AIFF", "MID", "WAV", "CAF", "MP3", "M4A"};
     if (std::none_of(std::begin(kRecorded), std::end(kRecorded), [&](auto* e) { return hasExtension(file, e); }))
       continue;
@@ -77,7 +77,7 @@ std::string KaleiFile::recordingName(std::string_view name, unsigned take, const
 }
 
 std::string KaleiFile::getMidiRecPathName(std::string_view name, unsigned take) const {
-  return getAudioRecordingPath() + "/" + recordingName(name, take, "mid");
+  return basicGetAudioRecordingPath() + "/" + recordingName(name, take, "mid");
 }
 
 std::string KaleiFile::getAudioRecFileName(std::string_view name, unsigned take, unsigned fileType) const {

@@ -29,7 +29,8 @@ class KaleiFile : public Class<KaleiFile, Object> {
   int64_t getModificationTime() const;  // seconds since 1970; 0: there is no file
   uint64_t freeDiskSpaceInBytes() const;
 
-  std::string basicGetMediaPath() const { return mediaPathFor(path_); }  // makes nothing
+  std::string basicGetMediaPath() const { return mediaPathFor(path_); }  // makes nothing, as the next
+  std::string basicGetAudioRecordingPath() const { return basicGetMediaPath() + "/Recordings"; }
   std::string getMediaPath() const { return folder(""); }
   std::string getAuPresetsPath() const { return folder("/AUPresets"); }
   std::string getAudioSamplesPath() const { return folder("/AudioSamples"); }

@@ -107,6 +107,9 @@ void Session::addNewGroup(ModelEditCommand* command) {
   group->setInRenderLoop(false);
   const int index = command->getIndex() < 0 ? int(indexOfLastGroupOfType(group->getType())) : command->getIndex();
   addGroup(group, index);
+  if (!pathName_)  // one that was armed elsewhere has no place for its takes here
+    for (const unsigned enable : {kGroupAudioRecEnable, kGroupMidiRecEnable})
+      group->setProperty(enable, 0, Integer::newInteger(mm(), 0), nullptr);
 
   Domain* domain = getDomain();
   if (!domain) return;

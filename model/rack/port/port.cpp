@@ -6,7 +6,7 @@
 #include "model/media/pass_part.h"
 #include "model/music/gain.h"
 #include "model/music/smoothed_gain.h"
-#include "model/rack/module/standard_module.h"
+#include "model/rack/module/module_stack.h"
 #include "model/rack/port/patchbay.h"
 
 namespace quarlo_model {
@@ -279,7 +279,9 @@ void Port::postRender(RenderContext* context) {
   endsLostNotes_ = false;
   if (!buffer) return;
   if (meters) meter_.follow(as<const MediaBufferAudio>(*buffer), *context);
-  if (recorder_) recorder_->record(*buffer, *context);
+  if (!recorder_) return;
+  const ModuleStack* stack = module_ ? module_->getGroup() : nullptr;
+  recorder_->record(*buffer, *context, stack ? stack->getSessionStandardClockData(context) : nullptr);
 }
 
 void Port::enableRecording(const String* name, entityId owner) {

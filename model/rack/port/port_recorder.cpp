@@ -1,7 +1,10 @@
 #include "model/rack/port/port_recorder.h"
 
+#include <cmath>
+
 #include "model/rack/module/port_meta.h"
 #include "model/runtime/base/domain.h"
+#include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/record_command.h"
 
 namespace quarlo_model {
@@ -55,26 +58,46 @@ void PortRecorder::send(Step step, Ref<MediaBuffer> buffer, const String* sessio
 void PortRecorder::startRecording(const String* sessionPath, unsigned take, double beat) {
   if (!sessionPath || recording_) return;
   recording_ = true;
+  songBeat_.reset();
+  jumped_ = 0;
   current_ = nextBuffer();
   send(kStart, {}, sessionPath, take, beat);
 }
 
 void PortRecorder::stopRecording(double beat) {
   if (!std::exchange(recording_, false)) return;
+  if (jumped_ != 0) beat = *songBeat_ + jumped_;  // `beat` may be from before a jump of just now
   send(kStop, std::move(current_), nullptr, 0, beat);
   current_ = nullptr;
 }
 
-void PortRecorder::record(const MediaBuffer& source, const RenderContext& context) {
+// Notes lie in a take as they were played, one after the other, also where the song jumps.
+unsigned PortRecorder::append(const MediaBuffer& source, const RenderContext& context, unsigned first,
+                              const double* beats) {
+  const unsigned from = current_->getWriteIndex(), count = current_->copyFrom(source, context, first);
+  if (portType_ != kMidiPort || !beats) return count;
+  constexpr double kLeastJump = 1 / 16.0;
+  const double step = context.tempo / 60000 * context.msPerControlFrame;
+  for (unsigned i = 0; i < count; ++i) {
+    const double beat = beats[first + i], expected = songBeat_.value_or(beat - step) + step;
+    if (std::abs(beat - expected) > kLeastJump) jumped_ += expected - beat;
+    songBeat_ = beat;
+    for (MidiEvent* event = current_->midi()[from + i]; event; event = event->getNextEvent())
+      event->setBeatTime(event->getBeatTime() + jumped_);
+  }
+  return count;
+}
+
+void PortRecorder::record(const MediaBuffer& source, const RenderContext& context, const double* beats) {
   if (numMade_ < kNumBuffers) makeBuffer();  // one a pass, so that arming a track costs nothing noticeable
   if (!recording_) return;
   if (!current_) current_ = nextBuffer();
   if (!current_) return error("Port.postRender, out of rec buffers!\n");
-  const unsigned taken = current_->copyFrom(source, context, 0);
+  const unsigned taken = append(source, context, 0, beats);
   if (!current_->isFull()) return;
   send(kData, std::move(current_), nullptr, 0, 0);
   current_ = nextBuffer();
-  if (current_ && taken < source.getNumActiveElements()) current_->copyFrom(source, context, taken);
+  if (current_ && taken < source.getNumActiveElements()) append(source, context, taken, beats);
 }
 
 void PortRecorder::recycleBuffer(MediaBuffer* buffer) {

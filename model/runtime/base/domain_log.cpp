@@ -33,8 +33,10 @@ void Domain::sendLogText(unsigned eventType, entityId target, std::string_view t
 // Messages for the user -----------------------------------------------------------------------------------------------
 
 unsigned Domain::getDomainIdForUserMsgs() const {
-  if (getConnection(kUiDomain)) return kUiDomain;
-  if (const unsigned served = logForwardingEid_.domain; isPluginUIDomain(served) && getConnection(served)) return served;
+  if (domainId_ == kUiDomain || isPluginUIDomain(domainId_)) return domainId_;
+  if (forceAllEventsToDispatcher_ || getConnection(kUiDomain)) return kUiDomain;
+  if (const unsigned served = logForwardingEid_.domain; isPluginUIDomain(served) && getConnection(served))
+    return served;
   for (unsigned id = kFirstPluginUiDomain; id < kMaxDomains; ++id)
     if (getConnection(id)) return id;
   return 0;

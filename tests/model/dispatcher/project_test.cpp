@@ -42,6 +42,14 @@ class ProjectTest : public ApplicationFixture {
       return command;
     });
   }
+  void exportStack(size_t stack, const std::string& file) {
+    send([&](MemoryManager* mm) {
+      ArrayList* arguments = ArrayList::newArray(mm);
+      arguments->add(String::newFromCString(mm, file));
+      return OfflineCommand::newOfflineCmd(mm, ui(), app->getEngine().getEntityId(), {}, kOlExportGroup, arguments,
+                                           EntityRef::newEntityRef(mm, session()->getGroup(stack)->getEntityId()));
+    });
+  }
   size_t entitiesHere() { return app->getDispatcher().getDirectory().size(); }
 };
 
@@ -191,6 +199,26 @@ TEST_F(ProjectTest, StacksComeFromOtherProjectsAndFromTheLibrary) {
   for (unsigned i = 0; i < 6; ++i)
     for (unsigned k = 0; k < session()->getGroup(i)->getNumModules(); ++k)
       EXPECT_TRUE(ids.insert(session()->getGroup(i)->getModule(k)->getModuleId()).second) << i << " " << k;
+}
+
+TEST_F(ProjectTest, AnArmedStackStaysSoWhereItsTakesHaveAPlace) {
+  create();
+  save(path("Song.kmp"));
+  inEngine([&] {
+    Group* stack = session()->getGroup(1);
+    stack->setProperty(kGroupMidiRecEnable, 0, quarlo_base::Integer::newInteger(stack->mm(), 1), nullptr);
+  });
+  exportStack(1, path("Armed.kstk"));
+  for (const int hasPlace : {1, 0}) {
+    request(kImportStackFromLibrary, path("Armed.kstk"));
+    ASSERT_EQ(session()->getNumGroups(), 3u);
+    inEngine([&] {
+      const Object* armed = session()->getGroup(2)->getProperty(kGroupMidiRecEnable, 0, nullptr);
+      EXPECT_EQ(as<const quarlo_base::Integer>(armed)->getIntValue(), hasPlace);
+    });
+    close();
+    create();
+  }
 }
 
 TEST_F(ProjectTest, FilesThatCannotBeReadAreExplained) {

@@ -1,11 +1,15 @@
 
+#include <gmock/gmock.h>
 #include <sys/resource.h>
 
 #include <csignal>
+#include <filesystem>
 
+#include "model/media/files/kalei_file_utils.h"
 #include "model/modules/clock/groove_clock.h"
 #include "model/rack/document/document_events.h"
 #include "model/runtime/events/clock_message.h"
+#include "model/runtime/events/midi_event.h"
 #include "model/runtime/events/offline_command.h"
 #include "model/runtime/events/property.h"
 #include "platform/files.h"
@@ -91,6 +95,59 @@ TEST_F(TakeTest, AStacksAudioAndMidiTakesAreWholeWhenItIsDeleted) {
   }
 }
 
+// A sequencer plays a note on each beat, and where it is sent.
+TEST_F(TakeTest, AMidiTakeHoldsWhatWasPlayedWhereverTheSongJumps) {
+  app->createSession("Song");
+  run();
+  send(createCommand("Qz05_MonoNote", kAfterInput));
+  send(saveCommand(folder / "Song.kmp"));
+  const entityId stack = session()->getGroup(1)->getEntityId();
+  send([&](MemoryManager* mm) {
+    return PropertyCommand::newSetPropertyCmd(mm, ui(), stack, kGroupMidiRecEnable, nullptr,
+                                              quarlo_base::Integer::newInteger(mm, 1));
+  });
+  StandardModule* clock = session()->getMasterClock();
+  const auto setClock = [&](unsigned id, int value) {
+    inEngine([&] { clock->setProperty(id, 0, quarlo_base::Integer::newInteger(clock->mm(), value), nullptr); });
+  };
+  const struct {
+    int barsInLoop;
+    std::optional<double> locatesTo;
+    std::vector<double> notes;
+  } cases[] = {{0, {}, {0, 1, 2, 3, 4, 5}},
+               {1, {}, {0, 1, 2, 3, 4, 5}},
+               {0, 0, {0, 1, 2, 2.5, 3.5, 4.5, 5.5}},
+               {0, 32, {0, 1, 2, 2.5, 3.5, 4.5, 5.5}}};
+  const auto play = [&](bool plays) {
+    inEngine([&] { clock->setIntParamById(quarlo_module::GrooveClock::kRunState, plays); });
+  };
+  inEngine([&] { clock->setIntParamById(quarlo_module::GrooveClock::kRecord, 1); });
+  const std::string recordings = folder / "Song.media/Recordings";
+  for (const auto& [barsInLoop, locatesTo, notes] : cases) {
+    SCOPED_TRACE(testing::Message() << barsInLoop << " " << locatesTo.value_or(-1));
+    for (const std::string& old : platform::entriesOf(recordings)) std::filesystem::remove(recordings + "/" + old);
+    setClock(quarlo_module::GrooveClock::kTransLoopMode, barsInLoop > 0);
+    setClock(quarlo_module::GrooveClock::kTransLoopEnd, 1 + barsInLoop);
+    constexpr unsigned kPassesInBeat = 375;
+    play(true);
+    run(kPassesInBeat * 5 / 2);
+    if (locatesTo) inEngine([&] { clock->locate(*locatesTo); });
+    run(kPassesInBeat * 13 / 4);
+    play(false);
+    run();
+    const auto takes = platform::entriesOf(recordings);
+    ASSERT_EQ(takes.size(), 1u);
+    const quarlo_base::DomainScope scope(app->getUi());
+    int error = 0;
+    std::vector<double> played;
+    for (const auto& event :
+         *KaleiFileUtils::readMidiFileAsEventList(app->getUi().mm(), recordings + "/" + takes[0], error))
+      if (const auto* note = as<MidiEvent>(event.get()); note->isNoteOnEquivalent())
+        played.push_back(note->getBeatTime());
+    EXPECT_THAT(played, testing::Pointwise(testing::DoubleNear(0.01), notes));
+  }
+}
+
 // As one that is longer than its kind of file can be.
 TEST_F(TakeTest, ATakeGoesOnInTheNextFileWhenOneIsFull) {
   app->createSession("Song");
@@ -124,6 +181,29 @@ TEST_F(TakeTest, ATakeGoesOnInTheNextFileWhenOneIsFull) {
   }
   EXPECT_EQ(frames, 4000 * 64);
   EXPECT_EQ(count(kUserError), 0u);
+}
+
+TEST_F(TakeTest, ATakeWithoutAFolderIsToldWithThePlaceThatWasMeant) {
+  app->createSession("Song");
+  run();
+  send(saveCommand(folder / "Song.kmp"));
+  const std::string recordings = folder / "Song.media/Recordings";
+  ASSERT_FALSE(platform::writeFile(recordings, "in the way"));
+  const entityId stack = session()->getGroup(1)->getEntityId();
+  for (const unsigned id : {kGroupAudioRecEnable, kGroupMidiRecEnable})
+    send([&](MemoryManager* mm) {
+      return PropertyCommand::newSetPropertyCmd(mm, ui(), stack, id, nullptr, quarlo_base::Integer::newInteger(mm, 1));
+    });
+  inEngine([&] {
+    session()->getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRecord, 1);
+    session()->getMasterClock()->setIntParamById(quarlo_module::GrooveClock::kRunState, 1);
+  });
+  run();
+  std::string complaints;
+  for (const auto& event : told)
+    if (event->getEventType() == kUserError) complaints += textOf(as<StandardMessage>(event.get())->getValue());
+  EXPECT_THAT(complaints, testing::AllOf(testing::HasSubstr("the audio file: " + recordings + "/Song-"),
+                                         testing::HasSubstr("the midi file: " + recordings + "/Song-")));
 }
 
 // The dispatcher is busy all the time, longer at a stretch than a port has room for.

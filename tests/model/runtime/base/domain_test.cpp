@@ -482,6 +482,22 @@ TEST_F(Parties, TheUserIsToldInTheWindowThatIsThere) {
   EXPECT_EQ(target, domainEntity(63));
 }
 
+TEST_F(Parties, TheUserIsToldByTheWindowsThemselvesAndThroughTheDispatcher) {
+  connect(dispatcher, ui);
+  connect(dispatcher, engine);
+  engine.domain.setForceAllEventsToDispatcher(true);
+  std::vector<std::string> told;
+  ui.domain.registerEventHandlerProc(
+      [&](Event* event) { told.push_back(String::cast(as<StandardMessage>(event)->getValue())->str()); });
+  testing::internal::CaptureStdout();
+  ui.run([&] { ui.domain.userError("no sample"); });
+  engine.run([&] { engine.domain.userError("no take"); });
+  dispatcher.pass();
+  ui.pass();
+  testing::internal::GetCapturedStdout();
+  EXPECT_EQ(told, (std::vector<std::string>{"no sample", "no take"}));
+}
+
 TEST_F(Parties, LogLinesCarryDomainTimeAndLevel) {
   engine.domain.setLogLevel(kLogError);
   testing::internal::CaptureStdout();
