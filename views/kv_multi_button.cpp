@@ -165,7 +165,7 @@ void KVMultiButton::mouseDown(const Event& event) {
   if (!_enabled) return;
   if (event.has(ui::Option)) return _delegate->setDefaultValueForView(_tag);
   const int item = subItemIndexAt(convert(event));
-  if (_items.empty() || item == _selectedItem) return;
+  if (_items.empty() || (item == _selectedItem && !_reportsAgain)) return;
   _prevItem = _selectedItem;
   _selectedItem = item;
   setNeedsDisplay();

@@ -25,6 +25,7 @@ class KVMultiButton : public KVView {
   void removeAllIconTypes() { _iconTypes.clear(); }
   void setOrdering(Ordering ordering) { _ordering = ordering; }
   void setValueOffset(int offset) { _valueOffset = offset; }
+  void setReportsAgain(bool reports) { _reportsAgain = reports; }  // also a press on the selected segment
   float buttonWidth() const;
   float buttonHeight() const;
 
@@ -53,4 +54,5 @@ class KVMultiButton : public KVView {
   std::vector<Icon> _iconTypes;
   Ordering _ordering = FromFirst;
   int _selectedItem = 0, _prevItem = 0, _valueOffset = 0;
+  bool _reportsAgain = false;
 };

@@ -105,6 +105,7 @@ void KCSessionCtlr::handleEvent(quarlo_base::Event* event) {
       return rackCtlr_->stackUiStateCame(*edited);
     case kSessionUiState:  // all has been told
       getProperty(kSessionChanged);
+      getProperty(kSessionCopyAudioOnSave);
       return getProperty(kSessionCurrGroup);
     case kDeleteGroup:
       return groupDeleted(edited->getItemEid());
@@ -154,6 +155,8 @@ void KCSessionCtlr::propertyChanged(PropertyChangedMessage& change) {
     // The mixer is where the presets of all stacks stand side by side, as on the pads.
     const auto mode = GridMode(intOf(change.value));
     navigateToView(mode == GridMode::kPresets || mode == GridMode::kMixer ? Panel::Mixer : Panel::Rack);
+  } else if (change.propertyId == kSessionCopyAudioOnSave) {
+    copiesAudioOnSave_ = intOf(change.value);
   } else if (change.propertyId == kSessionChanged && intOf(change.value) && !edited_) {
     ++numEdits_;  // by a hardware controller
     edited_ = true;

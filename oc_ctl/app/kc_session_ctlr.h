@@ -50,6 +50,7 @@ class KCSessionCtlr : public KCController {
   void registerUndoableCommand(const UndoableEdit&, const std::string& description) override;  // the rack keeps them
   bool edited() const { return edited_; }
   uint64_t numEdits() const { return numEdits_; }
+  bool copiesAudioOnSave() const { return copiesAudioOnSave_; }
   void saveBegins() { numEditsAtSave_ = numEdits_; }
   void saveEnded(bool engineHasChanges);  // whether the engine knows of something that is not in the file
 
@@ -82,6 +83,6 @@ class KCSessionCtlr : public KCController {
   std::unique_ptr<KCAddGroupCtlr> addGroupCtlr_;
   std::unique_ptr<KCGroupImportCtlr> groupImportCtlr_;
   int messageTicks_ = 0;  // for which it still stands
-  bool edited_ = false;
+  bool edited_ = false, copiesAudioOnSave_ = false;
   uint64_t numEdits_ = 0, numEditsAtSave_ = 0;
 };

@@ -130,11 +130,13 @@ void KCAppCtlr::saveProjectAs(const Done& done) {
   if (!session_) return;
   if (engineHangs_) return saveTo("", done);  // which tells why it can't
   if (!saveSubpanelCtlr_) saveSubpanelCtlr_ = std::make_unique<KCSaveSubpanelCtlr>();
+  saveSubpanelCtlr_->setSaveToMediaFolder(session_->copiesAudioOnSave());
   const std::string path =
       ui::saveFile("Save Project", projectPath_.empty() ? "Untitled" : nameOf(projectPath_), kExtension,
                    KaleiFileUtils::getBrowserPathForUserProjects(), saveSubpanelCtlr_->saveSessionSubpanel());
   if (path.empty()) return done ? done(false) : void();
   session_->setIntProperty(kSessionCopyAudioOnSave, saveSubpanelCtlr_->saveToMediaFolder());
+  session_->getProperty(kSessionCopyAudioOnSave);
   saveTo(path, done);
 }
 

@@ -39,6 +39,7 @@ class BrowserTree final : private ui::OutlineSource, private quarlo_model::KMBro
   ui::OutlineItem child(int index, const ui::OutlineItem&) override;
   bool isExpandable(const ui::OutlineItem& item) override { return itemOf(item).hasChildren(); }
   std::string persistentName(const ui::OutlineItem& item) override { return itemOf(item).outlinePath(); }
+  void didCollapse(const ui::OutlineItem& item) override { itemOf(item).flush(); }
   void drawItem(const ui::OutlineItem&, ui::Canvas&, ui::Rect cell, bool selected) override;
   void selectionChanged() override;
   void doubleClicked(const ui::OutlineItem&) override;

@@ -132,8 +132,14 @@ void KCBrowserCtlr::addAuPresetFolders(Item& unit, const std::string& plugin, co
   });
 }
 
+// An editor has the focus while its panel is there to be seen.
 void KCBrowserCtlr::animate(int) {
-  if (hasFocus_ && focusedCtlr_.expired()) setBrowseMode(BrowseMode::Modules, nullptr);  // its module has gone
+  const auto editor = std::dynamic_pointer_cast<KCModuleCtlr>(focusedCtlr());
+  const bool isHidden = editor && bodyView()->window() && !editor->panel()->window();
+  if (isHidden && browseMode_ == BrowseMode::Audio)
+    focusOn(nullptr);  // the sounds stay as they are
+  else if (isHidden || (hasFocus_ && !editor))
+    setBrowseMode(BrowseMode::Modules, nullptr);
   for (const auto& tree : trees_) tree->tick();
   previews_.audio->animate(0);
 }

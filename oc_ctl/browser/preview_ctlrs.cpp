@@ -66,6 +66,7 @@ void KCPreviewAudioCtlr::init() {
   }
   buttons->setDetail1Color(ui::Color::white(0.9));
   buttons->setDetail2Color(ui::Color::white(0.9));
+  buttons->setReportsAgain(true);
   buttons->setTag(PlayStopTag);
   buttons->setDelegate(this);
 }
@@ -102,8 +103,9 @@ void KCPreviewAudioCtlr::showFacts() {
 
 void KCPreviewAudioCtlr::viewChangedIntValue(int tag, int value) {
   if (tag != PlayStopTag) return KCFilePreviewCtlr::viewChangedIntValue(tag, value);
+  if (plays_) tellEngine(kPreviewStop);  // also before it plays once more
   plays_ = value == 1;
-  tellEngine(plays_ ? kPreviewPlay : kPreviewStop);
+  if (plays_) tellEngine(kPreviewPlay);
 }
 
 void KCPreviewAudioCtlr::animate(int) {

@@ -28,6 +28,7 @@ class KCBasicPreviewCtlr final : public KCFilePreviewCtlr {
 };
 
 // It plays through the engine, goes on playing with the next file, and ends when nobody sees its button any more.
+// "Play" stays lit after a sound's end, for the next file.
 class KCPreviewAudioCtlr final : public KCFilePreviewCtlr {
  public:
   explicit KCPreviewAudioCtlr(KCController* parent) : KCFilePreviewCtlr("PreviewAudioProto", parent) {}

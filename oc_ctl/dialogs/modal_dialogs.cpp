@@ -99,6 +99,9 @@ KCSaveSubpanelCtlr::KCSaveSubpanelCtlr()
 ui::Ref<ui::View> KCSaveSubpanelCtlr::saveSessionSubpanel() { return file_.out<ui::View>("saveSessionSubpanel"); }
 
 bool KCSaveSubpanelCtlr::saveToMediaFolder() { return file_.out<ui::CheckBox>("saveToMediaFolderBtn")->on(); }
+void KCSaveSubpanelCtlr::setSaveToMediaFolder(bool save) {
+  file_.out<ui::CheckBox>("saveToMediaFolderBtn")->setOn(save);
+}
 
 // Module detail -------------------------------------------------------------------------------------------------------
 

@@ -54,6 +54,7 @@ class KCSaveSubpanelCtlr {
   KCSaveSubpanelCtlr();
   ui::Ref<ui::View> saveSessionSubpanel();
   bool saveToMediaFolder();
+  void setSaveToMediaFolder(bool);
 
  private:
   ui::InterfaceFile file_;

@@ -84,6 +84,7 @@ void OutlineView::setExpanded(const OutlineItem& item, bool open) {
   } else {
     open_.erase(item);
     openNames_.erase(name);
+    source_->didCollapse(item);
   }
   rebuild();
 }

@@ -20,6 +20,7 @@ class OutlineSource {
   virtual bool isExpandable(const OutlineItem&) = 0;
   virtual void drawItem(const OutlineItem&, Canvas&, Rect cell, bool selected) = 0;
   virtual std::string persistentName(const OutlineItem&) { return {}; }  // by it expanded items survive a reload
+  virtual void didCollapse(const OutlineItem&) {}
   virtual void selectionChanged() {}
   virtual void doubleClicked(const OutlineItem&) {}
   virtual bool writeItem(const OutlineItem&, Pasteboard&) { return false; }  // begins a drag

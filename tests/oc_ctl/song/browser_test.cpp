@@ -12,6 +12,7 @@
 #include "platform/ui/text_field.h"
 #include "support/test_files.h"
 #include "views/kv_knob.h"
+#include "views/kv_label.h"
 #include "views/kv_multi_button.h"
 
 namespace {
@@ -65,6 +66,18 @@ TEST_F(Browser, FollowsTheDiskAndKeepsItsSelection) {
       hand.answerByChance([](size_t) { return size_t(0); });  // the engine may say that it can't read it
   ASSERT_TRUE(select("/Audio/User Audio/Voices/Cut.wav"));
   EXPECT_EQ(preview(), (Texts{"Cut", "WAV"}));
+}
+
+TEST_F(Browser, ListsAFolderOfTheUsersWhenItIsOpened) {
+  const std::string takes = KaleiFileUtils::getBrowserPathForFavorites() + "/Takes";
+  platform::makeFolders(takes);
+  writeSound(takes + "/One.wav");
+  browse(BrowseMode::Files);
+  ASSERT_TRUE(select("/Files/Favorites/Takes/One.wav"));
+  writeSound(takes + "/Two.wav");
+  const auto folder = panel().shownTree().root().itemForOutlinePath("/Files/Favorites/Takes")->shared_from_this();
+  for (const bool open : {false, true}) panel().shownTree().outline().setExpanded(folder, open);
+  EXPECT_TRUE(select("/Files/Favorites/Takes/Two.wav"));
 }
 
 TEST_F(Browser, ASoundEndsWhenItsButtonGoes) {
@@ -124,6 +137,22 @@ TEST_F(Browser, TheFocusedEditorLoadsWhatIsChosenUntilItGoes) {
   stack().deleteModule(lfo.moduleEid());
   did();
   EXPECT_STREQ(panel().shownTree().kind().title, "Modules");
+}
+
+TEST_F(Browser, AnEditorLoadsNothingWhileAnotherStackIsShown) {
+  const std::string sounds = KaleiFileUtils::getBrowserPathForUserAudio();
+  platform::makeFolders(sounds);
+  writeSound(sounds + "/Kick.wav");
+  KCModuleCtlr& kit = addModule("Qz05_DrumKit");
+  hand.click(kit.out<ui::View>("drumWaveform3"));
+  kit.setBodyVisible(false, true);
+  did();
+  ASSERT_EQ(panel().focusedCtlr().get(), &kit);
+  rack().showGroupAt(0);
+  did();
+  ASSERT_TRUE(select("/Audio/User Audio/Kick.wav"));
+  run(0.3);
+  EXPECT_EQ(kit.out<KVLabel>("sampleLbl3").stringValue(), "");
 }
 
 TEST_F(Browser, APresetIsFiledDescribedAndDraggedOut) {
@@ -198,6 +227,9 @@ TEST_F(Browser, ASoundIsHeardUntilItIsStoppedAndAnyOtherFileIsDescribed) {
     return std::abs(device->output(0)[0]);
   };
   EXPECT_GT(levelAfterPressing(0.75), 0.1f);
+  run(2.5);
+  EXPECT_EQ(device->output(0)[0], 0);
+  EXPECT_GT(levelAfterPressing(0.75), 0.1f) << "once more";
   EXPECT_LT(levelAfterPressing(0.25), 1e-4f);
   ASSERT_TRUE(select("/Audio/User Audio/Notes.txt"));
   EXPECT_THAT(preview(), testing::IsSupersetOf({"Notes.txt", "4 bytes"}));

@@ -297,6 +297,16 @@ TEST_F(Sound, TheDelaysSliderEndsWithItsLine) {
   EXPECT_EQ(length.maxValue(), 5000);
 }
 
+TEST_F(Sound, AProjectThatCopiesItsSamplesGoesOnDoingSoUnderAnotherName) {
+  startProgram();
+  save(folder / "Song.kmp");
+  endProgram();
+  startProgram(folder / "Song.kmp");
+  settle();
+  saveProjectAs(folder / "Next.kmp");
+  EXPECT_TRUE(application->getEngine().getSession(0)->getCopyAudioOnSave());
+}
+
 TEST_F(Sound, ThePreviewPlaysWithoutAStack) {
   using namespace quarlo_event;
   startProgram();
