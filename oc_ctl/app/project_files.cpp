@@ -190,6 +190,7 @@ void KCAppCtlr::closeThen(const std::function<void()>& next) {
     return;
   }
   session_->endEditing();
+  session_->rackCtlr().willBeSavedToPath(projectPath_);  // what was typed in the modules, too
   if (!session_->edited()) {
     closeNow();
     return next();

@@ -390,8 +390,9 @@ void KCBindingCtlr::viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int in
       return runAddModulationDialogFor(int(id), int(itemIndex));
     case CopyToAllPresets:
       setDocEdited(true);
-      return sendCommand(
-          ParamChangeCommand::newParamChangeCmd(mm(), kCopyParamToAllPresets, eid(), modelEid(), id, itemIndex, 0, 0));
+      return sendOrder(
+          ParamChangeCommand::newParamChangeCmd(mm(), kCopyParamToAllPresets, eid(), modelEid(), id, itemIndex, 0, 0),
+          "Copy to All Presets");
   }
 }
 

@@ -280,7 +280,8 @@ void KCModuleCtlr::moduleMenu(int item) {
       if (stack_ && stack_->parentGroupCtlr()) stack_->parentGroupCtlr()->confirmDeleteModule(*this);
       return;
     case CopyToAllPresets:
-      return sendEvent(kCopyAllParamsToAllPresets);
+      return sendOrder(quarlo_base::Command::newCmd(mm(), eid(), modelEid(), kCopyAllParamsToAllPresets, 0),
+                       "Copy to All Presets");
     case ResetAll:
       return sendOrder(quarlo_base::Command::newCmd(mm(), eid(), modelEid(), kSetAllParamsToDefault, 0), "Reset");
     case Mappings:

@@ -154,7 +154,7 @@ void KCGroupCtlr::editPreset(int index) {
   editedPreset_ = index;
   presetDetailCtlr()->editPresetDetail(
       edit, {.update = [this, index](const PresetEdit& edited) { updatePresetDetail(edited, index); },
-             .learnMidiAssign = [this, index] { learnMidiAssign(index); },
+             .learnMidiAssign = [this, index](bool learns) { learnMidiAssign(learns ? index : -1); },
              .listen = [this] { mainCtlr()->handleDomainEvents(); }});
   editedPreset_ = -1;
 }

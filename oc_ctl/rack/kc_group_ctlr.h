@@ -110,7 +110,7 @@ class KCGroupCtlr : public KCBindingCtlr {
   void editPreset(int index);
   void editPresetWithId(int presetId);
   void updatePresetDetail(const PresetEdit&, int number);
-  void learnMidiAssign(int number);  // the next note or program change becomes the preset's
+  void learnMidiAssign(int number);  // the next note or program change becomes the preset's; -1: no preset's
 
  private:
   KCStackCtlr& shownStackCtlr() const;

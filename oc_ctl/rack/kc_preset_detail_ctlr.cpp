@@ -47,7 +47,7 @@ KCPresetDetailCtlr::KCPresetDetailCtlr() : KCDialog("PresetDetailProto", "_prese
   number("_lenInBeatsNumBox", Length, 1, 999999);
   out<TextField>("_keyAssnField")->textChanged = [this] { keyFieldChanged(); };
   file_.onAction("learnAction", [this] {
-    owner_.learnMidiAssign();
+    owner_.learnMidiAssign(true);
     learn(true);
   });
 }
@@ -59,6 +59,7 @@ void KCPresetDetailCtlr::editPresetDetail(PresetEdit edit, Owner owner) {
   visible_ = true;
   const bool ok = runPanel() == Ok;
   visible_ = false;
+  if (!ok && learning_) owner_.learnMidiAssign(false);
   learn(false);
   ui::closeColorPanel();
   if (!ok) return;

@@ -17,7 +17,7 @@ class KCPresetDetailCtlr : public KCDialog, private ViewDelegate {
   // What the preset's owner does
   struct Owner {
     std::function<void(const PresetEdit&)> update;  // after OK
-    std::function<void()> learnMidiAssign;          // the next note or program change is the preset's
+    std::function<void(bool)> learnMidiAssign;      // whether the next note or program change is the preset's
     std::function<void()> listen;                   // hears what came from the stack; called while the dialog learns
   };
 

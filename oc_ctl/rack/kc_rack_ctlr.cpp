@@ -77,6 +77,7 @@ void KCRackCtlr::init() {
   tabs->setEditable(true);
   tabs->setToolTip("Double-click to edit stack properties such as name, color, etc.");
   tabs->setPasteboardDataType("KaleiGroupRef");
+  tabs->registerForDraggedTypes({"KaleiGroupRef"});
   tabs->setBackgroundColor(paletteColor("k4NavBg"));
 
   const auto detail = file_.out<KVTabsButton>("_detailTabs");

@@ -237,8 +237,11 @@ void KCStackCtlr::updateLayout(bool force) {
 }
 
 void KCStackCtlr::setAllVisible(bool visible) {
-  for (const Entry& entry : modules_)
-    if (entry.editor && entry.editor->isCollapseable()) entry.editor->setBodyVisible(visible, false);
+  for (const Entry& entry : modules_) {
+    if (!entry.editor || !entry.editor->isCollapseable()) continue;
+    entry.editor->setBodyVisible(visible, false);
+    entry.editor->setIntProperty(kPropMinimized, !visible);
+  }
   updateLayout(true);
 }
 

@@ -16,17 +16,15 @@ entityId KCStackIoCtlr::groupEid() const { return parentStackCtlr() ? parentStac
 void KCStackIoCtlr::createBindings() {
   KCModuleCtlr::createBindings();
   for (const auto& file : files())
-    for (const auto& [outlet, view] : file.outlets())
+    for (const auto& [outlet, view] : file.outlets()) {
       if (auto* block = dynamic_cast<KVBlock*>(view.get())) block->setBackgroundColor(bodyColor());
-  for (const Control& control : controls()) {
-    auto& view = out<KVView>(control.outlet);
-    if (control.kind == Control::Label) {
-      view.setFontAttrs(namedFont("KVMedFont"));
-      view.setTextColor(paletteColor("Gray9Clr"));
-    } else if (control.kind == Control::PortMenu) {
-      view.setFontAttrs(namedFont("NarrowFont2"));
-      view.setTextColor(paletteColor("Gray9Clr"));
+      if (auto* label = dynamic_cast<KVLabel*>(view.get())) label->setTextColor(paletteColor("Gray9Clr"));
     }
+  for (const Control& control : controls()) {
+    if (control.kind != Control::PortMenu) continue;
+    auto& menu = out<KVView>(control.outlet);
+    menu.setFontAttrs(namedFont("NarrowFont2"));
+    menu.setTextColor(paletteColor("Gray9Clr"));
   }
   out<KVLabel>("_groupTitleLbl").setStringValue(title());
   auto& audio = *audioMeter_;

@@ -56,8 +56,10 @@ void Group::handleEvent(Event* event) {
         handleKeyEvent(key->getIntValue());
       return;
     }
-    case kMidiLearnForPreset:
-      return setMidiLearnCmd(PropertyCommand::cast(event));
+    case kMidiLearnForPreset: {  // of a preset that there isn't: no more
+      auto* command = PropertyCommand::cast(event);
+      return setMidiLearnCmd(command && getPresetDetail(command->propertyId) ? command : nullptr);
+    }
     case kPropertyChanged: {  // of the session
       auto* message = PropertyChangedMessage::cast(event);
       if (message && message->propertyId == kGroupSoloState && groupOut_)

@@ -536,6 +536,12 @@ class StandardModule : public Class<StandardModule, Module>, public GridHooks, p
     preset->endEdit();
     keepOnce(*preset, step);
   }
+  template <class Order>
+  void obeyInStep(int64_t step, Order order) {  // it may reach all presets
+    forEachPreset([step](Preset* preset) { preset->beginEdit(preset->editFor(step)); });
+    order();
+    forEachPreset([](Preset* preset) { preset->endEdit(); });
+  }
   void keepOnce(Preset&, int64_t step);
   struct Change {
     const ParamMeta* meta;

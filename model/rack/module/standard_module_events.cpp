@@ -70,7 +70,7 @@ void StandardModule::handleEvent(Event* event) {
     case kProxyEdit:
       if (auto* proxy = dynamic_cast<StandardCommand*>(event))
         if (const Ref<Event> edit = dynamic_cast<Event*>(proxy->getValue()))
-          changeInStep(proxy->getUndoRefNum(), [&] { handleEvent(edit); });
+          obeyInStep(proxy->getUndoRefNum(), [&] { handleEvent(edit); });
       return;
     case kProxyUndo:
     case kProxyRedo:

@@ -106,8 +106,11 @@ void KCGrooveClockCtlr::showAsMaster(bool isMaster) {
 void KCGrooveClockCtlr::updateParamId(int id, int index, ParamValue value, int ignoreTag) {
   ModuleEditor::updateParamId(id, index, value, ignoreTag);
   if (id == GrooveClock::kAdjustRange || id == GrooveClock::kAdjustLatch) updateBpmAdjustSlider();
-  if (id == GrooveClock::kAdjustLatch && ignoreTag && !value.asInt())
-    viewChangedFloatValue(tagOf("_fineAdjustSlider"), 0);  // in the same step of undo
+  if (id == GrooveClock::kAdjustLatch && ignoreTag && !value.asInt()) {
+    auto& slider = out<KVSlider>("_fineAdjustSlider");
+    slider.setFloatValue(0);
+    viewChangedFloatValue(slider.tag(), 0);  // in the same step of undo
+  }
   if (id == GrooveClock::kGrooveRange) updateGrooveRange(value.asInt() == 1);
   if (id == GrooveClock::kExtSyncStatus) showWhoLeads(value.asInt());
 }

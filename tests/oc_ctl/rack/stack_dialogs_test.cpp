@@ -154,6 +154,19 @@ TEST_F(StackDialogs, APresetLearnsItsNote) {
   EXPECT_EQ(stack().labelForItem(0, 4, 0), "D3, c3");
 }
 
+TEST_F(StackDialogs, APresetWhoseDialogIsCancelledLearnsNothing) {
+  hand.choose(editor("Qz05_GroupIn")->out<ui::View>("_midiInMenu"), "Keys");
+  settle();
+  inDialog(
+      "", [&](ui::View& dialog) { hand.pressButton(*dialog.window(), "Learn"); }, "Cancel");
+  stack().editCurrPreset();
+  settle();
+  const uint8_t note[] = {0x92, 62, 100};
+  midi->play(keys, note);
+  settle();
+  EXPECT_EQ(preset(0).midiAssnType, 0);
+}
+
 TEST_F(StackDialogs, AStackIsRenamedAndNumbersItsPresets) {
   stack().dupPreset();
   program->finishPass();
@@ -319,6 +332,7 @@ TEST_F(StackDialogs, AnExportWarnsOfTheStackThatItWouldReplace) {
 TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   auto& output = *editor("Qz05_GroupOut");
   auto& module = *group().getGroupOutModule();
+  EXPECT_EQ(output.out<KVLabel>("_aux8Lbl").textColor(), output.out<KVLabel>("_auxLbl").textColor());
   hand.click(output.out<ui::View>("_muteBtn"));
   EXPECT_EQ(module.getIntParamById(quarlo_module::GroupOut::kMute), 1);
   hand.click(output.out<ui::View>("_soloBtn"));
@@ -373,6 +387,15 @@ TEST_F(StackDialogs, TheOutputHasFaderSendsAndTheLastClip) {
   settle();
   EXPECT_FLOAT_EQ(stack().groupColor().r, stack().groupColor().b);
   savePicture("stack-off");
+}
+
+TEST_F(StackDialogs, PanelsStayAsTheyWereClosedOrOpenedTogether) {
+  addModule("Qz05_Lfo");
+  for (const bool open : {false, true}) {
+    hand.click(stack().out<ui::View>(open ? "_expandAllBtn" : "_collapseAllBtn"));
+    saveAndOpen(open ? "Open" : "Closed");
+    EXPECT_EQ(editor("Qz05_Lfo")->bodyVisible(), open);
+  }
 }
 
 TEST_F(StackDialogs, AudioEndpointsWearTheirStacksColour) {

@@ -7,6 +7,7 @@
 #include "views/kv_button.h"
 #include "views/kv_menu_button.h"
 #include "views/kv_slider.h"
+#include "views/kv_tabs_button.h"
 
 namespace {
 
@@ -142,6 +143,23 @@ TEST_F(Mixer, AStripIsDraggedToAnotherPlaceButNotBeforeTheClock) {
   hand.pressInDialog("OK");
   command(kDeleteStack);
   EXPECT_EQ(order().size(), 3u);
+}
+
+TEST_F(Mixer, ATabIsDraggedToAnotherPlaceToo) {
+  for (int i = 0; i < 2; ++i) command(kDuplicateStack);
+  const std::vector<int> before = order();
+  moveFader(strip(3), "_volumeSlider", 80);
+  auto& tabs = *allIn<KVTabsButton>(*rack().boxView()).front();
+  const auto middle = [&](int tab) {
+    return ui::Point{tabs.getTabItem(tab)->baseOffset() + tabs.getTabItem(tab)->tabWidth() / 2, 12};
+  };
+  hand.drop(tabs, middle(3), tabs, middle(1));
+  const std::vector<int> moved{before[0], before[3], before[1], before[2]};
+  EXPECT_EQ(order(), moved);
+  EXPECT_EQ(stack().groupId(), before[3]) << "it stays in sight";
+  EXPECT_EQ(tabs.intValue(), 1);
+  command(kUndo);
+  EXPECT_NE(level(strip(1)), 80);
 }
 
 TEST_F(Mixer, SlowAStripIsDraggedInARowThatIsScrolledAndItsPlaceIsSaved) {

@@ -18,7 +18,7 @@ namespace {
 
 class RemoteSetup : public Studio {
  protected:
-  static constexpr int kAddMenu = 0, kDelete = 1, kInput = 2, kOscPort = 8, kAuto = 9;  // tags
+  static constexpr int kAddMenu = 0, kDelete = 1, kInput = 2, kKeysInput = 3, kOscPort = 8, kAuto = 9;  // tags
   ~RemoteSetup() override { std::filesystem::remove_all(setups()); }
   static std::string setups() { return quarlo_model::KaleiFileUtils::getPathnameForControllerSpecs(); }
   static bool isStored(const std::string& name) { return platform::factsOf(setups() + "/" + name + ".qcs").exists; }
@@ -173,9 +173,11 @@ TEST_F(RemoteSetup, AllControlsAreLearnedOneAfterTheOther) {
   savePicture(*window, "controller-setup-performance");
 
   hand.choose(*findIn<KVMenuButton>(row(4), KVControlListItem::TypeTag), "MIDI Prog Chg");
+  hand.choose(control<KVMenuButton>(kKeysInput), "Keys");
   press("Save");
   endProgram();
   startAndOpen();
+  EXPECT_EQ(control<KVMenuButton>(kKeysInput).selectedItemTitle(), "Keys");
   EXPECT_EQ(typeOf(row(4)), "MIDI Prog Chg");
   EXPECT_EQ(typeOf(row(2)), "MIDI Note");
 }

@@ -13,6 +13,7 @@
 #include "platform/folders.h"
 #include "platform/system.h"
 #include "platform/ui/buttons.h"
+#include "platform/ui/text_field.h"
 #include "support/test_seed.h"
 
 namespace {
@@ -188,6 +189,18 @@ TEST_F(Saving, ARecoveredProjectIsAsLoudAsItWas) {
   EXPECT_EQ(number(), 5);
   for (const unsigned fader : {quarlo_event::kMainVolume, quarlo_event::kAltVolume})
     EXPECT_EQ(floatOf(application->getEngine().getProperty(fader, 0, nullptr)), 70);
+}
+
+TEST_F(Saving, ClosingAsksForACommentThatIsStillBeingTyped) {
+  begin();
+  KCModuleCtlr& comment = addModule("Qz05_CommentMod");
+  saveProjectAs(folder / "Song.kmp");
+  hand.click(comment.out<ui::View>("editBtn"));
+  comment.out<ui::TextView>("textView").setText("Louder");
+  answer = "Cancel";
+  program->closeProject();
+  settle();
+  EXPECT_TRUE(wasAsked("Save Changes"));
 }
 
 TEST_F(Saving, ClosingTwiceOnASlowDiskAsksOnceForWhatWasEditedMeanwhile) {

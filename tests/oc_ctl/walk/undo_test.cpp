@@ -152,6 +152,45 @@ TEST_P(SequencerUndo, APatternComesBackInThePresetThatHadIt) {
   }
 }
 
+TEST_P(SequencerUndo, WhatIsCopiedToAllPresetsIsTakenBackThere) {
+  startProgram();
+  KCModuleCtlr& panel = addModule(GetParam());
+  auto& module = as<Sequencer>(moduleOf(panel));
+  fill(module);
+  stack().dupPreset();
+  pass();
+  fill(module);
+  ui::App::newGesture();
+  panel.viewChangedIntValue(panel.tagOf("_seqSizeMenu"), 8);
+  pass();
+  const auto ofFirstPreset = [&] {
+    stack().setPreset(0);
+    pass();
+    const Values values = valuesOf(module);
+    stack().setPreset(1);
+    pass();
+    return values;
+  };
+  const Values own = ofFirstPreset(), source = valuesOf(module);
+  for (const bool all : {true, false}) {
+    constexpr int kCopyValueToAllPresets = 6;  // in the contextual menu
+    ui::App::newGesture();
+    if (all)
+      hand.choose(panel.out<KVMenuButton>("_detailMenu"), "Copy Params to All Presets");
+    else
+      panel.viewChangedIndexContextualMenuKeyMenuItemTag(panel.tagOf("_seqSizeMenu"), 0, "", kCopyValueToAllPresets);
+    pass();
+    const Values copied = ofFirstPreset();
+    EXPECT_NE(differences(own, copied), "");
+    for (const Values* expected : {&own, &copied, &own}) {
+      expected == &copied ? rack().redo() : rack().undo();
+      pass();
+      EXPECT_EQ(differences(*expected, ofFirstPreset()), "");
+      EXPECT_EQ(differences(source, valuesOf(module)), "") << "where the copy came from";
+    }
+  }
+}
+
 TEST_P(SequencerUndo, LoadedSettingsGiveTheOwnPatternBack) {
   startProgram();
   KCModuleCtlr& panel = addModule(GetParam());

@@ -70,6 +70,7 @@ TEST_F(GrooveClockEditor, TheTempoIsBentAsFarAsItsRangeAllows) {
   ASSERT_EQ(sets().size(), 2u) << "the latch, and without it the adjustment springs back";
   EXPECT_EQ(sets()[0]->paramId, unsigned(GrooveClock::kBpmAdjust));
   EXPECT_EQ(ParamValue(sets()[0]->value).asFloat(), 0);
+  EXPECT_EQ(slider.floatValue(), 0);
 }
 
 TEST_F(GrooveClockEditor, TheGrooveMayGoBothWays) {
