@@ -1,12 +1,16 @@
 #include "model/rack/document/playlist.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace quarlo_model {
 
 Playlist::Step Playlist::run(const ArrayList& details, double beats) {
   Step step;
-  if (isAtEnd(details)) return step;
+  if (isAtEnd(details)) {  // the last one plays on
+    time_ += beats;
+    return step;
+  }
   const auto* entry = details.get<PresetDetail>(index_);
   if (!entry) return step;
   const unsigned before = index_;
@@ -36,6 +40,8 @@ void Playlist::listChanged(const ArrayList& details) {
   };
   index_ = unsigned(placeNow(int(index_), std::min(int(index_), int(details.size()) - 1)));
   loopEnd_ = placeNow(loopEnd_, -1);
+  const double length = details.get<PresetDetail>(index_)->playLength();
+  if (length > 0) entryStart_ += std::floor((time_ - entryStart_) / length) * length;  // it ends with a round
 }
 
 Playlist::Move Playlist::moveToNext(const ArrayList& details, Step& step) {

@@ -300,6 +300,19 @@ TEST_F(SequencerPanels, IntervalsAreHeardInTimeWhicheverModuleIsAddedFirst) {
   EXPECT_GT(placeOf(intervals), placeOf(clock)) << "whose beat it takes";
 }
 
+TEST_F(SequencerPanels, APresetPlaysItsLengthAlsoWhereAControlSequencerStandsAboveTheNotes) {
+  startProgram();
+  for (const char* type : {"Qz05_MonoNote", "Qz05_GateSeq"}) addModule(type);
+  stack().dupPreset();
+  stack().setPresetSyncMode(quarlo_model::kGroupPresetSyncPresetLen);
+  hand.key(session().window(), "Space");
+  stack().setPreset(0);
+  run(1.5);
+  EXPECT_EQ(stack().currPresetNum(), 1);
+  run(1);  // the bar is over
+  EXPECT_EQ(stack().currPresetNum(), 0);
+}
+
 TEST_F(SequencerPanels, SlowALongRowOfChordsShowsWhatEachPresetHolds) {
   const std::string type = "Qz05_ChordSeq";
   const auto panel = [&]() -> KCChordSeqCtlr& { return as<KCChordSeqCtlr>(*editor(type)); };

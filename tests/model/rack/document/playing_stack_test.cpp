@@ -1,6 +1,7 @@
 // Stacks in a project that plays, on the real engine with the real clock.
 #include <gmock/gmock.h>
 
+#include "model/rack/document/rta_event_track.h"
 #include "model/rack/document/track_edit_events.h"
 #include "model/runtime/events/preset.h"
 #include "model/runtime/primitive/boxes.h"
@@ -187,6 +188,25 @@ TEST_F(PlayingStack, AChosenPresetComesAtTheLatestWhenTheSongIsReset) {
     run(false);
     pass();
     EXPECT_EQ(playing(), next);
+  }
+}
+
+TEST_F(PlayingStack, ATakeOfAutomationOutlivesTheChangeOfPresetThatComesWithItsStop) {
+  clock->setResetOnStop(true);
+  StandardModule* mixer = stack->getGroupOutModule();
+  for (const int mode : {kSyncBar, kGroupPresetSyncPresetLen}) {
+    SCOPED_TRACE(mode);
+    stack->setPresetSyncMode(mode);
+    run(true);
+    clock->setIntParamById(GrooveClock::kRtaRecord, 1);
+    pass();
+    mixer->handleMidiCcAssign(GroupOut::kPan, 0, 1);
+    stack->setNextPresetNum(playing() + 1);
+    run(false);
+    pass();
+    const RtaEventTrack* take = mixer->getPreset(playing() - 1)->getRtaTrack(GroupOut::kPan, 0);
+    ASSERT_TRUE(take);
+    EXPECT_EQ(take->getState(), RtaEventTrack::kPlaying);
   }
 }
 

@@ -145,6 +145,20 @@ TEST_F(PresetChanges, FollowAPlaylistThatIsEditedMeanwhile) {
   EXPECT_EQ(played, "121222");
 }
 
+TEST_F(PresetChanges, APlaylistThatGoesOnAfterItsEndDoesSoWithARound) {
+  setUp();
+  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  std::string played;
+  for (int beat = 0; beat < 28; ++beat) {
+    reachAt(beat, 10);
+    render();
+    played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
+    if (beat == 17) stack->movePreset(2, 0);
+  }
+  EXPECT_EQ(played, "1111222233333333333311112222");
+}
+
 TEST_F(PresetChanges, LocateInsideAPass) {
   setUp();
   stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
