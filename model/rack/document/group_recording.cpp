@@ -1,6 +1,7 @@
 // Recording of a stack's output: takes on the disk, and the clips of its presets.
 #include "model/media/files/file_names.h"
 #include "model/rack/document/group.h"
+#include "model/rack/document/master_clock.h"
 #include "model/rack/document/session.h"
 #include "model/rack/port/engine_buses.h"
 #include "model/rack/stack_io/group_out.h"
@@ -29,8 +30,10 @@ void Group::startRecording(PortType type) {
   const Port* port = recordingPort(type);
   PortRecorder* recorder = port ? port->getRecorder() : nullptr;
   if (!recorder || recorder->isRecording() || !session_ || !engineContext_) return;
-  recorder->startRecording(session_->getPathName(), session_->getTakeNumber(),
-                           as<RenderContext>(engineContext_)->currentBeat);
+  const auto* clock = dynamic_cast<const MasterClock*>(getMasterClock());
+  double beat = as<RenderContext>(engineContext_)->currentBeat;
+  if (clock && !isTransportRunning()) beat = std::min(beat, clock->getCurrBeat());  // it may just have gone back
+  recorder->startRecording(session_->getPathName(), session_->getTakeNumber(), beat);
 }
 
 void Group::stopRecording(PortType type) {

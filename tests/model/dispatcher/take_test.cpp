@@ -148,6 +148,49 @@ TEST_F(TakeTest, AMidiTakeHoldsWhatWasPlayedWhereverTheSongJumps) {
   }
 }
 
+// It begins anew with each take, and once its ticks come late, all at once.
+TEST_F(TakeTest, AMidiTakeIsInTimeWithTheProgramThatLeads) {
+  using quarlo_module::GrooveClock;
+  app->createSession("Song");
+  run();
+  send(createCommand("Qz05_MonoNote", kAfterInput));
+  send(saveCommand(folder / "Song.kmp"));
+  inEngine([&] {
+    Group* stack = session()->getGroup(1);
+    stack->setProperty(kGroupMidiRecEnable, 0, quarlo_base::Integer::newInteger(stack->mm(), 1), nullptr);
+    StandardModule* clock = session()->getMasterClock();
+    clock->addPortRefParam(GrooveClock::kSyncIn,
+                           quarlo_primitive::PortRef{kMidiPort, kOutputPort, 0, quarlo_primitive::kEnginePatchbay});
+    clock->updateConnections(GrooveClock::kSyncIn);
+    for (const unsigned id : {GrooveClock::kSyncEnable, GrooveClock::kRecord}) clock->setIntParamById(id, 1);
+  });
+  const auto arrive = [&](uint64_t ns, uint8_t byte) { midi->play(midi->sources()[0].address, {&byte, 1}, ns); };
+  constexpr uint64_t kTickNs = 20'833'333, kByteNs = 320'000;
+  constexpr int kLate = 50, kWhenAllCome = 53, kTicks = 24 * 5 + 12;
+  for (int take = 0; take < 2; ++take) {
+    const uint64_t begin = device->next().hostNs + 1'000'000;
+    arrive(begin - kByteNs, 0xFA);
+    for (int tick = 0; tick < kTicks; ++tick) {
+      const uint64_t due = begin + uint64_t(tick) * kTickNs;
+      while (device->next().hostNs < due) run(1);
+      if (tick < kLate || tick > kWhenAllCome) arrive(due, 0xF8);
+      for (int late = kLate; tick == kWhenAllCome && late <= tick; ++late)
+        arrive(due - uint64_t(tick - late) * kByteNs, 0xF8);
+    }
+    arrive(device->next().hostNs, 0xFC);
+    run(100);
+  }
+  const std::string recordings = folder / "Song.media/Recordings";
+  const auto takes = platform::entriesOf(recordings);
+  ASSERT_EQ(takes.size(), 2u);
+  const quarlo_base::DomainScope scope(app->getUi());
+  for (const std::string& take : takes) {
+    int error = 0;
+    const auto* events = KaleiFileUtils::readMidiFileAsEventList(app->getUi().mm(), recordings + "/" + take, error);
+    EXPECT_NEAR(events->get<MidiEvent>(events->size() - 2)->getBeatTime(), 5, 0.05) << take;
+  }
+}
+
 // As one that is longer than its kind of file can be.
 TEST_F(TakeTest, ATakeGoesOnInTheNextFileWhenOneIsFull) {
   app->createSession("Song");
