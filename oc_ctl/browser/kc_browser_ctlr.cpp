@@ -132,14 +132,8 @@ void KCBrowserCtlr::addAuPresetFolders(Item& unit, const std::string& plugin, co
   });
 }
 
-// An editor has the focus while its panel is there to be seen.
 void KCBrowserCtlr::animate(int) {
-  const auto editor = std::dynamic_pointer_cast<KCModuleCtlr>(focusedCtlr());
-  const bool isHidden = editor && bodyView()->window() && !editor->panel()->window();
-  if (isHidden && browseMode_ == BrowseMode::Audio)
-    focusOn(nullptr);  // the sounds stay as they are
-  else if (isHidden || (hasFocus_ && !editor))
-    setBrowseMode(BrowseMode::Modules, nullptr);
+  if (hasFocus_ && focusedCtlr_.expired()) setBrowseMode(BrowseMode::Modules, nullptr);  // its module has gone
   for (const auto& tree : trees_) tree->tick();
   previews_.audio->animate(0);
 }
@@ -210,8 +204,10 @@ void KCBrowserCtlr::openItem(const Item& item) {
   if (KaleiFileUtils::isKalStackFile(item.path())) rack_.importStackWithPath(item.path());
 }
 
+// Into no editor whose panel is not there to be seen.
 void KCBrowserCtlr::loadIfPossible(const Item& item) {
-  if (const auto editor = focusedCtlr(); editor && editor->canLoadItem(item, browseMode_))
+  const auto editor = std::dynamic_pointer_cast<KCModuleCtlr>(focusedCtlr());
+  if (editor && editor->panel()->window() && editor->canLoadItem(item, browseMode_))
     editor->loadItem(item, browseMode_);
 }
 

@@ -142,7 +142,7 @@ TEST_F(Browser, TheFocusedEditorLoadsWhatIsChosenUntilItGoes) {
 TEST_F(Browser, AnEditorLoadsNothingWhileAnotherStackIsShown) {
   const std::string sounds = KaleiFileUtils::getBrowserPathForUserAudio();
   platform::makeFolders(sounds);
-  writeSound(sounds + "/Kick.wav");
+  for (const char* name : {"/Kick.wav", "/Snare.wav"}) writeSound(sounds + name);
   KCModuleCtlr& kit = addModule("Qz05_DrumKit");
   hand.click(kit.out<ui::View>("drumWaveform3"));
   kit.setBodyVisible(false, true);
@@ -153,6 +153,11 @@ TEST_F(Browser, AnEditorLoadsNothingWhileAnotherStackIsShown) {
   ASSERT_TRUE(select("/Audio/User Audio/Kick.wav"));
   run(0.3);
   EXPECT_EQ(kit.out<KVLabel>("sampleLbl3").stringValue(), "");
+  rack().showGroupAt(1);
+  did();
+  ASSERT_TRUE(select("/Audio/User Audio/Snare.wav"));
+  run(0.3);
+  EXPECT_EQ(kit.out<KVLabel>("sampleLbl3").stringValue(), "Snare") << "it has kept the focus";
 }
 
 TEST_F(Browser, APresetIsFiledDescribedAndDraggedOut) {
