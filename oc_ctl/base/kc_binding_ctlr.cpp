@@ -389,6 +389,7 @@ void KCBindingCtlr::viewChangedIndexContextualMenuKeyMenuItemTag(int tag, int in
     case AddModulation:
       return runAddModulationDialogFor(int(id), int(itemIndex));
     case CopyToAllPresets:
+      if (const ParamMeta* meta = paramMetaForParamId(int(id)); meta && meta->has(kPfNoPreset)) return;
       setDocEdited(true);
       return sendOrder(
           ParamChangeCommand::newParamChangeCmd(mm(), kCopyParamToAllPresets, eid(), modelEid(), id, itemIndex, 0, 0),

@@ -60,6 +60,7 @@ void AuEngine::renderForPlugin(const HostBlock& block, HostMidiOutput& midiOut) 
     context.sampleTime += part.frames;
     endPass();
   }
+  if (playingGroup()) playingState_.store(currState_, std::memory_order_release);  // while it plays, none awaits samples
 }
 
 // Time ----------------------------------------------------------------------------------------------------------------

@@ -177,7 +177,9 @@ unsigned AudioSampleNode::renderAlone(const Block& block) {
   const double seam = seamFrames(active()), speed = std::abs(active().getPhaseInc()),
                distance = distanceToEnd(active());
   const double toGo = looping_ && seam == 0 ? HUGE_VAL : std::max(std::ceil((distance - seam) / speed), 0.0);
-  const auto frames = unsigned(std::min(toGo, double(block.frames)));
+  const double toLoop = std::ceil((active().getLoop().start - active().getVoiceIndex()) / speed);  // another pitch there
+  const bool entersLoop = constLoopPitch_ && looping_ && !pitchTimeMode_ && direction_ > 0 && toLoop > 0;
+  const auto frames = unsigned(std::min({toGo, double(block.frames), entersLoop ? toLoop : HUGE_VAL}));
   play(active(), block, frames);
   if (toGo > frames) return frames;
   ended_ = !looping_;
@@ -230,13 +232,15 @@ MediaBuffer* AudioSampleNode::render(RenderContext* context, MediaBuffer* offer)
   if (!length_) return offer;
 
   constexpr float kTuneSemitones = 24, kCrossFadeAmount = 0.5f;
-  const float tune = firstValueOf(tuneMod_, context) * kTuneSemitones;
-  updateCurrFreq(tune, firstValueOf(xfadeMod_, context) * kCrossFadeAmount);
+  const float tune = firstValueOf(tuneMod_, context) * kTuneSemitones,
+              seam = firstValueOf(xfadeMod_, context) * kCrossFadeAmount;
   if (!std::exchange(begun_, true)) place(active(), scrub_ ? frameAt(*std::exchange(scrub_, {})) : entry());
 
   const Block block{out->channel(0), out->channel(1), frames, frames};
-  for (unsigned done = 0; done < frames && !ended_;)
+  for (unsigned done = 0; done < frames && !ended_;) {
+    updateCurrFreq(tune, seam);
     done += fade_ ? crossFade(block.from(done)) : renderAlone(block.from(done));
+  }
   if (velocityGain_ != 1)
     for (float* samples : {block.left, block.right}) platform::scale(samples, samples, velocityGain_, frames);
   if (ended_ && ampEnvelope_) ampEnvelope_->abortEnvHardStop();

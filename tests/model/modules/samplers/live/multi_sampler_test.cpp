@@ -64,6 +64,27 @@ TEST_F(LiveSampler, OnlyTheLoopIsSlowedToKeepItsLap) {
   EXPECT_NEAR(pitchOf(listen(kRate / 4), kRate), 330, 0.01);
 }
 
+TEST_F(LiveSampler, AShortLoopHasItsPitchFromTheFirstLapOn) {
+  constexpr int kLap = 100, kLoopFrame = 4800;
+  begin();
+  load(0, {soundFile("saw.aiff", kRate, [](long i) { return float(i % kLap) / kLap - 0.5f; })});
+  const auto percent = [](int frame) { return 100.f * float(frame) / kRate; };
+  const std::pair<unsigned, ParamValue> settings[] = {{kBoundsMode, kFreeBounds},
+                                                      {kLoopStart, percent(kLoopFrame)},
+                                                      {kLoopEnd, percent(kLoopFrame + kLap)},
+                                                      {kLoopMode, 1},
+                                                      {kCrossFade, 1.f},
+                                                      {kConstLoopPitch, 1}};
+  for (const auto& [id, value] : settings) set(id, 0, value);
+  source()->note(60, 1);
+  const std::vector<float> sound = listen(kLoopFrame + 12 * kLap);
+  std::vector<size_t> rises;
+  for (size_t i = kLoopFrame; i + 1 < sound.size(); ++i)
+    if (sound[i] < 0 && sound[i + 1] >= 0) rises.push_back(i);
+  ASSERT_GE(rises.size(), 10u);
+  for (size_t i = 1; i < rises.size(); ++i) EXPECT_NEAR(double(rises[i] - rises[i - 1]), kLap, 2) << i;
+}
+
 TEST_F(LiveSampler, PlaysAnM4aFile) {
   begin();
   load(0, {testData("aac.m4a")});
