@@ -245,9 +245,9 @@ bool isForSlot(const StandardModule& module, uint32_t placeholderType) {
 
 // What sends notes looks down the stack for whom to play. With nobody below the chosen place, it stands before the
 // first module that plays them, or the hint that asks for one. An instrument that takes the place of another is heard
-// through the effects there. The end of the stack: no place was chosen. What gives control values in time with a clock
-// then stands before the first module that sends notes, which would hear it a block late from below; but not above
-// another clock of the stack.
+// through the effects there. The end of the stack: no place was chosen. A sequencer of control values then stands
+// before the first module that sends notes, which would hear it a block late from below; but not above another clock of
+// the stack.
 unsigned placeByType(const Group& group, const StandardModule& added, unsigned chosen) {
   using quarlo_module::kEffectSlot, quarlo_module::kSoundSourceSlot;
   const auto offers = [](const StandardModule& module, PortType type, PortMode mode) {
@@ -271,7 +271,7 @@ unsigned placeByType(const Group& group, const StandardModule& added, unsigned c
     return place;
   };
   if (sendsNotes(added) && firstFrom(chosen, playsNotes) == end) return std::min(chosen, firstFrom(0, playsNotes));
-  if (chosen == end && offers(added, kClockPort, kInputPort) && offers(added, kCvPort, kOutputPort)) {
+  if (chosen == end && added.isSequencer()) {
     const unsigned notes = firstFrom(0, [&](const StandardModule& module) {
       return sendsNotes(module) || asksFor(module, quarlo_module::kNoteSequencerSlot);
     });

@@ -34,6 +34,16 @@ bool wouldHearItself(const ModuleMeta& sender, const ModuleMeta& listener) {
          !listener.offersPort(kAudioPort, kOutputPort);
 }
 
+// A sequence of gates makes it play, so it doesn't wait for those of a listener.
+bool hasGates(const StandardModule& module) {
+  for (unsigned i = 0; i < module.getNumPorts(kCvPort, kInputPort); ++i) {
+    const Port* in = module.getPort(kCvPort, kInputPort, i);
+    const Port* source = in ? in->getConnectedPort(0) : nullptr;
+    if (source && source->getPortMeta()->portSubType == kGateSignal) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 Port* ModuleStack::searchForPort(const StandardModule* from, PortType type, unsigned subType, PortMode mode,
@@ -41,7 +51,8 @@ Port* ModuleStack::searchForPort(const StandardModule* from, PortType type, unsi
   return search(from, mode == kOutputPort ? -1 : 1, [&](const StandardModule& module, bool& blocked) -> Port* {
     if (refString && !module.getRefString()->equals(refString)) return nullptr;
     const ModuleMeta &own = *from->getModuleMeta(), &other = *module.getModuleMeta();
-    if (type == kMidiPort && (mode == kOutputPort ? wouldHearItself(other, own) : wouldHearItself(own, other)))
+    if (type == kMidiPort && (mode == kOutputPort ? wouldHearItself(other, own) && !hasGates(module)
+                                                  : wouldHearItself(own, other)))
       return nullptr;
     blocked = module.isBlockerForPortSearch(type, subType, mode);
     return module.searchForPort(type, subType, mode);

@@ -2,6 +2,7 @@
 #include "model/modules/clock/groove_clock.h"
 #include "model/modules/sequencers/param_ids.h"
 #include "model/rack/document/document_events.h"
+#include "model/rack/stack_io/placeholder.h"
 #include "model/runtime/events/offline_command.h"
 #include "support/application_fixture.h"
 
@@ -84,6 +85,29 @@ TEST_F(FirstNotes, APresetsNotesCanBeTakenAwayWhereTheSongLoopsWithIt) {
     double lastEnd = 0;
     clip->read(7, lastEnd);
     EXPECT_NEAR(lastEnd, 3.125, 0.01);
+  }
+}
+
+TEST_F(FirstNotes, ANewModuleHearsTheOneThatWasAddedForIt) {
+  constexpr unsigned kCvIn = 83, kMidiIn = 191;
+  const struct {
+    std::vector<const char*> added;
+    const char* source;  // of the last one's
+    unsigned input;
+  } cases[] = {{{"Qz05_MonoNote", "Qz05_Lfo", "Qz05_PitchBender"}, "Qz05_Lfo", kCvIn},
+               {{"Qz05_PtchSeq", "Qz05_GateSeq", "Qz05_NoteGen", "Qz05_MidiToCtl"}, "Qz05_NoteGen", kMidiIn}};
+  for (const auto& c : cases) {
+    app->createSession("Song");
+    run();
+    const auto stack = [this] { return session()->getGroup(1); };
+    while (stack()->getNumModules() > 2) send(deleteCommand(stack()->getModule(1)));  // the hints
+    for (const char* type : c.added) send(createCommand(type, kWhereItBelongs));
+    StandardModule* last = stack()->getModule(stack()->getNumModules() - 2);
+    ASSERT_STREQ(last->getRefString()->getCString(), c.added.back());
+    const Port* source = last->getPortByParamId(c.input)->getConnectedPort(0);
+    ASSERT_TRUE(source);
+    EXPECT_STREQ(source->getModule()->getRefString()->getCString(), c.source);
+    send(closeCommand());
   }
 }
 
