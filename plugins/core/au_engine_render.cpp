@@ -60,7 +60,8 @@ void AuEngine::renderForPlugin(const HostBlock& block, HostMidiOutput& midiOut) 
     context.sampleTime += part.frames;
     endPass();
   }
-  if (playingGroup()) playingState_.store(currState_, std::memory_order_release);  // while it plays, none awaits samples
+  // A host whose song runs waits for no samples.
+  if (playingGroup() && context.transportRunning) playingState_.store(currState_, std::memory_order_release);
 }
 
 // Time ----------------------------------------------------------------------------------------------------------------

@@ -177,7 +177,8 @@ unsigned AudioSampleNode::renderAlone(const Block& block) {
   const double seam = seamFrames(active()), speed = std::abs(active().getPhaseInc()),
                distance = distanceToEnd(active());
   const double toGo = looping_ && seam == 0 ? HUGE_VAL : std::max(std::ceil((distance - seam) / speed), 0.0);
-  const double toLoop = std::ceil((active().getLoop().start - active().getVoiceIndex()) / speed);  // another pitch there
+  // There it gets another pitch.
+  const double toLoop = std::ceil((active().getLoop().start - active().getVoiceIndex()) / speed);
   const bool entersLoop = constLoopPitch_ && looping_ && !pitchTimeMode_ && direction_ > 0 && toLoop > 0;
   const auto frames = unsigned(std::min({toGo, double(block.frames), entersLoop ? toLoop : HUGE_VAL}));
   play(active(), block, frames);
@@ -238,7 +239,7 @@ MediaBuffer* AudioSampleNode::render(RenderContext* context, MediaBuffer* offer)
 
   const Block block{out->channel(0), out->channel(1), frames, frames};
   for (unsigned done = 0; done < frames && !ended_;) {
-    updateCurrFreq(tune, seam);
+    if (!done || constLoopPitch_) updateCurrFreq(tune, seam);
     done += fade_ ? crossFade(block.from(done)) : renderAlone(block.from(done));
   }
   if (velocityGain_ != 1)
