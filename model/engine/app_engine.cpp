@@ -182,7 +182,7 @@ void AppEngine::renderSessions() {
     context.tempo = session->getMasterClockBPM();
     context.currentBeat = clock ? clock->getCurrBeat() : 0;
     context.beatsPerBar = unsigned(session->getMasterClockBeatsPerBar());
-    context.newBar = false;
+    context.newBar = context.songJumps = false;
     context.newBarOffset = context.newBeatOffset = -1;
     context.rtaPlayCounter = 0;
     session->preRender(&context);

@@ -52,6 +52,7 @@ class RenderContext : public Class<RenderContext, EngineContext> {
   double currentBeat = 1;  // at the first frame of the pass
   double passBeat = 1;     // what automation recording goes by
   bool newBar = false;
+  bool songJumps = false;                     // in this pass, to where the clock was sent
   int newBarOffset = -1, newBeatOffset = -1;  // control frame where one begins; -1: none in this part
   Ref<MediaBuffer> clockBuffer;               // the beat at each control frame
   bool trackRecord = false;

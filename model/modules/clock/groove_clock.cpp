@@ -272,6 +272,7 @@ void GrooveClock::setTempoAndBeat(float tempo, double beat, RenderContext*, unsi
   const bool starts = clockEvent == kClockStart || (clockEvent == kClockHostRuns && !isRunning());  // or joins it
   const double before = currBeat_;
   const bool jumps = beat > before + 1 || beat < before - 1;
+  moved_ |= jumps || beat < before;  // a host's loop can be shorter than a beat
   if (clockEvent != kClockStop) {
     currBeat_ = beat;
     store(kRawBeat, float(beat));
@@ -423,6 +424,7 @@ void GrooveClock::renderRunning(RenderContext& context, const Buffers& out) {
   const unsigned frames = context.controlFrames;
   if (!frames) return;
   const float amount = floatValue(kGrooveAmount);
+  if (isMaster_) context.songJumps |= moved_;
   const music::BlockBeats block = blockBeats(context);
   double beat = block.start;
   bool beatBegan = false;
@@ -466,7 +468,7 @@ double GrooveClock::beginBeat(RenderContext& context, unsigned i, double beat) {
       beat = currBeat_;
       beatClock_.setBeat(beat, timebase((i + 1) * context.controlRate));
       moved_ = false;
-      justLooped_ = true;
+      justLooped_ = context.songJumps = true;
     } else {
       currBar_ = bar;
       sendEventToEngine(kClockNewBar, frame);

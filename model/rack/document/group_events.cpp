@@ -128,7 +128,6 @@ void Group::handleClockEvent(Event* event) {
   }
   auto* message = ClockMessage::cast(event);
   if (!message) return;
-  if (const Port* port = recordingPort(kMidiPort); port && port->getRecorder()) port->getRecorder()->songJumps();
   const PresetDetail* preset = getPresetDetail(currPresetNum_);
   const bool clipIsWhole = preset && timing_.endsPreset(preset->lengthInBeats);  // the song loops with its preset
   if (groupOut_ && !clipIsWhole) groupOut_->cancelClipRecording();

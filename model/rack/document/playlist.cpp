@@ -33,15 +33,19 @@ Playlist::Step Playlist::run(const ArrayList& details, double beats) {
 
 void Playlist::listChanged(const ArrayList& details) {
   if (time_ <= 0) return;  // it begins with whatever is first
-  const auto placeNow = [&](int number, int ifGone) {
+  // -1: it is gone
+  const auto placeNow = [&](int number) {
     for (size_t i = 0; i < details.size(); ++i)
       if (details.get<PresetDetail>(i)->presetNum == number) return int(i);
-    return ifGone;
+    return -1;
   };
-  index_ = unsigned(placeNow(int(index_), std::min(int(index_), int(details.size()) - 1)));
-  loopEnd_ = placeNow(loopEnd_, -1);
+  const int place = placeNow(int(index_));
+  loopEnd_ = placeNow(loopEnd_);
+  if (place == int(index_)) return;
+  index_ = place < 0 ? std::min(index_, unsigned(details.size()) - 1) : unsigned(place);
   const double length = details.get<PresetDetail>(index_)->playLength();
-  if (length > 0) entryStart_ += std::floor((time_ - entryStart_) / length) * length;  // it ends with a round
+  if (!isAtEnd(details) && length > 0)  // it ends with a round, also when it has played on at the list's end
+    entryStart_ += std::floor((time_ - entryStart_) / length) * length;
 }
 
 Playlist::Move Playlist::moveToNext(const ArrayList& details, Step& step) {

@@ -75,14 +75,14 @@ void PortRecorder::stopRecording(double beat) {
 // Notes lie in a take as they were played, one after the other, also where the song jumps. A clock that follows another
 // program runs ahead and back while it corrects itself: that is no jump.
 unsigned PortRecorder::append(const MediaBuffer& source, const RenderContext& context, unsigned first,
-                              const double* beats, bool jumps) {
+                              const double* beats) {
   const unsigned from = current_->getWriteIndex(), count = current_->copyFrom(source, context, first);
   if (portType_ != kMidiPort || !beats) return count;
   constexpr double kLeastJump = 1 / 16.0;
   const double step = std::min(context.tempo / 60000 * context.msPerControlFrame, kLeastJump);
   for (unsigned i = 0; i < count; ++i) {
     const double beat = beats[first + i], expected = songBeat_.value_or(beat - step) + step;
-    if (jumps && std::abs(beat - expected) > kLeastJump) jumped_ += expected - beat;
+    if (context.songJumps && std::abs(beat - expected) > kLeastJump) jumped_ += expected - beat;
     songBeat_ = beat;
     for (MidiEvent* event = current_->midi()[from + i]; event; event = event->getNextEvent())
       event->setBeatTime(event->getBeatTime() + jumped_);
@@ -92,15 +92,14 @@ unsigned PortRecorder::append(const MediaBuffer& source, const RenderContext& co
 
 void PortRecorder::record(const MediaBuffer& source, const RenderContext& context, const double* beats) {
   if (numMade_ < kNumBuffers) makeBuffer();  // one a pass, so that arming a track costs nothing noticeable
-  const bool jumps = context.isLastPart ? std::exchange(jumps_, false) : jumps_;
   if (!recording_) return;
   if (!current_) current_ = nextBuffer();
   if (!current_) return error("Port.postRender, out of rec buffers!\n");
-  const unsigned taken = append(source, context, 0, beats, jumps);
+  const unsigned taken = append(source, context, 0, beats);
   if (!current_->isFull()) return;
   send(kData, std::move(current_), nullptr, 0, 0);
   current_ = nextBuffer();
-  if (current_ && taken < source.getNumActiveElements()) append(source, context, taken, beats, jumps);
+  if (current_ && taken < source.getNumActiveElements()) append(source, context, taken, beats);
 }
 
 void PortRecorder::recycleBuffer(MediaBuffer* buffer) {

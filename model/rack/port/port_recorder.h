@@ -22,7 +22,6 @@ class PortRecorder : public Class<PortRecorder, Object> {
   bool isRecording() const { return recording_; }
   void startRecording(const String* sessionPath, unsigned take, double beat);
   void stopRecording(double beat);
-  void songJumps() { jumps_ = true; }  // in the pass that renders, or comes next
   // After each part of a pass, recording or not. `beats`: the song's, for MIDI; null: it has none.
   void record(const MediaBuffer& source, const RenderContext&, const double* beats);
   void recycleBuffer(MediaBuffer*);  // one that came back
@@ -32,7 +31,7 @@ class PortRecorder : public Class<PortRecorder, Object> {
   using List = std::vector<T, PoolAllocator<T>>;
   enum Step { kStart, kStop, kData };
   void send(Step, Ref<MediaBuffer>, const String* sessionPath, unsigned take, double beat);
-  unsigned append(const MediaBuffer& source, const RenderContext&, unsigned first, const double* beats, bool jumps);
+  unsigned append(const MediaBuffer& source, const RenderContext&, unsigned first, const double* beats);
   void makeBuffer();
   Ref<MediaBuffer> nextBuffer();
 
@@ -42,7 +41,7 @@ class PortRecorder : public Class<PortRecorder, Object> {
   List<Ref<MediaBuffer>> free_;
   unsigned numMade_ = 0;
   Ref<MediaBuffer> current_;
-  bool recording_ = false, jumps_ = false;
+  bool recording_ = false;
   std::optional<double> songBeat_;  // of the last frame in the take
   double jumped_ = 0;               // by so many beats the song has gone back since the take began
 };

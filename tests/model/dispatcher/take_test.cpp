@@ -167,12 +167,15 @@ TEST_F(TakeTest, AMidiTakeIsInTimeWithTheProgramThatLeads) {
   const auto arrive = [&](uint64_t ns, uint8_t byte) { midi->play(midi->sources()[0].address, {&byte, 1}, ns); };
   constexpr uint64_t kTickNs = 20'833'333, kByteNs = 320'000;
   constexpr int kLate = 50, kWhenAllCome = 53, kTicks = 24 * 5 + 12;
-  for (int take = 0; take < 2; ++take) {
+  for (const unsigned frames : {64u, 64u, 512u}) {
     const uint64_t begin = device->next().hostNs + 1'000'000;
     arrive(begin - kByteNs, 0xFA);
     for (int tick = 0; tick < kTicks; ++tick) {
       const uint64_t due = begin + uint64_t(tick) * kTickNs;
-      while (device->next().hostNs < due) run(1);
+      while (device->next().hostNs < due) {
+        device->run(frames);
+        app->getTakeRecorder().pass();
+      }
       if (tick < kLate || tick > kWhenAllCome) arrive(due, 0xF8);
       for (int late = kLate; tick == kWhenAllCome && late <= tick; ++late)
         arrive(due - uint64_t(tick - late) * kByteNs, 0xF8);
@@ -182,7 +185,7 @@ TEST_F(TakeTest, AMidiTakeIsInTimeWithTheProgramThatLeads) {
   }
   const std::string recordings = folder / "Song.media/Recordings";
   const auto takes = platform::entriesOf(recordings);
-  ASSERT_EQ(takes.size(), 2u);
+  ASSERT_EQ(takes.size(), 3u);
   const quarlo_base::DomainScope scope(app->getUi());
   for (const std::string& take : takes) {
     int error = 0;

@@ -159,6 +159,34 @@ TEST_F(PresetChanges, APlaylistThatGoesOnAfterItsEndDoesSoWithARound) {
   EXPECT_EQ(played, "1111222233333333333311112222");
 }
 
+TEST_F(PresetChanges, APlaylistSkipsNoneWhenTheOneThatPlaysIsDeleted) {
+  setUp();
+  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = n ? 2 : 4;
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  std::string played;
+  for (int beat = 0; beat < 8; ++beat) {
+    reachAt(beat, 10);
+    render();
+    played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
+    if (beat == 2) stack->deletePreset(0);
+  }
+  EXPECT_EQ(played, "11123333");
+}
+
+TEST_F(PresetChanges, CopiesThatAreMadeAfterThePlaylistsEndPlayOn) {
+  setUp();
+  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
+  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+  std::string played;
+  for (int beat = 0; beat < 28; ++beat) {
+    reachAt(beat, 10);
+    render();
+    played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
+    if (beat == 17 || beat == 18) stack->dupPreset();
+  }
+  EXPECT_EQ(played, "1111222233333333334555555555");
+}
+
 TEST_F(PresetChanges, LocateInsideAPass) {
   setUp();
   stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
