@@ -78,6 +78,7 @@ void StandardModule::portRefsChanged(unsigned paramId, unsigned presetNum) {
 void StandardModule::addPortRefParam(unsigned paramId, PortRef ref) {
   if (!namesPort(ref)) return;
   for (unsigned n = 0; n < numPresets(); ++n) addPortRefParamForPreset(paramId, ref, n, true);
+  if (!getPatchbay() || !getPatchbay()->findModule(unsigned(ref.moduleId))) return;  // it may come with its stack
   const Port* own = getPortByParamId(paramId);
   const Port* partner = partnerOf(ref, paramId, "addPortRefParamForAllPresets");
   if (!own || !partner || changesPresetsWith(*this, *partner->getModule())) return;
