@@ -19,6 +19,20 @@ class PresetChanges : public ProjectFixture {
     const std::string rest = std::to_string(after) + ":" + std::to_string(64 - frame);
     return frame ? std::to_string(before) + ":" + std::to_string(frame) + " " + rest : rest;
   }
+  // The presets that play on each beat, while they are edited.
+  std::string playlist(std::initializer_list<int> lengths, int beats, const std::function<void(int)>& editAfter) {
+    setUp();
+    for (size_t n = 0; const int length : lengths) stack->getPresetDetail(n++)->lengthInBeats = length;
+    stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
+    std::string played;
+    for (int beat = 0; beat < beats; ++beat) {
+      reachAt(beat, 10);
+      render();
+      played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
+      editAfter(beat);
+    }
+    return played;
+  }
   Group* stack = nullptr;
 };
 
@@ -146,45 +160,27 @@ TEST_F(PresetChanges, FollowAPlaylistThatIsEditedMeanwhile) {
 }
 
 TEST_F(PresetChanges, APlaylistThatGoesOnAfterItsEndDoesSoWithARound) {
-  setUp();
-  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
-  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
-  std::string played;
-  for (int beat = 0; beat < 28; ++beat) {
-    reachAt(beat, 10);
-    render();
-    played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
-    if (beat == 17) stack->movePreset(2, 0);
-  }
-  EXPECT_EQ(played, "1111222233333333333311112222");
-}
-
-TEST_F(PresetChanges, APlaylistSkipsNoneWhenTheOneThatPlaysIsDeleted) {
-  setUp();
-  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = n ? 2 : 4;
-  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
-  std::string played;
-  for (int beat = 0; beat < 8; ++beat) {
-    reachAt(beat, 10);
-    render();
-    played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
-    if (beat == 2) stack->deletePreset(0);
-  }
-  EXPECT_EQ(played, "11123333");
+  EXPECT_EQ(playlist({4, 4, 4}, 28,
+                     [&](int beat) {
+                       if (beat == 17) stack->movePreset(2, 0);
+                     }),
+            "1111222233333333333311112222");
 }
 
 TEST_F(PresetChanges, CopiesThatAreMadeAfterThePlaylistsEndPlayOn) {
-  setUp();
-  for (int n = 0; n < 3; ++n) stack->getPresetDetail(size_t(n))->lengthInBeats = 4;
-  stack->setProperty(kGroupArrangeMode, 0, Integer::newInteger(mm(), kPlaylistMode), nullptr);
-  std::string played;
-  for (int beat = 0; beat < 28; ++beat) {
-    reachAt(beat, 10);
-    render();
-    played += std::to_string(stack->getPresetDetail(stack->getCurrPresetNum())->presetId);
-    if (beat == 17 || beat == 18) stack->dupPreset();
-  }
-  EXPECT_EQ(played, "1111222233333333334555555555");
+  EXPECT_EQ(playlist({4, 4, 4}, 28,
+                     [&](int beat) {
+                       if (beat == 17 || beat == 18) stack->dupPreset();
+                     }),
+            "1111222233333333334555555555");
+}
+
+TEST_F(PresetChanges, APlaylistSkipsNoneWhenTheOneThatPlaysIsDeleted) {
+  EXPECT_EQ(playlist({4, 2, 2}, 8,
+                     [&](int beat) {
+                       if (beat == 2) stack->deletePreset(0);
+                     }),
+            "11123333");
 }
 
 TEST_F(PresetChanges, LocateInsideAPass) {
